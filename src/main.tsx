@@ -1,1 +1,26 @@
+import '@fontsource-variable/roboto';
 import './ui/theme/theme.css';
+import { createRoot } from 'react-dom/client';
+import { AppStartup } from './app/AppStartup.tsx';
+import { enterGuardedZone } from './app/guardedZone.ts';
+import { Startup } from './app/Startup.ts';
+import { startupHooks } from './app/startupHooks.ts';
+import { inAndroidHost } from './host/inAndroidHost.ts';
+import { LogRedaction } from './host/LogRedaction.ts';
+import { BuildErrorBoundary } from './ui/elements/BuildErrorBoundary.tsx';
+import { VoiceTrace } from './voice/VoiceTrace.ts';
+
+LogRedaction.installOnDebugPrint();
+enterGuardedZone(window);
+VoiceTrace.event('app.started', { platform: inAndroidHost ? 'device' : 'browser' });
+
+const startup = new Startup(startupHooks);
+const root = document.getElementById('root');
+if (root) {
+  createRoot(root).render(
+    <BuildErrorBoundary>
+      <AppStartup startup={startup} />
+    </BuildErrorBoundary>,
+  );
+}
+void startup.run();

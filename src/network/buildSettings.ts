@@ -1,3 +1,5 @@
+import { readObject, readText } from '../host/readers.ts';
+
 /**
  * What one build is told from outside: whose panel it opens by default, where the maker's host is, and which
  * keys may vouch for a server. They stand in the page that carries the app, in one block; a build for a
@@ -13,6 +15,12 @@ export interface BuildSettings {
   makerHost: string;
   /** Who may sign a server's manifest: `key id:base64url public key`, separated by commas. */
   adminRootKeys: string;
+  /** SHA-256 digests of the two certificates that sign the Android app, and its page in the store. */
+  directSigningDigest: string;
+  storeSigningDigest: string;
+  storePageUrl: string;
+  /** Under which id the older update service knows this app. */
+  updateProjectId: string;
 }
 
 const none: BuildSettings = {
@@ -21,23 +29,20 @@ const none: BuildSettings = {
   legacyCustomerDomain: 'legacy.corvane.example',
   makerHost: 'admin.corvane.example',
   adminRootKeys: '',
+  directSigningDigest: 'd1'.repeat(32),
+  storeSigningDigest: '5e'.repeat(32),
+  storePageUrl: 'https://store.corvane.example/app',
+  updateProjectId: '7e3b0c91-2f4d-4e8a-b6c5-0a1d9f7e2c43',
 };
 
 function read(): BuildSettings {
   const text = globalThis.document?.getElementById('build-settings')?.textContent;
-  if (!text) return none;
-  const given: Partial<Record<keyof BuildSettings, unknown>> = JSON.parse(text);
-  const value = (name: keyof BuildSettings) => {
-    const one = given[name];
-    return typeof one === 'string' ? one : none[name];
-  };
-  return {
-    panelHost: value('panelHost'),
-    stagingHost: value('stagingHost'),
-    legacyCustomerDomain: value('legacyCustomerDomain'),
-    makerHost: value('makerHost'),
-    adminRootKeys: value('adminRootKeys'),
-  };
+  const given = readObject(JSON.parse(text || '{}')) ?? {};
+  const settings = { ...none };
+  for (const name of Object.keys(none) as (keyof BuildSettings)[]) {
+    settings[name] = readText(given[name]) ?? none[name];
+  }
+  return settings;
 }
 
 export const buildSettings: BuildSettings = read();

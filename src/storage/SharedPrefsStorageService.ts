@@ -22,7 +22,10 @@ export interface PlainStore {
   reload(): Promise<void>;
 }
 
-/** Secrets: enciphered where they lie, never read into the plain store. */
+/**
+ * Secrets: enciphered where they lie, never read into the plain store. What is done with one key takes effect
+ * in the order of the calls.
+ */
 export interface SecureStore {
   read(key: string): Promise<string | null>;
   write(key: string, value: string): Promise<void>;
@@ -32,6 +35,8 @@ export interface SecureStore {
 export interface StorageBackends {
   plain: PlainStore;
   secure: SecureStore;
+  /** The browser refuses to store: nothing outlives this page. */
+  onlyThisRun?: boolean;
 }
 
 const tokenKeys: ReadonlySet<string> = new Set([
@@ -44,20 +49,29 @@ const tokenKeys: ReadonlySet<string> = new Set([
 /** The one door through which the app keeps small values on the device. */
 export class SharedPrefsStorageService {
   private backends: StorageBackends | undefined;
+  private opening: Promise<StorageBackends> | undefined;
+  /** Null marks a key that is known to be absent. */
   private readonly secureCache = new Map<string, string | null>();
-  private readonly open: () => Promise<StorageBackends>;
+  private readonly secureWrites = new Map<string, number>();
+  private readonly openBackends: () => Promise<StorageBackends>;
   private readonly readTokensFresh: boolean;
 
   /** Whoever runs beside the app, a worker or a second window, reads the session tokens fresh. */
-  constructor(open: () => Promise<StorageBackends>, readTokensFresh = false) {
-    this.open = open;
+  constructor(openBackends: () => Promise<StorageBackends>, readTokensFresh = false) {
+    this.openBackends = openBackends;
     this.readTokensFresh = readTokensFresh;
   }
 
   async init(): Promise<this> {
+    const backends = await this.open();
     if (this.backends) throw new Error('The settings store is open already.');
-    this.backends = await this.open();
+    this.backends = backends;
     return this;
+  }
+
+  /** The browser refuses to store: everything is forgotten when the app closes. */
+  get onlyThisRun(): boolean {
+    return this.backends?.onlyThisRun ?? false;
   }
 
   getStringValue(key: string): string | null {
@@ -89,33 +103,33 @@ export class SharedPrefsStorageService {
     return this.plain.read(key) !== undefined;
   }
 
-  setStringValue(key: string, value: string): Promise<void> {
+  async setStringValue(key: string, value: string): Promise<void> {
     return this.plain.write(key, { type: 'string', value });
   }
 
-  setBoolValue(key: string, value: boolean): Promise<void> {
+  async setBoolValue(key: string, value: boolean): Promise<void> {
     return this.plain.write(key, { type: 'bool', value });
   }
 
-  setIntValue(key: string, value: number): Promise<void> {
+  async setIntValue(key: string, value: number): Promise<void> {
     return this.plain.write(key, { type: 'int', value });
   }
 
-  setDoubleValue(key: string, value: number): Promise<void> {
+  async setDoubleValue(key: string, value: number): Promise<void> {
     return this.plain.write(key, { type: 'double', value });
   }
 
-  setStringList(key: string, value: readonly string[]): Promise<void> {
+  async setStringList(key: string, value: readonly string[]): Promise<void> {
     return this.plain.write(key, { type: 'strings', value: [...value] });
   }
 
-  removeKey(key: string): Promise<void> {
+  async removeKey(key: string): Promise<void> {
     return this.plain.remove(key);
   }
 
   /** Whoever must see what another window wrote a moment ago reloads before it reads. */
-  reload(): Promise<void> {
-    return this.plain.reload();
+  async reload(): Promise<void> {
+    await this.backends?.plain.reload();
   }
 
   async getSecureStringValue(key: string): Promise<string | null> {
@@ -125,19 +139,22 @@ export class SharedPrefsStorageService {
   }
 
   async getSecureStringValueFresh(key: string): Promise<string | null> {
-    const value = await (await this.secure()).read(key);
+    const writesBefore = this.secureWrites.get(key);
+    const value = await (await this.open()).secure.read(key);
+    // What was written while we read is newer than what we read.
+    if (this.secureWrites.get(key) !== writesBefore) return this.secureCache.get(key) ?? null;
     this.secureCache.set(key, value);
     return value;
   }
 
   async setSecureStringValue(key: string, value: string): Promise<void> {
-    this.secureCache.set(key, value);
-    await (await this.secure()).write(key, value);
+    this.noteSecureWrite(key, value);
+    await (await this.open()).secure.write(key, value);
   }
 
   async removeSecureKey(key: string): Promise<void> {
-    this.secureCache.set(key, null);
-    await (await this.secure()).remove(key);
+    this.noteSecureWrite(key, null);
+    await (await this.open()).secure.remove(key);
   }
 
   /** The session token for headers that must be built at once; null until somebody has read it. */
@@ -150,8 +167,18 @@ export class SharedPrefsStorageService {
     return this.backends.plain;
   }
 
-  private async secure(): Promise<SecureStore> {
-    return (this.backends ?? (await this.open())).secure;
+  private noteSecureWrite(key: string, value: string | null): void {
+    this.secureCache.set(key, value);
+    this.secureWrites.set(key, (this.secureWrites.get(key) ?? 0) + 1);
+  }
+
+  /** Secrets can be read before `init`; both then share what was opened first. */
+  private open(): Promise<StorageBackends> {
+    this.opening ??= this.openBackends().catch((error) => {
+      this.opening = undefined;
+      throw error;
+    });
+    return this.opening;
   }
 }
 

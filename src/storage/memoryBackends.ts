@@ -17,6 +17,7 @@ export function memoryBackends(): StorageBackends {
       write: async (key, value) => void secure.set(key, value),
       remove: async (key) => void secure.delete(key),
     },
+    onlyThisRun: true,
   };
 }
 

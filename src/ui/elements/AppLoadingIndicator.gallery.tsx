@@ -1,8 +1,12 @@
 import type { GalleryPage } from '../gallery/GalleryPage.ts';
 import { AppLoadingIndicator } from './AppLoadingIndicator.tsx';
+import { LoadingView } from './LoadingView.tsx';
 
 export const page: GalleryPage = {
   title: 'AppLoadingIndicator',
   about: 'While a whole screen is being made ready.',
-  examples: { 'With a message': () => <AppLoadingIndicator message="Getting your channels ready…" /> },
+  examples: {
+    'With a message': () => <AppLoadingIndicator message="Getting your channels ready…" />,
+    LoadingView,
+  },
 };

@@ -1,7 +1,18 @@
 import '@fontsource-variable/roboto';
+import '../texts/homeTexts.ts';
 import '../theme/theme.css';
 import { createRoot } from 'react-dom/client';
+import { ModalHost } from '../layout/ModalHost.tsx';
+import { ToastHost } from '../toasts/ToastHost.tsx';
 import { Gallery } from './Gallery.tsx';
 
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<Gallery />);
+if (root) {
+  createRoot(root).render(
+    <>
+      <ToastHost />
+      <Gallery />
+      <ModalHost />
+    </>,
+  );
+}

@@ -1,0 +1,171 @@
+import type { Approval, Branch, Channel, ChannelPermissions, CustomerConfig, Organisation, Person } from './records.ts';
+
+/** Everybody's password: somebody who tries the app types it on a phone, perhaps twice. */
+const password = 'clear skies';
+
+/** The main server's mountain rescue, or the harbour next door, with ids of its own under every other name. */
+export function practiceOrganisation(serverName = 'corvane.localhost'): Organisation {
+  return serverName === 'corvane.localhost' ? mountainRescue() : harbour(serverName);
+}
+
+/** Two people on the same channels, for somebody who opens the app for the first time. */
+export function peopleToTry(organisation = practiceOrganisation()) {
+  return organisation.people
+    .flatMap(({ name, handle, password }) => (password ? [{ name, signInAs: handle, password }] : []))
+    .slice(0, 2);
+}
+
+function mountainRescue(): Organisation {
+  const people = [
+    person(1, 'Amara Okafor', { role: 'Rescue lead', rank: 8, team: { name: 'Valley', rank: 9 } }),
+    person(2, 'Jonas Lindqvist', { role: 'Rescuer', rank: 4, team: { name: 'Valley', rank: 5 } }),
+    person(3, 'Mei Chen', { role: 'Doctor', rank: 6, team: { name: 'Medics', rank: 9 } }),
+    person(4, 'Diego Fuentes', { role: 'Paramedic', rank: 4, team: { name: 'Medics', rank: 5 } }),
+    person(5, 'Priya Nair', { role: 'Control room', rank: 9, bio: 'If you can hear me, you are not lost.' }),
+    person(6, 'Tomasz Zieliński', { role: 'Climber', rank: 5, team: { name: 'Summit', rank: 8 } }),
+    person(7, 'Leila Haddad', { role: 'Climber', rank: 4, team: { name: 'Summit', rank: 4 } }),
+    person(8, 'Kofi Mensah', { role: 'Driver', rank: 3, permissions: { whisper: false, ring_somebody: false } }),
+    person(9, 'Sofia Rossi', { role: 'Lake warden', panelCode: 'LAKESIDE', rank: 5 }),
+    person(10, 'Samuel Osei', { role: 'New rescuer', password: 'first day here', mustChangePassword: true }),
+    person(11, 'Inês Duarte', { role: 'New rescuer', password: null, activationCode: 'SNOW-4182' }),
+    person(12, 'Yuki Tanaka', { role: 'Volunteer', approval: 'pending' }),
+    person(13, 'Oskar Brandt', { role: 'Volunteer', approval: 'rejected' }),
+    person(14, 'Elena Petrova', { role: 'Retired rescuer', approval: 'disabled' }),
+  ];
+  const everybody = people.filter((one) => one.panelCode === 'TARNFELL');
+  const team = (name: string) => people.filter((one) => one.team?.name === name || one.role === 'Control room');
+  return {
+    customerId: 'tarnfell-mountain-rescue',
+    serverId: 'tarnfell-1',
+    name: 'Tarnfell Mountain Rescue',
+    branches: [
+      branch('TARNFELL', 'Tarnfell', {
+        activationCodes: true,
+        guestDoor: { channelId: '16', visitMinutes: 60, places: 5, code: null, mayTalk: true, mayChat: true },
+      }),
+      branch('LAKESIDE', 'Lakeside', {
+        guestDoor: { channelId: '21', visitMinutes: 30, places: 1, code: '2468', mayTalk: false, mayChat: true },
+      }),
+    ],
+    people,
+    channels: [
+      channel('11', 'All stations', everybody, { recording_allowed: true }),
+      channel('12', 'Valley team', team('Valley')),
+      channel('13', 'Summit team', team('Summit')),
+      channel('14', 'Medics', team('Medics'), { can_whisper: false }),
+      channel('15', 'Weather and roads', everybody, {
+        can_speak: false,
+        can_send_sos: false,
+        can_view_map: false,
+        can_whisper: false,
+      }),
+      channel('16', 'Visitor centre', everybody, { can_send_sos: false, can_view_map: false, can_whisper: false }),
+      channel('21', 'Lake patrol', people.filter((one) => one.panelCode === 'LAKESIDE')),
+    ],
+    devices: [],
+    sessions: [],
+    config: config(),
+  };
+}
+
+/** Amara works here as well: one person, two accounts. */
+function harbour(serverName: string): Organisation {
+  const of = { panelCode: 'SALTMERE' };
+  const people = [
+    person(101, 'Amara Okafor', { ...of, role: 'Night watch', rank: 3 }),
+    person(102, 'Henrik Aalto', { ...of, role: 'Harbour master', rank: 9 }),
+    person(103, 'Fatima Zahra', { ...of, role: 'Pilot', rank: 6, team: { name: 'Pilots', rank: 7 } }),
+  ];
+  return {
+    customerId: `customer-${serverName}`,
+    serverId: `server-${serverName}`,
+    name: 'Port of Saltmere',
+    branches: [branch('SALTMERE', 'Saltmere')],
+    people,
+    channels: [channel('51', 'Quayside', people), channel('52', 'Pilots', people.slice(1), { can_whisper: false })],
+    devices: [],
+    sessions: [],
+    config: config(),
+  };
+}
+
+function person(id: number, name: string, facts: Partial<Person> & { role: string }): Person {
+  const handle = name.split(' ')[0]?.normalize('NFD').replace(/[^a-z]/gi, '').toLowerCase() ?? '';
+  return {
+    id,
+    name,
+    handle,
+    email: `${handle}@tarnfell.example`,
+    password,
+    activationCode: null,
+    mustChangePassword: false,
+    approval: 'approved' satisfies Approval,
+    panelCode: 'TARNFELL',
+    bio: '',
+    rank: 2,
+    team: null,
+    permissions: {},
+    ...facts,
+  };
+}
+
+function branch(panelCode: string, name: string, facts: Partial<Branch> = {}): Branch {
+  return { panelCode, name, activationCodes: false, passwordsFrom: null, guestDoor: null, notices: [], ...facts };
+}
+
+function channel(id: string, name: string, members: Person[], permissions: Partial<ChannelPermissions> = {}): Channel {
+  return {
+    id,
+    name,
+    panelCode: members[0]?.panelCode ?? '',
+    members: members.map((one) => one.id),
+    permissions: {
+      can_listen: true,
+      can_speak: true,
+      can_send_sos: true,
+      can_view_map: true,
+      can_whisper: true,
+      recording_allowed: false,
+      ...permissions,
+    },
+  };
+}
+
+function config(): CustomerConfig {
+  return {
+    api_version: 'customer-c0-v1',
+    rtc_signaling_url: 'panel',
+    telemetry_policy: {
+      enabled: true,
+      endpoint_path: '/telemetry/location',
+      sample_interval_seconds: 30,
+      max_offline_items: 100,
+    },
+    feature_flags: {
+      webrtc_ptt: true,
+      channel_chat: true,
+      private_chat: true,
+      whisper: true,
+      sos: true,
+      map: true,
+      location_sharing: true,
+      background_audio: true,
+      prepared_messages: true,
+      ptt_hotkeys: true,
+      sos_hotkeys: true,
+      text_to_speech: true,
+    },
+    report_endpoints: {
+      incident: '/reports/incidents',
+      audit_event: '/reports/audit-events',
+      presence: '/reports/presence',
+      sos_event: '/reports/sos-events',
+    },
+    channel_sync_interval_seconds: 60,
+    turn_credential_hints: {
+      credential_endpoint_path: '/rtc/turn-credentials',
+      preload: false,
+      ttl_hint_seconds: 600,
+    },
+  };
+}

@@ -1,0 +1,168 @@
+/**
+ * What a practice server knows. All of it is plain data that a test may change while the server runs. What goes
+ * to the app as it stands here keeps the names it has on the wire.
+ */
+export interface Organisation {
+  customerId: string;
+  serverId: string;
+  name: string;
+  /** The bare address serves the first one; a panel code names any of them. */
+  branches: Branch[];
+  people: Person[];
+  channels: Channel[];
+  devices: Device[];
+  sessions: Session[];
+  config: CustomerConfig;
+}
+
+export interface Branch {
+  panelCode: string;
+  name: string;
+  /** People who are new here get a code instead of a password. */
+  activationCodes: boolean;
+  /** The system whose passwords count here, where that isn't Corvane itself. */
+  passwordsFrom: string | null;
+  guestDoor: GuestDoor | null;
+  notices: Notice[];
+}
+
+export interface GuestDoor {
+  channelId: string;
+  visitMinutes: number;
+  places: number;
+  /** What a guest must know to come in, if anything. */
+  code: string | null;
+  mayTalk: boolean;
+  mayChat: boolean;
+}
+
+export type Approval = 'approved' | 'pending' | 'rejected' | 'disabled';
+
+export interface Person {
+  id: number;
+  name: string;
+  /** They sign in with either of these. */
+  handle: string;
+  email: string;
+  /** Nothing until the activation code has been used. */
+  password: string | null;
+  activationCode: string | null;
+  mustChangePassword: boolean;
+  approval: Approval;
+  panelCode: string;
+  role: string;
+  bio: string;
+  /** From 1 to 10; the higher one may cut in. */
+  rank: number;
+  team: { name: string; rank: number } | null;
+  /** What the app lets them do; whatever is not named here is allowed. */
+  permissions: Record<string, boolean>;
+}
+
+export interface Channel {
+  id: string;
+  name: string;
+  panelCode: string;
+  /** Ids of the people who find it in their list. */
+  members: number[];
+  permissions: ChannelPermissions;
+}
+
+export interface ChannelPermissions {
+  can_listen: boolean;
+  can_speak: boolean;
+  can_send_sos: boolean;
+  can_view_map: boolean;
+  can_whisper: boolean;
+  recording_allowed: boolean;
+}
+
+export interface Device {
+  /** `sha256:` and 64 hexadecimal digits, as the app names itself. */
+  fingerprintHash: string;
+  displayName: string;
+  personId: number;
+  approval: Approval;
+}
+
+export interface Session {
+  personId: number;
+  fingerprintHash: string;
+  /** Begins with `cvses_`, the refresh token with `cvref_`, so that logs can hide them. */
+  accessToken: string;
+  refreshToken: string;
+  expiresAt: Date;
+}
+
+export interface CustomerConfig {
+  api_version: string;
+  /** Names one of the app's built-in endpoint profiles; it is no address. */
+  rtc_signaling_url: string;
+  telemetry_policy: {
+    enabled: boolean;
+    endpoint_path: string;
+    sample_interval_seconds: number;
+    max_offline_items: number;
+  };
+  feature_flags: Record<Feature, boolean>;
+  report_endpoints: Record<string, string>;
+  channel_sync_interval_seconds: number;
+  turn_credential_hints: { credential_endpoint_path: string; preload: boolean; ttl_hint_seconds: number };
+}
+
+export type Feature =
+  | 'webrtc_ptt'
+  | 'channel_chat'
+  | 'private_chat'
+  | 'whisper'
+  | 'sos'
+  | 'map'
+  | 'location_sharing'
+  | 'background_audio'
+  | 'prepared_messages'
+  | 'ptt_hotkeys'
+  | 'sos_hotkeys'
+  | 'text_to_speech';
+
+/** An announcement to a branch; what is left out takes the app's own default. */
+export interface Notice {
+  unique_id: string;
+  title: string;
+  description: string;
+  custom_link?: string;
+  show_style?: 'once' | 'times' | 'every_open' | 'must_read';
+  show_times?: number;
+  show_every_minutes?: number;
+  starts_at?: string;
+  ends_at?: string;
+  origin?: 'central' | 'branch' | 'owner';
+  severity?: string;
+  system_name?: string;
+  author?: string;
+  priority?: 'normal' | 'high' | 'critical';
+  speak_requested?: boolean;
+  server_speech?: boolean;
+}
+
+/** What the app's maker says about codes and versions. */
+export interface Maker {
+  /** Customer domains by panel code, beside those of the server's own branches. */
+  panelCodes: Record<string, string>;
+  maintenance: { on: boolean; title: string; message: string; back_by: string | null };
+  update: {
+    needed: boolean;
+    must: boolean;
+    version: string;
+    build: number;
+    notes: string;
+    downloads: Download[];
+  };
+}
+
+export interface Download {
+  kind: 'store' | 'file';
+  label: string;
+  url: string;
+  /** SHA-256 digests of the signing certificates whose installs this download can replace. */
+  accepts?: string[];
+}

@@ -1,0 +1,64 @@
+import { lazy, Suspense, useEffect } from 'react';
+import ErrorIcon from '~icons/material-symbols/error-rounded';
+import { appLifecycle } from '../host/appLifecycle.ts';
+import { AppLoadingIndicator } from '../ui/elements/AppLoadingIndicator.tsx';
+import { useValue } from '../ui/useValue.ts';
+import styles from './AppStartup.module.css';
+import type { Startup } from './Startup.ts';
+
+const MyApp = lazy(() => import('./MyApp.tsx'));
+const AppGateApp = lazy(() => import('../entry/AppGateApp.tsx'));
+
+/** The root of the page for the life of the app: it shows what the start-up has come to. */
+export function AppStartup({ startup }: { startup: Startup }) {
+  const { phase, slow, answer, failure } = useValue(startup.state);
+
+  useEffect(() => {
+    const returns = appLifecycle.subscribe((state) => {
+      if (state === 'resumed') void startup.lookAgainOnReturn();
+    });
+    return () => returns.unsubscribe();
+  }, [startup]);
+
+  if (phase === 'failed') return <StartupErrorApp failure={failure} />;
+  if (phase === 'settingUp') return <StartupSplash slow={slow} />;
+  return (
+    <Suspense fallback={<StartupSplash slow={false} />}>
+      {phase === 'ready' ? (
+        <MyApp />
+      ) : (
+        <AppGateApp
+          answer={answer}
+          onAskAgain={() => startup.askAgainFromTheGate()}
+          onCarryOn={answer.stopsTheApp ? undefined : () => startup.carryOnWithoutUpdating()}
+        />
+      )}
+    </Suspense>
+  );
+}
+
+function StartupSplash({ slow }: { slow: boolean }) {
+  return (
+    <main className={styles.splash}>
+      <AppLoadingIndicator
+        message={
+          slow ? 'Still getting ready. This is taking longer than usual…' : 'Getting your channels ready…'
+        }
+      />
+    </main>
+  );
+}
+
+function StartupErrorApp({ failure }: { failure: string }) {
+  return (
+    <main className={styles.failed} data-theme="dark" role="alert">
+      <ErrorIcon className={styles.icon} aria-hidden="true" />
+      <h1 className={styles.title}>The app could not start</h1>
+      <p className={styles.text}>
+        A required component failed to initialize. Restart the app, and if the problem continues, reinstall
+        it.
+      </p>
+      <p className={styles.failure}>{failure}</p>
+    </main>
+  );
+}

@@ -1,0 +1,9 @@
+import { PageBackground } from '../ui/theme/PageBackground.tsx';
+
+export default function MyApp() {
+  return (
+    <PageBackground>
+      <main>Corvane</main>
+    </PageBackground>
+  );
+}

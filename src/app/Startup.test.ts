@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
+import { Startup, type StartupHooks } from './Startup.ts';
+
+const required = new AppUpdateAnswer({ needed: true, must: true });
+const offered = new AppUpdateAnswer({ needed: true });
+const nothing = AppUpdateAnswer.empty;
+
+const after = <T>(milliseconds: number, value: T) =>
+  new Promise<T>((resolve) => setTimeout(resolve, milliseconds, value));
+
+function startupWith(hooks: Partial<StartupHooks>) {
+  const report = vi.fn();
+  const startup = new Startup({
+    work: async () => {},
+    afterWork: () => {},
+    askWhetherWeMayOpen: async () => nothing,
+    report,
+    ...hooks,
+  });
+  return { startup, report, phase: () => startup.state.value.phase };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+describe('the start', () => {
+  it('says when it takes long, and takes it back when the work ends', async () => {
+    const { startup, phase } = startupWith({ work: () => after(25_000, undefined) });
+    void startup.run();
+    await vi.advanceTimersByTimeAsync(19_999);
+    expect(startup.state.value.slow).toBe(false);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(startup.state.value.slow).toBe(true);
+    await vi.advanceTimersByTimeAsync(5_000);
+    expect(startup.state.value).toMatchObject({ slow: false, phase: 'ready' });
+    expect(phase()).toBe('ready');
+  });
+
+  it('fails after 110 s, naming the step that did not end', async () => {
+    const { startup, report, phase } = startupWith({
+      work: async (nextStep) => {
+        nextStep('loading its parts');
+        await new Promise(() => {});
+      },
+    });
+    void startup.run();
+    await vi.advanceTimersByTimeAsync(109_999);
+    expect(phase()).toBe('settingUp');
+    await vi.advanceTimersByTimeAsync(1);
+    expect(startup.state.value.failure).toBe('While loading its parts: This step did not end.');
+    expect(report).toHaveBeenCalledOnce();
+  });
+
+  it('shows the failure of a step', async () => {
+    const { startup, phase } = startupWith({ work: () => Promise.reject(new Error('no room on the disk')) });
+    await startup.run();
+    expect(phase()).toBe('failed');
+    expect(startup.state.value.failure).toBe('While starting: no room on the disk');
+    await startup.lookAgainOnReturn();
+    expect(phase()).toBe('failed');
+  });
+});
+
+describe('the version question', () => {
+  it.each([
+    ['in time, required', required, 1_000, 'stopped', 'stopped'],
+    ['in time, offered', offered, 1_000, 'stopped', 'stopped'],
+    ['late, required', required, 4_000, 'ready', 'stopped'],
+    ['late, offered', offered, 4_000, 'ready', 'ready'],
+  ])('answered %s', async (_when, answer, delay, at3s, at4s) => {
+    const { startup, phase } = startupWith({ askWhetherWeMayOpen: () => after(delay, answer) });
+    void startup.run();
+    await vi.advanceTimersByTimeAsync(3_000);
+    expect(phase()).toBe(at3s);
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(phase()).toBe(at4s);
+  });
+
+  it('never keeps the app from opening when it fails', async () => {
+    const { startup, phase } = startupWith({
+      askWhetherWeMayOpen: () => Promise.reject(new Error('offline')),
+    });
+    await startup.run();
+    expect(phase()).toBe('ready');
+  });
+
+  it('is asked again on return, 30 s after the last time', async () => {
+    const answers = [nothing, required, offered, nothing];
+    const ask = vi.fn(async () => answers.shift() ?? nothing);
+    const { startup, phase } = startupWith({ askWhetherWeMayOpen: ask });
+    await startup.run();
+    const returnAfter = async (milliseconds: number) => {
+      vi.advanceTimersByTime(milliseconds);
+      await startup.lookAgainOnReturn();
+      return phase();
+    };
+    expect(await returnAfter(29_000)).toBe('ready');
+    expect(ask).toHaveBeenCalledTimes(1);
+    expect(await returnAfter(1_000)).toBe('stopped');
+    expect(await returnAfter(30_000)).toBe('stopped');
+    expect(startup.state.value.answer).toBe(required);
+    expect(await returnAfter(30_000)).toBe('ready');
+  });
+
+  it('from the gate replaces the answer, and an offered update may be passed by', async () => {
+    const answers = [required, offered];
+    const { startup, phase } = startupWith({ askWhetherWeMayOpen: async () => answers.shift() ?? nothing });
+    await startup.run();
+    await startup.askAgainFromTheGate();
+    expect(startup.state.value).toMatchObject({ phase: 'stopped', answer: offered });
+    startup.carryOnWithoutUpdating();
+    expect(phase()).toBe('ready');
+  });
+});

@@ -1,0 +1,131 @@
+import { BehaviorSubject } from 'rxjs';
+import { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
+
+export type StartupPhase = 'settingUp' | 'ready' | 'stopped' | 'failed';
+
+export interface StartupState {
+  phase: StartupPhase;
+  /** The work takes longer than usual. */
+  slow: boolean;
+  /** What the version question said last; the gate shows it while the app is stopped. */
+  answer: AppUpdateAnswer;
+  failure: string;
+}
+
+export interface StartupHooks {
+  /** Everything that must be done before a screen; it names each step as it begins. */
+  work(nextStep: (name: string) => void): Promise<void>;
+  /** What starts once the work is done and nothing waits for. */
+  afterWork(): void;
+  askWhetherWeMayOpen(fresh: boolean): Promise<AppUpdateAnswer>;
+  report(error: unknown): void;
+}
+
+const slowAfter = 20_000;
+const failedAfterThat = 90_000;
+const openWithoutAnAnswerAfter = 3_000;
+const askAgainAfter = 30_000;
+
+/**
+ * Brings the app from its first line to its first screen, once: the work, then the question whether this
+ * version may open. Afterwards it asks that question again whenever the person comes back.
+ */
+export class Startup {
+  readonly state = new BehaviorSubject<StartupState>({
+    phase: 'settingUp',
+    slow: false,
+    answer: AppUpdateAnswer.empty,
+    failure: '',
+  });
+
+  private readonly hooks: StartupHooks;
+  private step = 'starting';
+  private askedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(hooks: StartupHooks) {
+    this.hooks = hooks;
+  }
+
+  async run(): Promise<void> {
+    try {
+      await this.sayIfItIsTakingAWhile(this.hooks.work((name) => this.nextStep(name)));
+      this.hooks.afterWork();
+      this.nextStep('asking whether this version is still current');
+      const question = this.ask();
+      const answer = await atMost(openWithoutAnAnswerAfter, question, AppUpdateAnswer.empty);
+      this.change({ answer, phase: answer.hasSomethingToSay ? 'stopped' : 'ready' });
+      question.then((late) => this.aLateAnswer(late));
+    } catch (error) {
+      this.hooks.report(error);
+      this.change({ phase: 'failed', failure: `While ${this.step}: ${wordsOf(error)}` });
+    }
+  }
+
+  /** From the gate: a fresh question, whose answer counts whatever it is. */
+  async askAgainFromTheGate(): Promise<void> {
+    const answer = await this.ask(true);
+    if (this.phase !== 'stopped') return;
+    this.change({ answer, phase: answer.hasSomethingToSay ? 'stopped' : 'ready' });
+  }
+
+  carryOnWithoutUpdating(): void {
+    if (this.phase === 'stopped') this.change({ phase: 'ready' });
+  }
+
+  async lookAgainOnReturn(): Promise<void> {
+    if (this.phase !== 'ready' && this.phase !== 'stopped') return;
+    if (performance.now() - this.askedAt < askAgainAfter) return;
+    const answer = await this.ask();
+    if (answer.stopsTheApp) this.change({ answer, phase: 'stopped' });
+    else if (this.phase === 'stopped' && !answer.hasSomethingToSay) this.change({ answer, phase: 'ready' });
+  }
+
+  private get phase(): StartupPhase {
+    return this.state.value.phase;
+  }
+
+  private nextStep(name: string): void {
+    this.step = name;
+  }
+
+  private change(change: Partial<StartupState>): void {
+    this.state.next({ ...this.state.value, ...change });
+  }
+
+  private aLateAnswer(answer: AppUpdateAnswer): void {
+    if (this.phase === 'ready' && answer.stopsTheApp) this.change({ answer, phase: 'stopped' });
+  }
+
+  private async ask(fresh = false): Promise<AppUpdateAnswer> {
+    this.askedAt = performance.now();
+    try {
+      return await this.hooks.askWhetherWeMayOpen(fresh);
+    } catch {
+      return AppUpdateAnswer.empty;
+    }
+  }
+
+  private async sayIfItIsTakingAWhile(work: Promise<void>): Promise<void> {
+    const late = Symbol('late');
+    if ((await atMost(slowAfter, work, late)) !== late) return;
+    this.change({ slow: true });
+    if ((await atMost(failedAfterThat, work, late)) === late) throw new Error('This step did not end.');
+    this.change({ slow: false });
+  }
+}
+
+async function atMost<T, L>(milliseconds: number, work: Promise<T>, late: L): Promise<T | L> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<L>((resolve) => {
+    timer = setTimeout(resolve, milliseconds, late);
+  });
+  try {
+    return await Promise.race([work, timeout]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function wordsOf(error: unknown): string {
+  return error instanceof Error ? error.message || error.name : String(error);
+}

@@ -1,0 +1,38 @@
+import { CallWatchService } from '../calls/CallWatchService.ts';
+import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
+import { AppUpdateCheck } from '../reporting/updates/AppUpdateCheck.ts';
+import { getIt } from '../services.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { appThemeController } from '../ui/theme/appThemeController.ts';
+import { TheSoundComesFirst } from '../voice/TheSoundComesFirst.ts';
+import { configureDependencies } from './dependencies.ts';
+import { reportWhenWeCan } from './guardedZone.ts';
+import type { StartupHooks } from './Startup.ts';
+
+/** What the start-up of the real app does, in order. */
+export const startupHooks: StartupHooks = {
+  async work(nextStep) {
+    void CallWatchService.setForeground(true);
+    await TheSoundComesFirst.leaveTheSoundToUs();
+    nextStep('loading its parts');
+    await configureDependencies();
+    nextStep('reading what is saved on this device');
+    nextStep('setting the screen up');
+    nextStep('getting the colours ready');
+    await appThemeController.init();
+  },
+
+  afterWork() {
+    const reporter = getIt.get('ClientErrorReporter');
+    reporter.installGlobalHandlers();
+    void reporter.flushPending();
+    void getIt.get('ClientPresenceAvailabilityReporter').flushPending();
+    void prefs().setBoolValue('app_running', true);
+  },
+
+  async askWhetherWeMayOpen(fresh) {
+    return AnUpdateOnOffer.heard(await new AppUpdateCheck(prefs()).ask({ fresh }));
+  },
+
+  report: (error) => reportWhenWeCan(error, { fatal: true, source: 'startup_init' }),
+};

@@ -1,0 +1,4 @@
+/** Watches for calls while the app is away. Nothing watches yet, so nothing needs to know. */
+export const CallWatchService = {
+  async setForeground(_onScreen: boolean): Promise<void> {},
+};

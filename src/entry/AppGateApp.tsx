@@ -1,0 +1,132 @@
+import { useState } from 'react';
+import ClosedIcon from '~icons/material-symbols/construction-rounded';
+import UpdateIcon from '~icons/material-symbols/system-update-rounded';
+import { appVersion } from '../host/appVersion.ts';
+import { inAndroidHost } from '../host/inAndroidHost.ts';
+import type { AppDownloadChoice } from '../reporting/updates/AppDownloadChoice.ts';
+import type { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { PageBackground } from '../ui/theme/PageBackground.tsx';
+import styles from './AppGateApp.module.css';
+
+interface AppGateAppProps {
+  answer: AppUpdateAnswer;
+  onAskAgain: () => Promise<void>;
+  /** Missing when the answer stops the app. */
+  onCarryOn?: (() => void) | undefined;
+}
+
+/** Stands in place of the app while it is closed or a newer version has something to say. */
+export default function AppGateApp({ answer, onAskAgain, onCarryOn }: AppGateAppProps) {
+  const [checking, setChecking] = useState(false);
+  const [askedInVain, setAskedInVain] = useState(false);
+  const closed = answer.gate === 'closed';
+
+  const checkAgain = async () => {
+    setChecking(true);
+    await onAskAgain();
+    setChecking(false);
+    setAskedInVain(true);
+  };
+
+  return (
+    <PageBackground>
+      <main className={styles.gate}>
+        {closed ? <Closed answer={answer} /> : <NewerVersion answer={answer} />}
+        <div className={styles.actions}>
+          {onCarryOn && (
+            <Button kind="text" wide onClick={onCarryOn}>
+              {t('gate.update.notNow')}
+            </Button>
+          )}
+          <Button kind={closed ? 'filled' : 'outlined'} big wide busy={checking} onClick={checkAgain}>
+            {t(checking ? 'gate.checking' : 'gate.checkAgain')}
+          </Button>
+          <p role="status" className={styles.quiet}>
+            {closed && askedInVain && !checking && t('gate.closed.stillClosed')}
+          </p>
+        </div>
+      </main>
+    </PageBackground>
+  );
+}
+
+function Closed({ answer }: { answer: AppUpdateAnswer }) {
+  const { title, message, backBy } = answer.fields;
+  return (
+    <>
+      <ClosedIcon className={styles.icon} aria-hidden="true" />
+      <h1 className={styles.title}>{title || t('gate.closed.title')}</h1>
+      <p className={styles.text}>{message || t('gate.closed.message')}</p>
+      {backBy && <p className={styles.strong}>{t('gate.closed.backBy', { time: whenBack(backBy) })}</p>}
+    </>
+  );
+}
+
+function NewerVersion({ answer }: { answer: AppUpdateAnswer }) {
+  const { must, version, notes, downloads, signerNote } = answer.fields;
+  return (
+    <>
+      <UpdateIcon className={styles.icon} aria-hidden="true" />
+      <h1 className={styles.title}>{t(must ? 'gate.update.requiredTitle' : 'gate.update.title')}</h1>
+      <p className={styles.text}>{t(must ? 'gate.update.requiredNote' : 'gate.update.optionalNote')}</p>
+      <p className={styles.quiet}>
+        {t('gate.update.youHave', { version: appVersion })}
+        {version && ` · ${t('gate.update.newVersion', { version })}`}
+      </p>
+      {notes && (
+        <section className={styles.notes} aria-label={t('gate.update.whatIsNew')}>
+          <h2>{t('gate.update.whatIsNew')}</h2>
+          <p>{notes}</p>
+        </section>
+      )}
+      {inAndroidHost ? <HowToInstall downloads={downloads} signerNote={signerNote} /> : <Reload />}
+    </>
+  );
+}
+
+/** A page brings its newest version by itself. */
+function Reload() {
+  return (
+    <>
+      <p className={styles.text}>{t('gate.update.reloadPage')}</p>
+      <Button big wide onClick={() => location.reload()}>
+        {t('gate.update.reload')}
+      </Button>
+    </>
+  );
+}
+
+function HowToInstall({
+  downloads,
+  signerNote,
+}: {
+  downloads: readonly AppDownloadChoice[];
+  signerNote: string;
+}) {
+  if (signerNote) {
+    return <p className={styles.text}>{t('gate.update.unknownSigner', { signer: signerNote })}</p>;
+  }
+  if (downloads.length === 0) return <p className={styles.text}>{t('gate.update.nowhereYet')}</p>;
+  return (
+    <ul className={styles.downloads}>
+      {downloads.map(({ url, label }) => (
+        <li key={url}>
+          <a href={url} target="_blank" rel="noreferrer">
+            {label}
+          </a>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+/** Today's time is enough; another day is named. */
+function whenBack(time: Date): string {
+  const today = time.toDateString() === new Date().toDateString();
+  return time.toLocaleString(
+    'en',
+    today ? { timeStyle: 'short' } : { dateStyle: 'medium', timeStyle: 'short' },
+  );
+}

@@ -1,0 +1,59 @@
+import { appVersion } from './appVersion.ts';
+import { inAndroidHost } from './inAndroidHost.ts';
+import { WhatKindOfDevice } from './WhatKindOfDevice.ts';
+
+/** The classes of client that the customer server knows, each with its word on the wire. */
+export const customerClientPlatformWords = {
+  android: 'android',
+  ios: 'ios',
+  windowsDesktop: 'windows_desktop',
+  web: 'web',
+} as const;
+
+export type CustomerClientPlatform = keyof typeof customerClientPlatformWords;
+
+/** What kind of client is calling, as it travels to the customer server. */
+export interface CustomerClientPlatformDescriptor {
+  os_family: string;
+  os_version: string;
+  form_factor: string;
+  /** Left out where it is not known. */
+  device_kind?: string;
+  client_surface: string;
+  app_version: string;
+  app_build: string;
+  app_channel: string;
+  official_client_id: string;
+  integrity_state: string;
+}
+
+const legacyPlatform = inAndroidHost ? 'android' : 'web';
+
+export const ThisAppsPlatformDescriptor = {
+  legacyPlatform,
+
+  build(
+    platform: 'android' | 'web' = legacyPlatform,
+    version: string = appVersion,
+  ): CustomerClientPlatformDescriptor {
+    const onPhone = platform === 'android';
+    const deviceKind = WhatKindOfDevice.guessedNow();
+    const [name, build] = version.split('+');
+    return {
+      os_family: platform,
+      os_version: platform,
+      form_factor: onPhone ? (deviceKind === 'android_tablet' ? 'tablet' : 'phone') : 'desktop',
+      device_kind: deviceKind,
+      client_surface: onPhone ? 'web_mobile' : 'web_desktop',
+      app_version: name?.trim() || '1.0.0',
+      app_build: build?.trim() || '1',
+      app_channel: 'stable',
+      official_client_id: `corvane.${platform}.official`,
+      integrity_state: onPhone ? 'present' : 'not_supported',
+    };
+  },
+};
+
+export const ClientPlatform = {
+  customerPlatform: customerClientPlatformWords[legacyPlatform],
+};

@@ -1,0 +1,23 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import { appLifecycle } from './appLifecycle.ts';
+
+function show(visibility: DocumentVisibilityState): void {
+  Object.defineProperty(document, 'visibilityState', { value: visibility, configurable: true });
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+}
+
+it('follows the page out of sight, away for good, and back from the browser’s cache', () => {
+  show('visible');
+  const states: string[] = [];
+  appLifecycle.subscribe((state) => states.push(state));
+
+  show('hidden');
+  show('visible');
+  window.dispatchEvent(new Event('pagehide'));
+  show('hidden');
+  show('visible');
+  window.dispatchEvent(new Event('pageshow'));
+
+  expect(states).toEqual(['resumed', 'hidden', 'resumed', 'detached', 'resumed']);
+});

@@ -1,0 +1,26 @@
+import { BehaviorSubject } from 'rxjs';
+
+/** `resumed`: on screen; `hidden`: behind something else; `detached`: the page is being left. */
+export type AppLifecycle = 'resumed' | 'hidden' | 'detached';
+
+/** Changes only when the state really does. Outside a page, in a worker or a test, the app counts as resumed. */
+export const appLifecycle = new BehaviorSubject<AppLifecycle>('resumed');
+
+export function followThePage(page: Window, lifecycle: BehaviorSubject<AppLifecycle>): void {
+  const tell = (state: AppLifecycle) => {
+    if (state !== lifecycle.value) lifecycle.next(state);
+  };
+  const look = () => tell(page.document.visibilityState === 'hidden' ? 'hidden' : 'resumed');
+
+  page.addEventListener('visibilitychange', () => {
+    // A page that is being left turns hidden afterwards: that is no return.
+    if (lifecycle.value === 'detached' && page.document.visibilityState === 'hidden') return;
+    look();
+  });
+  page.addEventListener('pagehide', () => tell('detached'));
+  // The browser may keep a page that was left, and bring it back as it was.
+  page.addEventListener('pageshow', look);
+  look();
+}
+
+if (typeof window !== 'undefined') followThePage(window, appLifecycle);

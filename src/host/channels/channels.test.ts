@@ -1,0 +1,125 @@
+import { firstValueFrom, toArray } from 'rxjs';
+import { afterAll, beforeEach, describe, expect, it, vi } from 'vitest';
+
+const { port1: appsPort, port2: hostsPort } = new MessageChannel();
+const page = new EventTarget();
+
+/** Loads the channels anew, in a page of the Android host or of a browser. */
+async function load(userAgent: string) {
+  vi.resetModules();
+  vi.stubGlobal('navigator', { userAgent });
+  vi.stubGlobal('window', page);
+  return {
+    ...(await import('./deviceProxyChannel.ts')),
+    ...(await import('./pttSessionServiceChannel.ts')),
+    ...(await import('./CorvaneRinger.ts')),
+    ...(await import('./keyguardChannel.ts')),
+    ...(await import('./firstFrameOverKeyguardChannel.ts')),
+    ...(await import('./deviceInfoChannel.ts')),
+    ...(await import('./screenOrientationChannel.ts')),
+    ...(await import('../ThisAppsPlatformDescriptor.ts')),
+    ...(await import('../ReadableDeviceName.ts')),
+  };
+}
+
+afterAll(() => {
+  hostsPort.close();
+  vi.unstubAllGlobals();
+});
+
+it('pretends nothing in a browser', async () => {
+  const app = await load('Mozilla/5.0 Chrome/140.0');
+
+  expect(await app.deviceProxyChannel.current()).toBeUndefined();
+  expect(await app.pttSessionServiceChannel.startSession({})).toBe(false);
+  expect(await app.pttSessionServiceChannel.getSessionState()).toBeNull();
+  expect(await app.CorvaneRinger.ring('corvane_ring_soft')).toBe(false);
+  expect(await app.keyguardChannel.isLocked()).toBe(false);
+  expect(await firstValueFrom(app.keyguardChannel.locked.pipe(toArray()))).toEqual([false]);
+  expect(await app.firstFrameOverKeyguardChannel.takePressed()).toBeNull();
+  expect(await app.ReadableDeviceName.get()).toBe('Browser');
+  expect(app.ThisAppsPlatformDescriptor.legacyPlatform).toBe('web');
+});
+
+describe('in the Android host', () => {
+  let app: Awaited<ReturnType<typeof load>>;
+  let answers: Record<string, unknown> = {};
+  const told: unknown[] = [];
+
+  beforeEach(async () => {
+    if (app) return;
+    app = await load('Mozilla/5.0 (Linux; Android 14; wv) Chrome/140.0 CorvaneHost/1');
+    page.dispatchEvent(new MessageEvent('message', { data: 'corvane-host', ports: [appsPort] }));
+    hostsPort.onmessage = (event) => {
+      const message = JSON.parse(event.data);
+      if (message.method)
+        hostsPort.postMessage(JSON.stringify({ id: message.id, result: answers[message.method] }));
+      else told.push(message);
+    };
+  });
+
+  it('reads what the phone says, also when it says it badly', async () => {
+    answers = {
+      current: { host: 'proxy.example', port: 3128, exclusions: ['.Example.com', 7, null] },
+      getSessionState: { active: true, running: 'yes', channelName: 'Dock', leaveRequested: 1 },
+      consumeInitialAction: 'PttBegin',
+      takePressed: { kind: 'call', id: 12 },
+      read: { manufacturer: 'acme', model: 'Rover 7', release: '14' },
+    };
+
+    expect(await app.deviceProxyChannel.current()).toEqual({
+      host: 'proxy.example',
+      port: 3128,
+      exclusions: ['.Example.com'],
+    });
+    expect(await app.pttSessionServiceChannel.getSessionState()).toEqual({
+      active: true,
+      running: false,
+      channelName: 'Dock',
+      content: null,
+      leaveRequested: false,
+    });
+    expect(await app.pttSessionServiceChannel.consumeInitialAction()).toBeNull();
+    expect(await app.firstFrameOverKeyguardChannel.takePressed()).toEqual({
+      kind: 'call',
+      id: '',
+      action: '',
+    });
+    expect(await app.ReadableDeviceName.get()).toBe('Acme Rover 7 · Android 14');
+    expect(app.ThisAppsPlatformDescriptor.legacyPlatform).toBe('android');
+
+    answers = {};
+    expect(await app.deviceProxyChannel.current()).toBeNull();
+    expect(await app.screenOrientationChannel.allow([])).toBe(false);
+  });
+
+  it('hands the presses on the lock-screen panel to the app and answers whether it took them', async () => {
+    const seen: unknown[] = [];
+    app.firstFrameOverKeyguardChannel.listen({
+      holding: () => seen.push('holding'),
+      drawingBegan: () => seen.push('drawingBegan'),
+      released: () => seen.push('released'),
+      pressed: (press) => {
+        seen.push(press);
+        return false;
+      },
+    });
+    const call = (id: number, method: string, values?: object) =>
+      hostsPort.postMessage(
+        JSON.stringify({ id, channel: 'corvane/first_frame_over_keyguard', method, arguments: values }),
+      );
+
+    call(1, 'holding');
+    call(2, 'pressed', { kind: 'call', id: 'c1', action: 'answer' });
+    call(3, 'somethingNew');
+
+    await vi.waitFor(() =>
+      expect(told).toEqual([
+        { id: 1, result: true },
+        { id: 2, result: false },
+        { id: 3, result: null },
+      ]),
+    );
+    expect(seen).toEqual(['holding', { kind: 'call', id: 'c1', action: 'answer' }]);
+  });
+});

@@ -1,0 +1,21 @@
+import { hostLink } from '../HostLink.ts';
+import { readObject, readText } from '../readers.ts';
+
+export interface AndroidDeviceInfo {
+  manufacturer: string;
+  model: string;
+  /** The Android version people know, such as "14". */
+  release: string;
+}
+
+export const deviceInfoChannel = {
+  /** Null unless the host tells all three; a browser hides them. */
+  async read(): Promise<AndroidDeviceInfo | null> {
+    const info = readObject(await hostLink.call('corvane/device_info', 'read'));
+    const manufacturer = readText(info?.manufacturer);
+    const model = readText(info?.model);
+    const release = readText(info?.release);
+    if (manufacturer === null || model === null || release === null) return null;
+    return { manufacturer, model, release };
+  },
+};

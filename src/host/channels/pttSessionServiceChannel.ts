@@ -1,0 +1,79 @@
+import { type HostArguments, hostLink } from '../HostLink.ts';
+import { readObject, readText } from '../readers.ts';
+
+/** What the phone's push-to-talk service asks of the app, each by the word the host uses. */
+export const pttServiceActions = [
+  'openSession',
+  'leaveChannel',
+  'hotkeyDown',
+  'hotkeyUp',
+  'sosHotkey',
+  'pttToggle',
+  'pttBegin',
+  'pttEnd',
+  'headsetSos',
+] as const;
+
+export type PttServiceAction = (typeof pttServiceActions)[number];
+
+export interface PttServiceState {
+  active: boolean;
+  running: boolean;
+  channelName: string | null;
+  content: string | null;
+  leaveRequested: boolean;
+}
+
+const name = 'corvane/ptt_session_service';
+
+/** The service that keeps a talk channel alive while the app is away. A browser has none. */
+export const pttSessionServiceChannel = {
+  /** Whether the service started. */
+  async startSession(notification: HostArguments): Promise<boolean> {
+    return (await hostLink.call(name, 'startSession', notification)) === true;
+  },
+
+  async updateSession(notification: HostArguments): Promise<void> {
+    await hostLink.call(name, 'updateSession', notification);
+  },
+
+  async stopSession(): Promise<void> {
+    await hostLink.call(name, 'stopSession');
+  },
+
+  /** Null when the service can't be asked. */
+  async getSessionState(): Promise<PttServiceState | null> {
+    const state = readObject(await hostLink.call(name, 'getSessionState'));
+    return (
+      state && {
+        active: state.active === true,
+        running: state.running === true,
+        channelName: readText(state.channelName),
+        content: readText(state.content),
+        leaveRequested: state.leaveRequested === true,
+      }
+    );
+  },
+
+  /** The action that opened the app, if one did. The host forgets it. */
+  async consumeInitialAction(): Promise<PttServiceAction | null> {
+    return readPttServiceAction(await hostLink.call(name, 'consumeInitialAction'));
+  },
+
+  /** Whether the user asked from the notification to leave the channel. The host forgets it. */
+  async consumePendingLeaveRequest(): Promise<boolean> {
+    return (await hostLink.call(name, 'consumePendingLeaveRequest')) === true;
+  },
+
+  /** The word comes as the host wrote it, so that an unknown one can be recorded too. */
+  onServiceAction(handler: (word: string | null, corr: string | null) => Promise<void>): void {
+    hostLink.handleCalls(name, async (method, values) => {
+      if (method === 'onServiceAction') await handler(readText(values.action), readText(values.corr));
+      return null;
+    });
+  },
+};
+
+export function readPttServiceAction(word: unknown): PttServiceAction | null {
+  return pttServiceActions.find((action) => action === word) ?? null;
+}

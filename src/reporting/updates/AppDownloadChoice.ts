@@ -1,0 +1,35 @@
+import { readObject } from '../../host/readers.ts';
+import { type InstalledSigner, readDigests } from './InstalledSigner.ts';
+import { textOf } from './textOf.ts';
+
+/** One place to get a newer build. */
+export interface AppDownloadChoice {
+  /** "store" is a store's page; any other word is a direct download. */
+  kind: string;
+  label: string;
+  url: string;
+  /** Certificates whose installs this download can replace; none listed states nothing. */
+  accepts: readonly string[];
+}
+
+export function readDownload(value: unknown): AppDownloadChoice | null {
+  const json = readObject(value);
+  if (!json) return null;
+  const url = textOf(json.url).trim();
+  const label = textOf(json.label).trim();
+  // A link that a person taps leads to a page, a file or the store, never to a script.
+  if (!label || !/^(https?|market):\/\//i.test(url)) return null;
+  return { kind: textOf(json.kind) || 'file', label, url, accepts: readDigests(json.accepts) };
+}
+
+export function downloadToJson({ kind, label, url, accepts }: AppDownloadChoice): object {
+  return { kind, label, url, ...(accepts.length > 0 && { accepts }) };
+}
+
+/** Whether this download can install over the app as it is. */
+export function reaches(download: AppDownloadChoice, signer: InstalledSigner): boolean {
+  if (signer.kind === 'notAndroid') return true;
+  if (signer.kind === 'unknown') return false;
+  if (download.accepts.length > 0) return download.accepts.some((digest) => signer.current.includes(digest));
+  return (download.kind === 'store') === (signer.kind === 'play');
+}

@@ -1,0 +1,62 @@
+import axios from 'axios';
+import { appVersion } from '../../host/appVersion.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { buildSettings } from '../../network/buildSettings.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AppUpdateAnswer } from './AppUpdateAnswer.ts';
+import { InstalledSigner } from './InstalledSigner.ts';
+
+const lastAnswer = 'app_update_last_answer';
+const lastAnswerAt = 'app_update_last_answer_at';
+
+// Six seconds to connect and six to answer.
+const timeout = 12_000;
+
+/** Asks the maker's host whether this build may open and whether a newer one is there. */
+export class AppUpdateCheck {
+  private readonly prefs: SharedPrefsStorageService;
+
+  constructor(prefs: SharedPrefsStorageService) {
+    this.prefs = prefs;
+  }
+
+  /** Never fails: without an answer the last one counts, and without that one the app opens. */
+  async ask({ fresh = false } = {}): Promise<AppUpdateAnswer> {
+    const { version, build, platform } = AppUpdateCheck.whatWeAre();
+    const signer = await InstalledSigner.read();
+    try {
+      const { data } = await axios.get(`https://${buildSettings.makerHost}/api/v1/app/update`, {
+        timeout,
+        headers: { Accept: 'application/json' },
+        params: {
+          platform,
+          version,
+          build,
+          ...(signer.reported && { signer: signer.reported }),
+          ...(fresh && { asked: Date.now() }),
+        },
+      });
+      const answer = AppUpdateAnswer.fromServer(data);
+      await this.remember(answer);
+      return answer.forThisInstall(signer);
+    } catch {
+      return AppUpdateAnswer.fromRemembered(this.prefs.getStringValue(lastAnswer))
+        .reconsideredFor(version, build)
+        .forThisInstall(signer);
+    }
+  }
+
+  static whatWeAre(): { version: string; build: number; platform: string } {
+    const [version = '', build = ''] = appVersion.split('+');
+    return { version, build: Number(build) || 0, platform: inAndroidHost ? 'android' : 'web' };
+  }
+
+  private async remember(answer: AppUpdateAnswer): Promise<void> {
+    try {
+      await this.prefs.setStringValue(lastAnswer, answer.remembered);
+      await this.prefs.setStringValue(lastAnswerAt, new Date().toISOString());
+    } catch {
+      // The answer counts also when it cannot be kept.
+    }
+  }
+}

@@ -1,0 +1,84 @@
+import { answer, change, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
+import type { SecureStore } from './SharedPrefsStorageService.ts';
+import { inTurn } from './withLock.ts';
+
+const ivLength = 12;
+
+/**
+ * Secrets as AES-GCM text on the disk. What is done with one key happens in the order of the calls, although
+ * enciphering takes its time.
+ */
+export class CipheredStore implements SecureStore {
+  private readonly database: SettingsDatabase;
+
+  constructor(database: SettingsDatabase) {
+    this.database = database;
+  }
+
+  read(key: string): Promise<string | null> {
+    return inTurn(turnOf(key), () =>
+      this.database.use(async ({ db, cipherKey }) => {
+        const stored: unknown = await answer(readFrom(db, 'secure').get(key));
+        if (stored === undefined) return null;
+        const value = await decipher(cipherKey, key, stored);
+        if (value === null) await removeDamaged(db, key, stored);
+        return value;
+      }),
+    );
+  }
+
+  write(key: string, value: string): Promise<void> {
+    return inTurn(turnOf(key), () =>
+      this.database.use(async ({ db, cipherKey }) =>
+        write(db, 'secure', key, await encipher(cipherKey, key, value)),
+      ),
+    );
+  }
+
+  remove(key: string): Promise<void> {
+    return inTurn(turnOf(key), () => this.database.use(({ db }) => write(db, 'secure', key, undefined)));
+  }
+}
+
+const turnOf = (key: string) => `secure value ${key}`;
+
+/** The key's name is bound in, so that a value only opens in its own place. */
+function cipher(key: string, iv: Uint8Array<ArrayBuffer>): AesGcmParams {
+  return { name: 'AES-GCM', iv, additionalData: new TextEncoder().encode(key) };
+}
+
+async function encipher(cipherKey: CryptoKey, key: string, value: string): Promise<Uint8Array> {
+  const iv = crypto.getRandomValues(new Uint8Array(ivLength));
+  const text = await crypto.subtle.encrypt(cipher(key, iv), cipherKey, new TextEncoder().encode(value));
+  const sealed = new Uint8Array(ivLength + text.byteLength);
+  sealed.set(iv);
+  sealed.set(new Uint8Array(text), ivLength);
+  return sealed;
+}
+
+/** Null for a damaged value. */
+async function decipher(cipherKey: CryptoKey, key: string, stored: unknown): Promise<string | null> {
+  if (!(stored instanceof Uint8Array)) return null;
+  const sealed = new Uint8Array(stored);
+  try {
+    const text = await crypto.subtle.decrypt(
+      cipher(key, sealed.subarray(0, ivLength)),
+      cipherKey,
+      sealed.subarray(ivLength),
+    );
+    return new TextDecoder('utf-8', { ignoreBOM: true }).decode(text);
+  } catch (error) {
+    if (error instanceof DOMException && error.name === 'OperationError') return null;
+    throw error;
+  }
+}
+
+/** Unless another window has put a good value in its place meanwhile. */
+function removeDamaged(db: IDBDatabase, key: string, damaged: unknown): Promise<void> {
+  return change(db, 'secure', (store) => {
+    const present: IDBRequest<unknown> = store.get(key);
+    present.onsuccess = () => {
+      if (String(present.result) === String(damaged)) store.delete(key);
+    };
+  });
+}

@@ -1,0 +1,78 @@
+import { readList, readObject } from '../host/readers.ts';
+import { answer, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
+import type { PlainEntry, PlainStore } from './SharedPrefsStorageService.ts';
+
+/** The plain settings in memory, in step with the disk and with the app's other windows and workers. */
+export class PlainMirror implements PlainStore {
+  private readonly database: SettingsDatabase;
+  private readonly others: BroadcastChannel;
+  private readonly entries = new Map<string, PlainEntry>();
+  /** When an entry was written here, or last asked for: an answer to an earlier question is out of date. */
+  private readonly asOf = new Map<string, number>();
+  private now = 0;
+
+  constructor(database: SettingsDatabase, channelName: string) {
+    this.database = database;
+    this.others = new BroadcastChannel(channelName);
+    this.others.onmessage = ({ data }) => {
+      // Only the disk knows whose write came last. A window that can't ask it keeps what it has.
+      if (typeof data === 'string') this.lookUp(data).catch(() => {});
+    };
+  }
+
+  read(key: string): PlainEntry | undefined {
+    return this.entries.get(key);
+  }
+
+  write(key: string, entry: PlainEntry): Promise<void> {
+    this.take(key, entry, ++this.now);
+    return this.save(key);
+  }
+
+  remove(key: string): Promise<void> {
+    this.take(key, undefined, ++this.now);
+    return this.save(key);
+  }
+
+  async reload(): Promise<void> {
+    const asked = ++this.now;
+    const stored = await this.database.use(async ({ db }) => {
+      const store = readFrom(db, 'plain');
+      const [keys, values] = await Promise.all([answer(store.getAllKeys()), answer(store.getAll())]);
+      return new Map(keys.map((key, index) => [String(key), readEntry(values[index])]));
+    });
+    for (const key of new Set([...this.entries.keys(), ...stored.keys()])) {
+      this.take(key, stored.get(key), asked);
+    }
+  }
+
+  private async lookUp(key: string): Promise<void> {
+    const asked = ++this.now;
+    const stored = await this.database.use(({ db }) => answer<unknown>(readFrom(db, 'plain').get(key)));
+    this.take(key, readEntry(stored), asked);
+  }
+
+  private take(key: string, entry: PlainEntry | undefined, asOf: number): void {
+    if ((this.asOf.get(key) ?? 0) > asOf) return;
+    this.asOf.set(key, asOf);
+    if (entry) this.entries.set(key, entry);
+    else this.entries.delete(key);
+  }
+
+  private async save(key: string): Promise<void> {
+    const saved = this.database.use(({ db }) => write(db, 'plain', key, this.entries.get(key)));
+    // At once, since a page that is closing won't hear that its write is done; and then for who looked too early.
+    this.others.postMessage(key);
+    await saved;
+    this.others.postMessage(key);
+  }
+}
+
+function readEntry(stored: unknown): PlainEntry | undefined {
+  const { type, value } = readObject(stored) ?? {};
+  if (type === 'string' && typeof value === 'string') return { type, value };
+  if (type === 'bool' && typeof value === 'boolean') return { type, value };
+  if ((type === 'int' || type === 'double') && typeof value === 'number') return { type, value };
+  if (type === 'strings') return { type, value: readList(value).filter((text) => typeof text === 'string') };
+  return undefined;
+}

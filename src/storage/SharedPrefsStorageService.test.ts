@@ -1,0 +1,88 @@
+import { describe, expect, it } from 'vitest';
+import { memoryBackends, memoryPrefs } from './memoryBackends.ts';
+import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
+
+describe('plain settings', () => {
+  it('read as the default when absent or of another type, and stay as they are', async () => {
+    const prefs = await memoryPrefs();
+    await prefs.setStringValue('text', 'true');
+    await prefs.setDoubleValue('double', 5);
+
+    expect(prefs.getBoolValue('text')).toBe(false);
+    expect(prefs.getBoolValue('absent', true)).toBe(true);
+    expect(prefs.getIntValue('double', 3)).toBe(3);
+    expect(prefs.getDoubleValue('double')).toBe(5);
+    expect(prefs.getStringValue('double')).toBeNull();
+    expect(prefs.getStringListValue('text')).toEqual([]);
+    expect(prefs.getStringValue('text')).toBe('true');
+  });
+
+  it('need an open store, which opens once', async () => {
+    const prefs = new SharedPrefsStorageService(async () => memoryBackends());
+    expect(() => prefs.getStringValue('a')).toThrow('not open yet');
+    await expect(prefs.setStringValue('a', 'b')).rejects.toThrow('not open yet');
+    await prefs.reload();
+
+    await prefs.init();
+    await expect(prefs.init()).rejects.toThrow('open already');
+  });
+});
+
+describe('secrets', () => {
+  it('are written and read before the store is open, and are still there afterwards', async () => {
+    const prefs = new SharedPrefsStorageService(async () => memoryBackends());
+    await prefs.setSecureStringValue('api_token', 'one');
+    await prefs.init();
+    expect(await prefs.getSecureStringValueFresh('api_token')).toBe('one');
+  });
+
+  it('can be asked for again after the store failed to open', async () => {
+    const backends = [Promise.reject(new Error('busy')), Promise.resolve(memoryBackends())];
+    const prefs = new SharedPrefsStorageService(
+      () => backends.shift() ?? Promise.reject(new Error('used up')),
+    );
+    await expect(prefs.getSecureStringValue('api_token')).rejects.toThrow('busy');
+    expect(await prefs.getSecureStringValue('api_token')).toBeNull();
+  });
+
+  it('come from memory, also the absent ones, until somebody asks for a fresh look', async () => {
+    const shared = memoryBackends();
+    const here = await memoryPrefs(shared);
+    await here.setSecureStringValue('api_token', 'old');
+    await here.removeSecureKey('api_token');
+    await shared.secure.write('api_token', 'from another window');
+
+    expect(await here.getSecureStringValue('api_token')).toBeNull();
+    expect(here.secureValueAlreadyRead()).toBeNull();
+    expect(await here.getSecureStringValueFresh('api_token')).toBe('from another window');
+    expect(here.secureValueAlreadyRead()).toBe('from another window');
+  });
+
+  it('that belong to the session are always read fresh beside the app', async () => {
+    const shared = memoryBackends();
+    const beside = await new SharedPrefsStorageService(async () => shared, true).init();
+    for (const value of ['one', 'two']) {
+      await shared.secure.write('api_token', value);
+      await shared.secure.write('rtc_admission_token', value);
+      expect(await beside.getSecureStringValue('api_token')).toBe(value);
+      expect(await beside.getSecureStringValue('rtc_admission_token')).toBe('one');
+    }
+  });
+
+  it('keep the new value when a slow read brings the old one', async () => {
+    const backends = memoryBackends();
+    let answer = (_value: string) => {};
+    backends.secure.read = () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      });
+    const prefs = await memoryPrefs(backends);
+
+    const reading = prefs.getSecureStringValueFresh('api_token');
+    await prefs.setSecureStringValue('api_token', 'new');
+    answer('old');
+
+    expect(await reading).toBe('new');
+    expect(prefs.secureValueAlreadyRead()).toBe('new');
+  });
+});

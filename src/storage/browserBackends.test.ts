@@ -1,0 +1,229 @@
+import { IDBFactory, IDBObjectStore } from 'fake-indexeddb';
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { openBackends } from './browserBackends.ts';
+import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
+
+const openWindow = () => new SharedPrefsStorageService(() => openBackends('test')).init();
+
+beforeEach(() => vi.stubGlobal('indexedDB', new IDBFactory()));
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+
+function openDatabase(): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open('test');
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+async function everythingStored(store: string): Promise<unknown[]> {
+  const db = await openDatabase();
+  return new Promise((resolve) => {
+    const request = db.transaction(store).objectStore(store).getAll();
+    request.onsuccess = () => resolve(request.result);
+  });
+}
+
+async function put(store: string, key: string, value: unknown): Promise<void> {
+  const db = await openDatabase();
+  await new Promise<void>((resolve) => {
+    const transaction = db.transaction(store, 'readwrite');
+    transaction.objectStore(store).put(value, key);
+    transaction.oncomplete = () => resolve();
+  });
+}
+
+describe('the settings of the browser', () => {
+  it('are there again at the next start, each with its type', async () => {
+    const first = await openWindow();
+    await first.setStringValue('text', 'Dock 4');
+    await first.setBoolValue('flag', true);
+    await first.setIntValue('int', 25);
+    await first.setDoubleValue('double', 5);
+    await first.setStringList('list', ['a', 'b']);
+    await first.setStringValue('gone', 'x');
+    await first.removeKey('gone');
+    await first.setSecureStringValue('saved_logins', '\uFEFF pässword');
+
+    const next = await openWindow();
+    expect(next.onlyThisRun).toBe(false);
+    expect(next.getStringValue('text')).toBe('Dock 4');
+    expect(next.getBoolValue('flag')).toBe(true);
+    expect(next.getIntValue('int')).toBe(25);
+    expect(next.getDoubleValue('double')).toBe(5);
+    expect(next.getIntValue('double', -1)).toBe(-1);
+    expect(next.getStringListValue('list')).toEqual(['a', 'b']);
+    expect(next.hasKey('gone')).toBe(false);
+    expect(await next.getSecureStringValue('saved_logins')).toBe('\uFEFF pässword');
+  });
+
+  it('reach the other windows, and the last write wins everywhere', async () => {
+    const here = await openWindow();
+    const there = await openWindow();
+    await Promise.all([
+      here.setStringValue('theme', 'light'),
+      there.setStringValue('theme', 'dark'),
+      here.setStringValue('room', 'Dock'),
+    ]);
+    await there.removeKey('room');
+
+    const last = (await openWindow()).getStringValue('theme');
+    await vi.waitFor(() => {
+      expect([here, there].map((prefs) => prefs.getStringValue('theme'))).toEqual([last, last]);
+      expect(here.hasKey('room')).toBe(false);
+    });
+  });
+
+  it('can be asked for at once, without losing what is being written meanwhile', async () => {
+    vi.stubGlobal(
+      'BroadcastChannel',
+      class {
+        postMessage() {}
+      },
+    );
+    const here = await openWindow();
+    const there = await openWindow();
+    await there.setStringValue('room', 'Dock');
+    expect(here.hasKey('room')).toBe(false);
+
+    const reloading = here.reload();
+    const writing = here.setStringValue('theme', 'dark');
+    await reloading;
+    expect(here.getStringValue('room')).toBe('Dock');
+    expect(here.getStringValue('theme')).toBe('dark');
+    await writing;
+  });
+
+  it('read as absent where the disk holds something else', async () => {
+    const first = await openWindow();
+    await first.setStringValue('good', 'yes');
+    await put('plain', 'bad', { type: 'int', value: 'seven' });
+    await put('plain', 'worse', 7);
+
+    const next = await openWindow();
+    expect(['good', 'bad', 'worse'].filter((key) => next.hasKey(key))).toEqual(['good']);
+  });
+});
+
+describe('secrets in the browser', () => {
+  it('leave no readable trace, and never the same one twice', async () => {
+    const prefs = await openWindow();
+    await prefs.setSecureStringValue('one', 'correct horse');
+    await prefs.setSecureStringValue('two', 'correct horse');
+
+    const stored = await everythingStored('secure');
+    const bytes = stored.map((value) => Buffer.from(value as Uint8Array).toString('latin1'));
+    expect(bytes).toHaveLength(2);
+    expect(bytes.join()).not.toContain('horse');
+    expect(bytes[0]).not.toBe(bytes[1]);
+    const [key] = await everythingStored('keys');
+    expect((key as CryptoKey).extractable).toBe(false);
+  });
+
+  it('share one key when two windows start for the first time together', async () => {
+    const [here, there] = await Promise.all([openWindow(), openWindow()]);
+    await here.setSecureStringValue('from here', 'a');
+    await there.setSecureStringValue('from there', 'b');
+
+    const next = await openWindow();
+    expect(await there.getSecureStringValue('from here')).toBe('a');
+    expect(await next.getSecureStringValue('from here')).toBe('a');
+    expect(await next.getSecureStringValue('from there')).toBe('b');
+  });
+
+  it('take effect in the order of the calls, however long enciphering takes', async () => {
+    const { secure } = await openBackends('test');
+    const long = secure.write('api_token', 'x'.repeat(3_000_000));
+    const short = secure.write('api_token', 'last');
+    expect(await secure.read('api_token')).toBe('last');
+    await Promise.all([long, short]);
+  });
+
+  it.each([
+    ['cut short', (value: Uint8Array) => value.slice(0, 5)],
+    ['empty', () => new Uint8Array()],
+    ['changed', (value: Uint8Array) => value.with(20, (value[20] ?? 0) ^ 1)],
+    ['of another kind', () => ({ text: 'plain' })],
+  ])('read as absent when the stored value is %s, and are removed', async (_how, damage) => {
+    const { secure } = await openBackends('test');
+    await secure.write('api_token', 'secret');
+    const [stored] = await everythingStored('secure');
+    await put('secure', 'api_token', damage(stored as Uint8Array));
+
+    expect(await secure.read('api_token')).toBeNull();
+    expect(await everythingStored('secure')).toEqual([]);
+  });
+
+  it('do not open under another name', async () => {
+    const { secure } = await openBackends('test');
+    await secure.write('account a', 'secret');
+    const [stored] = await everythingStored('secure');
+    await put('secure', 'account b', stored);
+    expect(await secure.read('account b')).toBeNull();
+    expect(await secure.read('account a')).toBe('secret');
+  });
+});
+
+describe('a browser that does not store', () => {
+  it.each([
+    ['has no database', () => vi.stubGlobal('indexedDB', undefined)],
+    [
+      'refuses it',
+      () =>
+        vi.spyOn(indexedDB, 'open').mockImplementation(() => {
+          throw new DOMException('private mode', 'SecurityError');
+        }),
+    ],
+    [
+      'never answers',
+      () => {
+        vi.useFakeTimers();
+        vi.spyOn(indexedDB, 'open').mockImplementation(() => new IDBOpenDBRequest());
+      },
+    ],
+  ])('%s: the app runs from memory and knows it', async (_how, prepare) => {
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    prepare();
+    const opening = openWindow();
+    if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(10_000);
+    const prefs = await opening;
+    expect(prefs.onlyThisRun).toBe(true);
+    await prefs.setStringValue('room', 'Dock');
+    await prefs.setSecureStringValue('api_token', 'secret');
+    expect(prefs.getStringValue('room')).toBe('Dock');
+    expect(await prefs.getSecureStringValueFresh('api_token')).toBe('secret');
+  });
+
+  it('has no room: the writer hears it, and the value serves this run', async () => {
+    const prefs = await openWindow();
+    vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+      throw new DOMException('disk full', 'QuotaExceededError');
+    });
+    await expect(prefs.setStringValue('room', 'Dock')).rejects.toThrow('disk full');
+    await expect(prefs.setSecureStringValue('api_token', 'secret')).rejects.toThrow('disk full');
+    expect(prefs.getStringValue('room')).toBe('Dock');
+    expect(await prefs.getSecureStringValue('api_token')).toBe('secret');
+  });
+
+  it('deletes the database under us: the next write begins a new one', async () => {
+    const prefs = await openWindow();
+    await prefs.setSecureStringValue('old', 'x');
+    await new Promise<void>((resolve) => {
+      indexedDB.deleteDatabase('test').onsuccess = () => resolve();
+    });
+
+    await Promise.all([
+      prefs.setStringValue('room', 'Dock'),
+      prefs.setSecureStringValue('api_token', 'secret'),
+    ]);
+    const next = await openWindow();
+    expect(next.getStringValue('room')).toBe('Dock');
+    expect(await next.getSecureStringValue('api_token')).toBe('secret');
+    expect(await next.getSecureStringValue('old')).toBeNull();
+  });
+});

@@ -1,0 +1,28 @@
+import ChevronRight from '~icons/material-symbols/chevron-right-rounded';
+import type { Glyph } from './symbolInstead.tsx';
+import styles from './ZelkActionCard.module.css';
+
+interface ZelkActionCardProps {
+  title: string;
+  icon: Glyph;
+  onTap: () => void;
+  /** For an action that leads somewhere else. */
+  chevron?: boolean;
+  align?: 'start' | 'left' | 'center' | 'right';
+}
+
+/** One clear thing to do. It takes the whole width, except in a dialog. */
+export function ZelkActionCard(props: ZelkActionCardProps) {
+  const { title, icon: Icon, onTap, chevron = false, align = 'start' } = props;
+  return (
+    <button type="button" className={styles.card} onClick={onTap}>
+      <span className={styles.circle}>
+        <Icon aria-hidden="true" />
+      </span>
+      <span className={styles.title} style={{ textAlign: align }}>
+        {title}
+      </span>
+      {chevron && <ChevronRight className={styles.chevron} aria-hidden="true" />}
+    </button>
+  );
+}

@@ -1,0 +1,31 @@
+import Logout from '~icons/material-symbols/logout-rounded';
+import { Button } from '../controls/Button.tsx';
+import { ModalTitle } from '../layout/ModalTitle.tsx';
+import { showDialog } from '../layout/modals.ts';
+import { t } from '../texts/PttLocalizations.ts';
+import styles from './confirmSignOut.module.css';
+
+/** Asks before somebody signs out. Closing the question counts as no. */
+export async function confirmSignOut(displayName: string, hasOtherAccounts: boolean): Promise<boolean> {
+  const answer = await showDialog<boolean>(
+    (close) => (
+      <div className={styles.question}>
+        <span className={styles.circle}>
+          <Logout aria-hidden="true" />
+        </span>
+        <ModalTitle className={styles.title}>{t('signOut.title')}</ModalTitle>
+        <p>{hasOtherAccounts ? t('signOut.toOtherAccount', { name: displayName }) : t('signOut.body')}</p>
+        <div className={styles.answers}>
+          <Button kind="danger" wide onClick={() => close(true)}>
+            {t('ptt.logOut')}
+          </Button>
+          <Button kind="text" wide onClick={() => close(false)}>
+            {t('signOut.stay')}
+          </Button>
+        </div>
+      </div>
+    ),
+    { maxWidth: 400 },
+  );
+  return answer ?? false;
+}

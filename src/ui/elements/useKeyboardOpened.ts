@@ -1,0 +1,22 @@
+import { useEffect, useEffectEvent } from 'react';
+
+// Less than this is a bar of the browser's, no keyboard.
+const leastKeyboard = 100;
+
+/** Tells when the on-screen keyboard comes up. */
+export function useKeyboardOpened(onOpened: () => void): void {
+  const opened = useEffectEvent(onOpened);
+  useEffect(() => {
+    const viewport = window.visualViewport;
+    if (!viewport) return;
+    let last = 0;
+    const look = () => {
+      // The scale is that of a pinch, which makes the visible part smaller too.
+      const inset = window.innerHeight - viewport.height * viewport.scale;
+      if (inset > leastKeyboard && last <= leastKeyboard) opened();
+      last = inset;
+    };
+    viewport.addEventListener('resize', look);
+    return () => viewport.removeEventListener('resize', look);
+  }, []);
+}

@@ -1,0 +1,7 @@
+import { Dialog } from '@base-ui/react/dialog';
+import type { ReactNode } from 'react';
+
+/** The heading inside a dialog or sheet; a screen reader names the whole modal by it. */
+export function ModalTitle({ className, children }: { className?: string | undefined; children: ReactNode }) {
+  return <Dialog.Title className={className}>{children}</Dialog.Title>;
+}

@@ -1,0 +1,100 @@
+import type { ReactNode } from 'react';
+import { BehaviorSubject } from 'rxjs';
+import { BaseResponsiveFramework } from './AppResponsive.ts';
+
+/** Closes the modal, with what it answers; without an answer it counts as dismissed. */
+export type CloseModal<T> = (result?: T) => void;
+
+export interface ModalOptions {
+  /** What a screen reader calls the modal. Not needed where the content holds a `ModalTitle`. */
+  label?: string;
+  /** False for a modal that only the app itself takes away: no Escape, back press, swipe or tap outside. */
+  dismissible?: boolean;
+  /** Names the modal for whoever watches what lies over a page. */
+  routeName?: string;
+}
+
+export interface AdaptiveModalOptions extends ModalOptions {
+  /** The dialog's widest, in pixels. */
+  maxWidth?: number;
+}
+
+export interface DialogOptions extends AdaptiveModalOptions {
+  barrierColor?: string;
+}
+
+export interface SheetOptions extends ModalOptions {
+  /** May the sheet grow over more than half of the window? */
+  isScrollControlled?: boolean;
+  showDragHandle?: boolean;
+  /** Keeps a tall sheet below the system's bar at the top. */
+  useSafeArea?: boolean;
+  backgroundColor?: string;
+  barrierColor?: string;
+  /** How far the top corners are rounded, in pixels. */
+  corner?: number;
+}
+
+export interface OpenModal {
+  readonly id: number;
+  readonly kind: 'dialog' | 'sheet';
+  readonly options: AdaptiveModalOptions & SheetOptions;
+  readonly content: ReactNode;
+  /** Closes it without an answer, unless it can't be dismissed. */
+  readonly dismiss: () => void;
+}
+
+/** What lies over the page, the topmost last. `ModalHost` draws it. */
+export const openModals = new BehaviorSubject<readonly OpenModal[]>([]);
+let nextId = 0;
+
+/** A dialog where the window has room for one, else a bottom sheet. */
+export function showAdaptiveModal<T = void>(
+  build: (close: CloseModal<T>) => ReactNode,
+  options: AdaptiveModalOptions = {},
+): Promise<T | undefined> {
+  return BaseResponsiveFramework.isSmallThanTablet()
+    ? show('sheet', build, { isScrollControlled: true, ...options })
+    : show('dialog', build, options);
+}
+
+/** Always a bottom sheet, whatever the window's width. */
+export function showSheetOrDialog<T = void>(
+  build: (close: CloseModal<T>) => ReactNode,
+  options: SheetOptions = {},
+): Promise<T | undefined> {
+  return show('sheet', build, options);
+}
+
+/** Always a dialog in the middle, whatever the window's width: for a short question or a wait. */
+export function showDialog<T = void>(
+  build: (close: CloseModal<T>) => ReactNode,
+  options: DialogOptions = {},
+): Promise<T | undefined> {
+  return show('dialog', build, options);
+}
+
+/** For a back press: takes the topmost modal away. True when the press was meant for one. */
+export function dismissTopModal(): boolean {
+  const top = openModals.value.at(-1);
+  top?.dismiss();
+  return top !== undefined;
+}
+
+function show<T>(
+  kind: OpenModal['kind'],
+  build: (close: CloseModal<T>) => ReactNode,
+  options: OpenModal['options'],
+): Promise<T | undefined> {
+  return new Promise((resolve) => {
+    const id = nextId++;
+    const close: CloseModal<T> = (result) => {
+      openModals.next(openModals.value.filter((modal) => modal.id !== id));
+      resolve(result);
+    };
+    const dismiss = () => {
+      if (options.dismissible !== false) close();
+    };
+    openModals.next([...openModals.value, { id, kind, options, content: build(close), dismiss }]);
+  });
+}

@@ -1,0 +1,56 @@
+import { describe, expect, it } from 'vitest';
+import { PttLocalizations, t } from './PttLocalizations.ts';
+import { addTexts } from './textTable.ts';
+
+describe('PttLocalizations', () => {
+  it('looks a text up in its own language, then in English, and gives the key when there is none', () => {
+    addTexts('fa', { exit: { title: 'خروج؟' } });
+    const persian = new PttLocalizations('fa-IR');
+
+    expect(persian.text('exit.title')).toBe('خروج؟');
+    expect(persian.text('exit.cancel')).toBe('Cancel');
+    expect(persian.text('exit.constructor')).toBe('exit.constructor');
+    expect(new PttLocalizations('de').text('exit.title')).toBe('Exit app?');
+    expect(t('exit.title')).toBe('Exit app?');
+  });
+
+  it('has the texts of the home screen once the signed-in part is loaded', async () => {
+    expect(t('ptt.chat')).toBe('ptt.chat');
+    await import('./homeTexts.ts');
+    expect(t('ptt.chat')).toBe('Chat');
+  });
+
+  it('fills placeholders with values just as they are', () => {
+    addTexts('en', { sample: { text: '{name} asked {name}, {n} times' } });
+    const texts = new PttLocalizations('en');
+
+    expect(texts.format('sample.text', { name: "{n} $& $'", n: 3 })).toBe(
+      "{n} $& $' asked {n} $& $', 3 times",
+    );
+    expect(texts.format('sample.text', { n: 0 })).toBe('{name} asked {name}, 0 times');
+    expect(texts.versionMessage(true, '1.6.0')).toBe('A new version (1.6.0) is required to continue.');
+  });
+
+  it('leaves no value out unnoticed', () => {
+    expect(t('guest.visiting', { branch: 'Harbour' })).toBe('Visiting Harbour');
+    // @ts-expect-error A text with a placeholder needs its value.
+    expect(t('guest.visiting')).toBe('Visiting {branch}');
+  });
+
+  it.each([
+    ['fa', 'rtl'],
+    ['iw', 'rtl'],
+    ['en-GB', 'ltr'],
+    ['tr', 'ltr'],
+  ])('writes %s %s', (locale, direction) => {
+    expect(new PttLocalizations(locale).textDirection).toBe(direction);
+  });
+
+  it.each([
+    ['de', 'en'],
+    ['fa-IR', 'fa'],
+    [undefined, 'en'],
+  ])('answers a device set to %s in %s', (locale, expected) => {
+    expect(PttLocalizations.resolve(locale, ['en', 'fa'])).toBe(expected);
+  });
+});

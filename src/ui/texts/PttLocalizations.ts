@@ -1,0 +1,77 @@
+import { appLanguageController } from './appLanguageController.ts';
+import { startTexts } from './startTexts.ts';
+import type { AnyTextKey, PlaceholderOf, TextKey } from './TextKey.ts';
+import { addTexts, findText } from './textTable.ts';
+
+addTexts('en', startTexts);
+
+/** What goes in for the placeholders of a text: `{ name: 'Ada' }` for "{name}". */
+export type TextValues = Readonly<Record<string, string | number>>;
+
+const rightToLeft = new Set(['ar', 'fa', 'he', 'ps', 'ur']);
+
+/** The texts of one language. Code that must speak a fixed one makes its own. */
+export class PttLocalizations {
+  readonly locale: string;
+  private readonly language: string;
+
+  constructor(locale: string) {
+    this.locale = locale;
+    this.language = languageOf(locale);
+  }
+
+  /** The texts in the app's language. */
+  static of(): PttLocalizations {
+    return ofTheApp;
+  }
+
+  /** A key that has no text is shown as it is. */
+  text(key: string): string {
+    return findText(this.language, key) ?? key;
+  }
+
+  /** Values go in as they are: whoever is called "{n}" keeps that name. */
+  format(key: string, values: TextValues): string {
+    return this.text(key).replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+      Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+    );
+  }
+
+  versionMessage(force: boolean, version: string): string {
+    return this.format(force ? 'update.forceMessage' : 'update.optionalMessage', { version });
+  }
+
+  get textDirection(): 'ltr' | 'rtl' {
+    return PttLocalizations.directionFor(this.locale);
+  }
+
+  static directionFor(locale: string): 'ltr' | 'rtl' {
+    return rightToLeft.has(languageOf(locale)) ? 'rtl' : 'ltr';
+  }
+
+  /** The first supported locale of the same language, otherwise the first one. */
+  static resolve(locale: string | undefined, supported: readonly [string, ...string[]]): string {
+    const language = locale && languageOf(locale);
+    return supported.find((candidate) => languageOf(candidate) === language) ?? supported[0];
+  }
+}
+
+/** Old codes are read as today's: "iw" is "he". */
+function languageOf(locale: string): string {
+  return new Intl.Locale(locale).language;
+}
+
+let ofTheApp = new PttLocalizations(appLanguageController.value);
+appLanguageController.subscribe((locale) => {
+  ofTheApp = new PttLocalizations(locale);
+});
+
+/** A text in the app's language: `t('exit.title')`, `t('signOut.toOtherAccount', { name })`. */
+export function t(key: TextKey): string;
+export function t<K extends AnyTextKey>(
+  key: K,
+  values: Readonly<Record<PlaceholderOf<K>, string | number>>,
+): string;
+export function t(key: string, values: TextValues = {}): string {
+  return ofTheApp.format(key, values);
+}

@@ -1,0 +1,9 @@
+export const address = {
+  label: 'Server URL',
+  hint: 'panel.example.com/ABC123, an IP, or a panel code',
+  helper: 'The server address your manager gave you. A short panel code also works.',
+  enter: 'Enter your server address',
+  notAnAddress: 'That is not a server address. It looks like panel.example.com',
+  onlyHttps: 'Only https addresses work. Type the address without {scheme}://',
+  badPort: 'The port must be a number from 1 to 65535',
+} as const;

@@ -1,0 +1,18 @@
+export const me = {
+  'report.title': 'Report a problem',
+  editProfile: 'Edit profile',
+  changePicture: 'Change picture',
+  'close.confirm': 'Close',
+  'signOut.thisAccount': 'this account',
+  'signOut.holding': 'Signing you out…',
+  'picture.sendForChecking': 'Send for checking',
+  'report.sent': 'Thanks, your report was sent. Follow it under Your reports.',
+  'report.sentRef': 'Thanks, your report was sent (Ref {ref}). Follow it under Your reports.',
+  'report.failed': "Couldn't send the report. Check your connection and try again.",
+  reportsHint: 'What you sent, and where each has got to',
+  accounts: 'Accounts',
+  'accounts.add': 'Add account',
+  'accounts.removeTitle': 'Remove account',
+  'accounts.removeBody': 'Remove {name} from this device? You can sign in again later.',
+  teamRank: 'Team',
+} as const;

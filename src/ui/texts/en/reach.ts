@@ -1,0 +1,11 @@
+export const reach = {
+  title: 'Reaching this phone',
+  'notices.on': 'On.',
+  'notices.off': 'Off. Nothing from Corvane can appear.',
+  'battery.title': 'Battery',
+  'battery.on': 'Unrestricted. Calls still arrive after hours of quiet.',
+  'battery.off': 'Restricted. After hours of quiet, calls may not arrive.',
+  change: 'Change',
+  'microphone.on': 'Allowed. You can be heard on calls and channels.',
+  'microphone.off': 'Not allowed. Nobody can hear you on a call until it is.',
+} as const;

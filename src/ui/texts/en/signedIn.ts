@@ -1,0 +1,3 @@
+export const signedIn = {
+  passwordSaved: 'Password saved',
+} as const;

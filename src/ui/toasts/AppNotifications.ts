@@ -1,0 +1,194 @@
+import type { ComponentType, SVGProps } from 'react';
+import { BehaviorSubject } from 'rxjs';
+
+export type AppToastType = 'info' | 'success' | 'warning' | 'error';
+export type AppToastPriority = 'normal' | 'high' | 'critical';
+export type AppToastIcon = ComponentType<SVGProps<SVGSVGElement>>;
+
+export interface ToastOptions {
+  type?: AppToastType | undefined;
+  title?: string | undefined;
+  icon?: AppToastIcon | undefined;
+  /** Toasts with the same key tell of the same event and share one card. */
+  dedupeKey?: string | undefined;
+  priority?: AppToastPriority | undefined;
+  /** How long the card stays, in milliseconds, before its priority lengthens that. */
+  duration?: number | undefined;
+  actionLabel?: string | undefined;
+  onAction?: (() => void) | undefined;
+}
+
+export interface AppToast {
+  readonly id: number;
+  readonly key: string;
+  readonly message: string;
+  readonly title: string | undefined;
+  readonly type: AppToastType;
+  readonly priority: AppToastPriority;
+  readonly icon: AppToastIcon | undefined;
+  readonly duration: number;
+  readonly createdAt: number;
+  readonly action: { readonly label: string; readonly run: () => void } | undefined;
+  /** How often the event has happened. Each time, the card on screen stays for its whole time again. */
+  readonly repeatCount: BehaviorSubject<number>;
+}
+
+const mostShowing = 3;
+const mostWaiting = 20;
+const staleAfter = 30_000;
+const quietFor = 6000;
+const manyQuietKeys = 64;
+const rank = { normal: 0, high: 1, critical: 2 } as const;
+
+/**
+ * Tells the person what came of something, in short cards over every page. Few at a time, the important
+ * ones first; an event that repeats itself is one card with a count, and one just dismissed stays quiet.
+ */
+export class AppNotifications {
+  static readonly instance = new AppNotifications();
+
+  /** The cards on screen, the oldest first. */
+  readonly showing = new BehaviorSubject<readonly AppToast[]>([]);
+  private waiting: AppToast[] = [];
+  private readonly quietUntil = new Map<string, number>();
+  private readonly suppressed = new Map<string, number>();
+  private hosts = 0;
+  private nextId = 0;
+
+  show(message: string, options: ToastOptions = {}): void {
+    const { type = 'info', duration = 4000, actionLabel, onAction } = options;
+    const text = message.trim();
+    if (!text || this.hosts === 0) return;
+    const key = options.dedupeKey?.trim() || text;
+    const priority = options.priority ?? (type === 'warning' || type === 'error' ? 'high' : 'normal');
+
+    const same =
+      this.showing.value.find((toast) => toast.key === key) ??
+      this.showing.value.find((toast) => toast.message === text) ??
+      this.waiting.find((toast) => toast.key === key || toast.message === text);
+    if (same) {
+      same.repeatCount.next(same.repeatCount.value + 1);
+      return;
+    }
+
+    const now = Date.now();
+    const unseen = this.suppressed.get(key) ?? 0;
+    if (priority !== 'critical' && (this.quietUntil.get(key) ?? 0) > now) {
+      this.suppressed.set(key, unseen + 1);
+      return;
+    }
+    this.suppressed.delete(key);
+    this.admit({
+      id: this.nextId++,
+      key,
+      message: text,
+      title: options.title?.trim() || undefined,
+      type,
+      priority,
+      icon: options.icon,
+      duration,
+      createdAt: now,
+      action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
+      repeatCount: new BehaviorSubject(unseen + 1),
+    });
+  }
+
+  info(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon'> = {}): void {
+    this.show(message, { ...options, type: 'info' });
+  }
+
+  success(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon'> = {}): void {
+    this.show(message, { ...options, type: 'success' });
+  }
+
+  warning(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon' | 'title'> = {}): void {
+    this.show(message, { ...options, type: 'warning' });
+  }
+
+  error(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon'> = {}): void {
+    this.show(message, { ...options, type: 'error' });
+  }
+
+  /** For what nobody may miss: never displaced, never dropped, never kept quiet. */
+  critical(message: string, dedupeKey: string, options: Pick<ToastOptions, 'icon'> = {}): void {
+    this.show(message, { ...options, dedupeKey, type: 'error', priority: 'critical' });
+  }
+
+  /** The event is over: should it happen again, that is news. */
+  resolve(dedupeKey: string): void {
+    this.quietUntil.delete(dedupeKey.trim());
+    this.suppressed.delete(dedupeKey.trim());
+  }
+
+  clear(): void {
+    this.waiting = [];
+    this.quietUntil.clear();
+    this.suppressed.clear();
+    this.showing.next([]);
+  }
+
+  /** A card has left the screen. */
+  remove(id: number): void {
+    const gone = this.showing.value.find((toast) => toast.id === id);
+    if (!gone) return;
+    this.quietUntil.set(gone.key, Date.now() + quietFor);
+    this.forgetExpiredQuietKeys();
+    this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
+  }
+
+  /** Toasts raised while nobody draws them are dropped. Returns how the host takes its leave. */
+  hostIsPresent(): () => void {
+    this.hosts++;
+    return () => void this.hosts--;
+  }
+
+  private admit(toast: AppToast): void {
+    const showing = this.showing.value;
+    if (showing.length < mostShowing) {
+      this.showing.next([...showing, toast]);
+      return;
+    }
+    const displaced = lowest(showing.filter((other) => rank[other.priority] < rank[toast.priority]));
+    this.enqueue(displaced ?? toast);
+    if (displaced) this.showing.next([...showing.filter((other) => other !== displaced), toast]);
+  }
+
+  private enqueue(toast: AppToast): void {
+    this.waiting.push(toast);
+    if (this.waiting.length <= mostWaiting) return;
+    const dropped = lowest(this.waiting.filter(({ priority }) => priority !== 'critical'));
+    this.waiting = this.waiting.filter((other) => other !== dropped);
+  }
+
+  /** What waits never has the key of a card on screen: a repeat is counted there and makes no new toast. */
+  private promoteFromQueue(showing: readonly AppToast[]): void {
+    const oldest = Date.now() - staleAfter;
+    const fresh = this.waiting.filter(
+      ({ priority, createdAt }) => priority === 'critical' || createdAt >= oldest,
+    );
+    const next = fresh
+      .toSorted((a, b) => rank[b.priority] - rank[a.priority])
+      .slice(0, mostShowing - showing.length);
+    this.waiting = fresh.filter((toast) => !next.includes(toast));
+    this.showing.next([...showing, ...next]);
+  }
+
+  private forgetExpiredQuietKeys(): void {
+    if (this.quietUntil.size < manyQuietKeys) return;
+    const now = Date.now();
+    for (const [key, until] of this.quietUntil) if (until <= now) this.quietUntil.delete(key);
+    for (const key of this.suppressed.keys()) if (!this.quietUntil.has(key)) this.suppressed.delete(key);
+  }
+}
+
+/** The least important; among equals the earliest. */
+function lowest(toasts: readonly AppToast[]): AppToast | undefined {
+  return toasts.toSorted((a, b) => rank[a.priority] - rank[b.priority])[0];
+}
+
+/** The card's time on screen. Who sees no animations, or moves through the app by ear, gets twice as long. */
+export function visibleFor(toast: AppToast, slower: boolean): number {
+  const factor = { normal: 1, high: 1.5, critical: 2.5 }[toast.priority];
+  const repeated = toast.repeatCount.value > 1 ? 1000 : 0;
+  return toast.duration * factor * (slower ? 2 : 1) + repeated;
+}

@@ -1,0 +1,89 @@
+import { type CSSProperties, useEffect, useState } from 'react';
+import CheckCircle from '~icons/material-symbols/check-circle-rounded';
+import Close from '~icons/material-symbols/close-rounded';
+import ErrorIcon from '~icons/material-symbols/error-rounded';
+import Info from '~icons/material-symbols/info-rounded';
+import Warning from '~icons/material-symbols/warning-outline-rounded';
+import { Button } from '../controls/Button.tsx';
+import { IconButton } from '../controls/IconButton.tsx';
+import { readableAccent } from '../theme/colourRules.ts';
+import { useValue } from '../useValue.ts';
+import { type AppToast, visibleFor } from './AppNotifications.ts';
+import styles from './ToastCard.module.css';
+
+const looks = {
+  info: { Icon: Info, accent: 'var(--primary)' },
+  success: { Icon: CheckCircle, accent: readableAccent('#2fbf71') },
+  warning: { Icon: Warning, accent: readableAccent('#f0a020') },
+  error: { Icon: ErrorIcon, accent: 'var(--error)' },
+};
+
+/** As long as the animation of the stylesheet. */
+const leavingTakes = 260;
+
+export function ToastCard({ toast, onGone }: { toast: AppToast; onGone: () => void }) {
+  const { title, message, action, priority } = toast;
+  const times = useValue(toast.repeatCount);
+  const [leaving, setLeaving] = useState(false);
+  const { accent, ...look } = looks[toast.type];
+  const Icon = toast.icon ?? look.Icon;
+  const accentStyle: CSSProperties & { '--accent': string } = { '--accent': accent };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each repeat starts the time anew
+  useEffect(() => {
+    const slower = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const timer = setTimeout(() => setLeaving(true), visibleFor(toast, slower));
+    return () => clearTimeout(timer);
+  }, [toast, times]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it leaves once, whatever is drawn anew meanwhile
+  useEffect(() => {
+    if (!leaving) return;
+    const timer = setTimeout(onGone, leavingTakes);
+    return () => clearTimeout(timer);
+  }, [leaving]);
+
+  return (
+    <div className={styles.place} data-leaving={leaving || undefined} style={accentStyle}>
+      <div className={styles.clip}>
+        <div className={styles.card}>
+          <span className={styles.badge} aria-hidden="true">
+            <Icon />
+          </span>
+          <div
+            className={styles.words}
+            role="status"
+            aria-live={priority === 'critical' ? 'assertive' : 'polite'}
+            aria-label={title ? `${title}. ${message}` : message}
+          >
+            {title && <p className={styles.title}>{title}</p>}
+            <p className={styles.message}>{message}</p>
+          </div>
+          {times > 1 && (
+            <span className={styles.times} role="img" aria-label={`happened ${times} times`}>
+              ×{times}
+            </span>
+          )}
+          <IconButton
+            className={styles.close}
+            label="Dismiss"
+            icon={<Close />}
+            onClick={() => setLeaving(true)}
+          />
+          {action && (
+            <Button
+              className={styles.action}
+              kind="text"
+              onClick={() => {
+                action.run();
+                setLeaving(true);
+              }}
+            >
+              {action.label}
+            </Button>
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,22 @@
+import { useLayoutEffect } from 'react';
+import { createPortal } from 'react-dom';
+import { useValue } from '../useValue.ts';
+import { AppNotifications } from './AppNotifications.ts';
+import { ToastCard } from './ToastCard.tsx';
+import styles from './ToastHost.module.css';
+
+/** Draws the toasts over every page and modal. The app's root holds one, before its pages. */
+export function ToastHost({ notifications = AppNotifications.instance }) {
+  const showing = useValue(notifications.showing);
+  useLayoutEffect(() => notifications.hostIsPresent(), [notifications]);
+
+  return createPortal(
+    // An open dialog silences the page around it, but nothing that says how it speaks.
+    <div className={styles.host} aria-live="off" data-over-modals>
+      {showing.map((toast) => (
+        <ToastCard key={toast.id} toast={toast} onGone={() => notifications.remove(toast.id)} />
+      ))}
+    </div>,
+    document.body,
+  );
+}
