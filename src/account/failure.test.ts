@@ -46,6 +46,7 @@ describe('plainFailureMessage', () => {
       'The server took too long to answer. Check the connection and try again.',
     ],
     ['no connection', without('ERR_NETWORK'), /^Could not reach that server\./],
+    ['a page that cannot fetch', new TypeError('Failed to fetch'), /^Could not reach that server\./],
     ['a cancelled request', new axios.CanceledError(), 'That was cancelled.'],
     ['a refusal without an answer', without('ERR_BAD_RESPONSE'), 'That server did not accept the request.'],
     ['an unknown failure by its cause', without(undefined, new SyntaxError()), /could not read/],

@@ -5,6 +5,14 @@ import { CustomerBootstrapTrustException } from './trust/CustomerBootstrapTrustE
 /** What a use case gives: its result, or why there is none. It never throws. */
 export type Result<T> = { ok: true; value: T } | { ok: false; failure: Failure };
 
+export interface BaseUseCase<Params, T> {
+  execute(params: Params): Promise<Result<T>>;
+}
+
+export interface BaseUseCaseNoParams<T> {
+  execute(): Promise<Result<T>>;
+}
+
 /** The message is shown to the user as it is. */
 export type Failure = PlainFailure | SignInRefusedFailure;
 

@@ -1,3 +1,4 @@
+import '../ui/texts/homeTexts.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
 
 export default function MyApp() {
