@@ -1,10 +1,15 @@
-import '../ui/texts/homeTexts.ts';
-import { PageBackground } from '../ui/theme/PageBackground.tsx';
+import { RouterProvider } from 'react-router/dom';
+import { ModalHost } from '../ui/layout/ModalHost.tsx';
+import { ToastHost } from '../ui/toasts/ToastHost.tsx';
+import { getGoRouter } from './router.tsx';
 
+/** The app itself, once the start-up is done: its pages, and what lies over them. */
 export default function MyApp() {
   return (
-    <PageBackground>
-      <main>Corvane</main>
-    </PageBackground>
+    <>
+      <RouterProvider router={getGoRouter()} />
+      <ModalHost />
+      <ToastHost />
+    </>
   );
 }

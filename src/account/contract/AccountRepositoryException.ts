@@ -1,4 +1,4 @@
-import { customerServerName } from '../../network/customerServerName.ts';
+import { serverProductName } from '../../ui/texts/serverProductName.ts';
 import type {
   CustomerErrorClassification,
   CustomerErrorState,
@@ -40,12 +40,12 @@ export class AccountRepositoryException extends Error {
 
   /** The server let the account in but sent nothing to stay in with. */
   static missingSession(after: 'login' | 'refresh' | 'guest sign in'): AccountRepositoryException {
-    const message = `${customerServerName} ${after} did not include a usable session.`;
+    const message = `${serverProductName} ${after} did not include a usable session.`;
     return new AccountRepositoryException({ code: 'missing_session', message });
   }
 
   static unreadableChannels(): AccountRepositoryException {
-    const message = `${customerServerName} returned an unreadable channel list.`;
+    const message = `${serverProductName} returned an unreadable channel list.`;
     return new AccountRepositoryException({ code: 'malformed_channels_response', message });
   }
 }

@@ -12,7 +12,7 @@ export function unreadable(message: string): never {
 export type JsonObject = Readonly<Record<string, unknown>>;
 
 export function jsonObject(value: unknown): JsonObject {
-  return readObject(value) ?? unreadable('The document must be an object.');
+  return readObject(value) ?? unreadable('An object was expected.');
 }
 
 /** Some servers send a number where a text is meant. What is missing has an empty text. */

@@ -1,4 +1,4 @@
-import { customerServerName } from '../../network/customerServerName.ts';
+import { serverProductName } from '../../ui/texts/serverProductName.ts';
 import type {
   CustomerErrorClassification,
   CustomerErrorState,
@@ -33,7 +33,7 @@ export const commonErrors = {
     code: 'request_rejected',
     ...stops('requestRejected', 'supportRequired'),
     title: 'Request rejected',
-    message: `${customerServerName} rejected the request.`,
+    message: `${serverProductName} rejected the request.`,
   },
   requestCancelled: {
     code: 'request_cancelled',
@@ -111,26 +111,26 @@ export const commonErrors = {
   networkUnavailable: {
     code: 'network_unavailable',
     ...passes('networkUnavailable', 'connectionUnavailable'),
-    title: `${customerServerName} unavailable`,
+    title: `${serverProductName} unavailable`,
     message: 'Check your connection and try again.',
   },
   timeout: {
     code: 'timeout',
     ...passes('timeout', 'connectionUnavailable'),
     title: 'Request timed out',
-    message: `${customerServerName} did not respond in time. Try again.`,
+    message: `${serverProductName} did not respond in time. Try again.`,
   },
   serviceUnavailable: {
     code: 'service_unavailable',
     ...passes('serviceUnavailable', 'retryLater'),
     title: 'Service unavailable',
-    message: `${customerServerName} is unavailable. Please try again later.`,
+    message: `${serverProductName} is unavailable. Please try again later.`,
   },
   serverError: {
     code: 'server_error',
     ...passes('serverError', 'retryLater'),
     title: 'Service error',
-    message: `${customerServerName} could not complete the request. Try again.`,
+    message: `${serverProductName} could not complete the request. Try again.`,
   },
   unknown: {
     code: 'unknown_error',
@@ -145,7 +145,7 @@ export const commonErrors = {
     code: 'malformed_response',
     ...stops('malformedResponse', 'supportRequired'),
     title: 'Service response unavailable',
-    message: `Corvane could not read the ${customerServerName} response.`,
+    message: `Corvane could not read the ${serverProductName} response.`,
   },
 } satisfies Record<string, CustomerErrorKind>;
 

@@ -7,7 +7,7 @@ function Example() {
   return (
     <>
       <MeasuredSize onSizeChanged={setSize}>
-        <textarea aria-label="Drag my corner" rows={3} defaultValue="Drag my corner" />
+        <textarea defaultValue="Drag my corner" aria-label="Drag my corner" style={{ width: '100%' }} />
       </MeasuredSize>
       <output>
         {size.width} × {size.height}

@@ -1,4 +1,4 @@
-import ContentCopy from '~icons/material-symbols/content-copy-rounded';
+import ContentCopy from '~icons/material-symbols/content-copy-outline-rounded';
 import { AppNotifications } from '../toasts/AppNotifications.ts';
 import styles from './UserHandle.module.css';
 

@@ -13,11 +13,11 @@ export const page: GalleryPage = {
           background: 'repeating-linear-gradient(45deg, var(--primary) 0 4px, var(--surface) 4px 16px)',
         }}
       >
-        <div style={{ borderRadius: 14, background: 'color-mix(in srgb, var(--surface) 82%, transparent)' }}>
-          <WebSafeBlur sigma={16}>
-            <p style={{ padding: 16 }}>Still easy to read</p>
-          </WebSafeBlur>
-        </div>
+        <WebSafeBlur sigma={16}>
+          <p style={{ padding: 16, background: 'color-mix(in srgb, var(--surface) 70%, transparent)' }}>
+            Still easy to read
+          </p>
+        </WebSafeBlur>
       </div>
     ),
   },

@@ -1,0 +1,120 @@
+import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AccountProfileEntity } from './AccountProfileEntity.ts';
+import { CustomerAccountScope } from './CustomerAccountScope.ts';
+import { parseIsoDate } from './contract/isoDate.ts';
+import { GuestVisit } from './GuestVisit.ts';
+import { SessionState } from './SessionState.ts';
+import { storedAccounts } from './storedAccounts.ts';
+import { forgetTheAccount } from './whenAnAccountLeaves.ts';
+
+type Store = SharedPrefsStorageService;
+
+/** A session that is about to end is no way in any more. */
+const leastTimeLeft = 30_000;
+const signingOutTakes = 30_000;
+const endIsNewsFor = 120_000;
+
+const never = Number.NEGATIVE_INFINITY;
+let signOutChosenAt = never;
+let endedByServerAt = never;
+
+/** What the stored keys say about the way into the app, at once and without asking the server. */
+export const BootstrapRouteGuard = {
+  hasTrustedActiveBootstrap: (store: Store): boolean =>
+    store.getBoolValue('active_bootstrap_trusted') &&
+    timeLeft(store, 'active_bootstrap_trust_expires_at') > 0 &&
+    AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(
+      store.getStringValue('active_base_url') ?? '',
+    ) &&
+    AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(store.getStringValue('active_socket_url') ?? ''),
+
+  /** The session runs on, or can be renewed. */
+  hasRecoverableCustomerSession: (store: Store): boolean =>
+    (store.getBoolValue('api_session_present') &&
+      timeLeft(store, 'api_session_expires_at') > leastTimeLeft) ||
+    store.getBoolValue('api_refresh_session_present'),
+
+  hasRoutableSignedInAccount(store: Store): boolean {
+    const mode = authMode(store);
+    return (
+      store.getBoolValue('is_user_login') &&
+      (mode === 'logged_in' || (mode === 'guest' && GuestVisit.isLive)) &&
+      BootstrapRouteGuard.hasRecoverableCustomerSession(store) &&
+      activeAccountCanEnterApp(store)
+    );
+  },
+
+  /** A guest visit that an earlier run of the app left behind. */
+  isStoredGuestVisit: (store: Store): boolean => !GuestVisit.isLive && authMode(store) === 'guest',
+
+  claimsASignIn: (store: Store): boolean =>
+    store.getBoolValue('is_user_login') ||
+    authMode(store) !== '' ||
+    CustomerAccountScope.activeAccountId(store) !== null,
+
+  /** Whether the person still has to be told that the server signed them out. */
+  get sessionWasEndedByServer(): boolean {
+    return Date.now() - endedByServerAt <= endIsNewsFor;
+  },
+
+  sessionEndWasTold(): void {
+    endedByServerAt = never;
+  },
+
+  /** Called first when the person signs out: what the server then refuses is no news to them. */
+  signOutWasChosen(): void {
+    signOutChosenAt = Date.now();
+    endedByServerAt = never;
+  },
+
+  /** Every way out of the app ends here. The account stays in the list, so that it can be picked again. */
+  async clearStaleSignIn(
+    store: Store,
+    { clearSecureSession = true, endedByServer = false } = {},
+  ): Promise<void> {
+    const claimed = BootstrapRouteGuard.claimsASignIn(store);
+    if (claimed && endedByServer && Date.now() - signOutChosenAt >= signingOutTakes) {
+      endedByServerAt = Date.now();
+    }
+    GuestVisit.ended();
+    // In one go, since nobody waits for it: a sign-in that follows at once must not lose its keys to it.
+    await Promise.all([
+      store.setBoolValue('is_user_login', false),
+      store.setBoolValue('must_change_password', false),
+      store.removeKey('auth_mode'),
+      CustomerAccountScope.clearActiveAccountForServer(store, CustomerAccountScope.activeServerId(store)),
+      CustomerAccountScope.clearActiveRuntime(store, { clearSecureSession }),
+    ]);
+    await forgetTheAccount(store);
+    if (claimed) SessionState.instance.next();
+  },
+
+  async clearActiveBootstrap(store: Store): Promise<void> {
+    await Promise.all(activeBootstrapKeys.map((key) => store.removeKey(key)));
+  },
+};
+
+const activeBootstrapKeys = [
+  'active_server_id',
+  'active_base_url',
+  'active_socket_url',
+  'active_bootstrap_trusted',
+  'active_bootstrap_trust_expires_at',
+  'active_bootstrap_diagnostic_code',
+];
+
+function authMode(store: Store): string {
+  return store.getStringValue('auth_mode')?.trim() ?? '';
+}
+
+function timeLeft(store: Store, key: string): number {
+  return (parseIsoDate(store.getStringValue(key) ?? '')?.getTime() ?? never) - Date.now();
+}
+
+function activeAccountCanEnterApp(store: Store): boolean {
+  const serverId = CustomerAccountScope.activeServerId(store);
+  const accountId = CustomerAccountScope.activeAccountId(store);
+  const account = storedAccounts.read(store).find((one) => one.id === accountId && one.serverId === serverId);
+  return account !== undefined && AccountProfileEntity.canEnterApp(account);
+}

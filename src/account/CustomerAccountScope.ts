@@ -1,0 +1,214 @@
+import { Subject } from 'rxjs';
+import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { ActiveRestrictionStore } from './ActiveRestriction.ts';
+import { ConnectedSystem, connectedSystemKey } from './ConnectedSystem.ts';
+import { GuestVisit } from './GuestVisit.ts';
+import { SessionState } from './SessionState.ts';
+import { forgetTheAccount } from './whenAnAccountLeaves.ts';
+
+type Store = SharedPrefsStorageService;
+
+const secretKeys = [
+  'api_token',
+  'api_refresh_token',
+  'api_token_expires_at',
+  'api_token_type',
+  'rtc_admission_token',
+  'rtc_admission_expires_at',
+];
+const textKeys = [
+  'customer_bootstrap_config',
+  'customer_bootstrap_config_cached_at',
+  'display_name',
+  'active_channel_id',
+  'active_channel_name',
+  'app_permissions',
+  connectedSystemKey,
+  'active_restriction',
+  'avatar_privacy',
+  'my_bio',
+  'my_handle',
+  'active_customer_panel_code',
+  'active_connection_code',
+  'api_session_expires_at',
+  'password_from',
+];
+const flagKeys = ['api_session_present', 'api_refresh_session_present'];
+const uploadLimitKey = 'upload_limit_mb';
+const channelConnectionKeys = ['room_name', 'socket_id'];
+const activeAccountKey = 'active_account_id';
+
+/**
+ * A device can hold accounts on several servers, while most of the app reads one set of plain keys and never asks
+ * whose they are. So each account has a copy of them, named by its scope id, and the values move between the plain
+ * keys and the copies as accounts and servers change.
+ */
+export const CustomerAccountScope = {
+  /** Another account is in force: the plain texts that read differently now. */
+  restored: new Subject<ReadonlySet<string>>(),
+
+  defaultServerId: (): string => `endpoint-profile-${AppEndpointRegistry.resolveCurrent().name}`,
+
+  activeServerId: (store: Store): string =>
+    store.getStringValue('active_server_id')?.trim() || CustomerAccountScope.defaultServerId(),
+
+  activeAccountKeyForServer: (serverId: string): string => `${activeAccountKey}::${normalize(serverId)}`,
+
+  activeAccountIdForServer: (store: Store, serverId: string): string | null =>
+    CustomerAccountScope.ownActiveAccountId(store, serverId) ??
+    (store.getStringValue(activeAccountKey)?.trim() || null),
+
+  /** Who was active on a server that isn't in force now: only its own key can tell. */
+  ownActiveAccountId: (store: Store, serverId: string): string | null =>
+    store.getStringValue(CustomerAccountScope.activeAccountKeyForServer(serverId))?.trim() || null,
+
+  activeAccountId: (store: Store): string | null =>
+    CustomerAccountScope.activeAccountIdForServer(store, CustomerAccountScope.activeServerId(store)),
+
+  async setActiveAccountForServer(store: Store, accountId: string, serverId: string): Promise<void> {
+    await Promise.all([
+      store.setStringValue(CustomerAccountScope.activeAccountKeyForServer(serverId), accountId),
+      store.setStringValue(activeAccountKey, accountId),
+    ]);
+  },
+
+  async clearActiveAccountForServer(store: Store, serverId: string): Promise<void> {
+    await removeKeys(store, [CustomerAccountScope.activeAccountKeyForServer(serverId), activeAccountKey]);
+  },
+
+  scopeId: (accountId: string, serverId: string): string => `${normalize(serverId)}::${normalize(accountId)}`,
+
+  scopedKey: (key: string, scopeId: string): string => `${key}::${scopeId}`,
+
+  activeScopeId(store: Store): string | null {
+    const accountId = CustomerAccountScope.activeAccountId(store);
+    return accountId && CustomerAccountScope.scopeId(accountId, CustomerAccountScope.activeServerId(store));
+  },
+
+  /** Whose rows are whose in everything that is kept per account. */
+  databaseScopeId: (store: Store | null): string =>
+    (store && CustomerAccountScope.activeScopeId(store)) ?? 'legacy_single_account',
+
+  async writeForActiveAccount(store: Store, key: string, value: string | null): Promise<void> {
+    await putText(store, key, value);
+    await CustomerAccountScope.keepActiveAccountInStep(store, [key]);
+  },
+
+  /** A limit below 1 is none. */
+  async writeUploadLimitForActiveAccount(store: Store, megabytes: number): Promise<void> {
+    const scopeId = CustomerAccountScope.activeScopeId(store);
+    await putLimit(store, uploadLimitKey, megabytes);
+    if (scopeId) await putLimit(store, CustomerAccountScope.scopedKey(uploadLimitKey, scopeId), megabytes);
+  },
+
+  async keepActiveAccountInStep(store: Store, keys: readonly string[]): Promise<void> {
+    const scopeId = CustomerAccountScope.activeScopeId(store);
+    if (!scopeId) return;
+    for (const key of keys) {
+      const copy = CustomerAccountScope.scopedKey(key, scopeId);
+      const value = store.getStringValue(key);
+      if (value !== store.getStringValue(copy)) await putText(store, copy, value);
+    }
+  },
+
+  saveActiveRuntimeToScope: (store: Store, scopeId: string): Promise<void> =>
+    copyRuntime(store, { from: plain, to: copyIn(scopeId) }),
+
+  async restoreRuntimeFromScope(store: Store, scopeId: string): Promise<void> {
+    const before = new Map(textKeys.map((key) => [key, store.getStringValue(key)]));
+    await copyRuntime(store, { from: copyIn(scopeId), to: plain });
+    showRestriction(store);
+    const changed = new Set(textKeys.filter((key) => store.getStringValue(key) !== before.get(key)));
+    if (changed.has(connectedSystemKey)) ConnectedSystem.changes.next(ConnectedSystem.changes.value + 1);
+    CustomerAccountScope.restored.next(changed);
+  },
+
+  async clearActiveRuntime(store: Store, { clearSecureSession = true } = {}): Promise<void> {
+    await Promise.all([
+      clearSecureSession && removeSecrets(store, plain),
+      removeKeys(store, [...textKeys, ...flagKeys, uploadLimitKey, ...channelConnectionKeys]),
+    ]);
+    showRestriction(store);
+  },
+
+  async clearScopedRuntime(store: Store, scopeId: string): Promise<void> {
+    await Promise.all([
+      removeSecrets(store, copyIn(scopeId)),
+      removeKeys(store, [...textKeys, ...flagKeys, uploadLimitKey].map(copyIn(scopeId))),
+    ]);
+  },
+
+  /**
+   * The first half of every change of account or server. The account in force keeps its copy; then its session
+   * leaves the plain keys, before anything can send it to another server or go on with it as another person.
+   */
+  async putActiveAccountAway(store: Store): Promise<void> {
+    const scopeId = CustomerAccountScope.activeScopeId(store);
+    if (scopeId) await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
+    // Its time would run out on whoever is signed in then.
+    GuestVisit.ended();
+    await forgetTheAccount(store);
+    await Promise.all([removeSecrets(store, plain), removeKeys(store, channelConnectionKeys)]);
+  },
+
+  /** The last step when an account comes back with the session that it had. */
+  async accountCameBack(store: Store): Promise<void> {
+    if (store.getStringValue('auth_mode') === 'guest') await store.setStringValue('auth_mode', 'logged_in');
+    SessionState.instance.next();
+  },
+};
+
+type Place = (key: string) => string;
+
+const plain: Place = (key) => key;
+
+const copyIn =
+  (scopeId: string): Place =>
+  (key) =>
+    CustomerAccountScope.scopedKey(key, scopeId);
+
+function normalize(id: string): string {
+  return (id.trim() || 'empty').replace(/[^\w.:-]/g, '_');
+}
+
+/**
+ * The secrets are read first, past the cache, since another window may have renewed the session. The rest then
+ * happens in one go: nobody reads half of one account and half of another.
+ */
+async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place }): Promise<void> {
+  const secrets = await Promise.all(
+    secretKeys.map(async (key) => ({ key, value: await store.getSecureStringValueFresh(from(key)) })),
+  );
+  await Promise.all([
+    ...secrets.map(({ key, value }) =>
+      value?.trim() ? store.setSecureStringValue(to(key), value) : store.removeSecureKey(to(key)),
+    ),
+    ...textKeys.map((key) => putText(store, to(key), store.getStringValue(from(key)))),
+    ...flagKeys.map((key) =>
+      store.getBoolValue(from(key)) ? store.setBoolValue(to(key), true) : store.removeKey(to(key)),
+    ),
+    putLimit(store, to(uploadLimitKey), store.getIntValue(from(uploadLimitKey))),
+  ]);
+}
+
+function putText(store: Store, key: string, value: string | null): Promise<void> {
+  return value === null ? store.removeKey(key) : store.setStringValue(key, value);
+}
+
+function putLimit(store: Store, key: string, value: number): Promise<void> {
+  return value < 1 ? store.removeKey(key) : store.setIntValue(key, value);
+}
+
+function removeSecrets(store: Store, place: Place): Promise<unknown> {
+  return Promise.all(secretKeys.map((key) => store.removeSecureKey(place(key))));
+}
+
+function removeKeys(store: Store, keys: readonly string[]): Promise<unknown> {
+  return Promise.all(keys.map((key) => store.removeKey(key)));
+}
+
+function showRestriction(store: Store): void {
+  ActiveRestrictionStore.instance.update(null);
+  ActiveRestrictionStore.instance.restore(store.getStringValue('active_restriction'));
+}

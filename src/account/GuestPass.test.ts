@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest';
+import { GuestPass } from './GuestPass.ts';
+
+const now = Date.parse('2026-05-01T12:00:00Z');
+
+it('reads the terms of a visit, and trusts the time left more than the clock', () => {
+  const answer = {
+    guest: true,
+    guest_visit: {
+      name: ' Harbour day ',
+      branch_name: 'North',
+      expires_at: '2026-05-01T13:00:00Z',
+      seconds_left: 89.6,
+    },
+    guest_channel: { name: 'Visitors' },
+  };
+  expect(GuestPass.fromLogin(answer, now)).toEqual({
+    visitName: 'Harbour day',
+    channelName: 'Visitors',
+    branchName: 'North',
+    expiresAt: new Date('2026-05-01T12:01:30Z'),
+    mayTalk: true,
+  });
+});
+
+it.each([
+  ['an end', { expires_at: '2026-05-01T13:00:00Z', seconds_left: 0 }, new Date('2026-05-01T13:00:00Z'), true],
+  ['no end that can be read, and silence', { expires_at: 'tonight', may_talk: false }, null, false],
+])('reads a visit with %s', (_what, guest_visit, expiresAt, mayTalk) => {
+  expect(GuestPass.fromLogin({ guest: true, guest_visit }, now)).toMatchObject({ expiresAt, mayTalk });
+});
+
+it('gives no pass to anybody but a guest', () => {
+  expect(GuestPass.fromLogin({ guest: 'true', guest_visit: { name: 'Harbour day' } })).toBeNull();
+});

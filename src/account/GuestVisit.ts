@@ -1,0 +1,49 @@
+import { BehaviorSubject } from 'rxjs';
+import type { GuestPass } from './GuestPass.ts';
+
+const noticeFor = 120_000;
+
+/** The guest visit of this run of the app. It never outlives the run, whatever is stored. */
+class OneGuestVisit {
+  /** The terms of the visit, as long as it lasts. */
+  readonly live = new BehaviorSubject<GuestPass | null>(null);
+  isLive = false;
+  /** What a guest sign-in brought, for the visit that is about to begin. */
+  pendingPass: GuestPass | null = null;
+  /** Set before the visit ends, when the guest asked to leave. */
+  leftByChoice = false;
+
+  private last: { pass: GuestPass | null; endedAt: number } | null = null;
+
+  get pass(): GuestPass | null {
+    return this.live.value;
+  }
+
+  began(): void {
+    this.isLive = true;
+    this.last = null;
+    this.leftByChoice = false;
+    this.live.next(this.pendingPass);
+    this.pendingPass = null;
+  }
+
+  ended(): void {
+    if (this.isLive) this.last = { pass: this.pass, endedAt: Date.now() };
+    this.isLive = false;
+    this.live.next(null);
+  }
+
+  /** A sentence about the visit that has just ended, once. */
+  takeEndedNotice(): string | null {
+    const { last, leftByChoice } = this;
+    this.last = null;
+    this.leftByChoice = false;
+    if (!last || Date.now() - last.endedAt > noticeFor) return null;
+    const where = last.pass?.branchName ? ` to ${last.pass.branchName}` : '';
+    return leftByChoice
+      ? `You have left your guest visit${where}. Thanks for visiting.`
+      : `Your guest visit${where} has ended. Join again as a guest, or sign in if you have an account.`;
+  }
+}
+
+export const GuestVisit = new OneGuestVisit();

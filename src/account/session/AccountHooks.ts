@@ -1,0 +1,43 @@
+import type { JsonObject } from '../contract/contractReaders.ts';
+
+export interface AuditedAction {
+  category: 'login' | 'logout' | 'deviceRegistration' | 'configRefresh';
+  outcome: 'requested' | 'succeeded' | 'denied' | 'failed';
+  trigger?: string;
+  reasonCode?: string;
+}
+
+/** A position of this device that the server could not be told of. */
+export interface MissedFix {
+  accountId: string;
+  latitude: number;
+  longitude: number;
+  accuracy: number | null;
+  source: string;
+}
+
+/** What others do about the account. They live above it, so the app hands them in. */
+export interface AccountHooks {
+  /** The account may enter: its own live line opens. */
+  startLiveLink(): void;
+  recordAction(action: AuditedAction): Promise<unknown>;
+  /** There is a session again that kept reports can be sent with. */
+  sendPendingReports(): void;
+  /** The last word to the server before the session ends. */
+  noteSignedOut(): Promise<unknown>;
+  /** By which the server wakes this device. */
+  pushToken(): string | null;
+  /** What the server says of the signed-in person. */
+  heardOfMe(me: JsonObject): unknown;
+  keepFixForLater(fix: MissedFix): Promise<unknown>;
+}
+
+export const noAccountHooks: AccountHooks = {
+  startLiveLink() {},
+  async recordAction() {},
+  sendPendingReports() {},
+  async noteSignedOut() {},
+  pushToken: () => null,
+  heardOfMe() {},
+  async keepFixForLater() {},
+};

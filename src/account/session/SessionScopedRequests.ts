@@ -1,0 +1,187 @@
+import { type AxiosInstance, CanceledError, isAxiosError } from 'axios';
+import { readObject, readText } from '../../host/readers.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { ActiveRestriction, ActiveRestrictionStore } from '../ActiveRestriction.ts';
+import { AppPermissions } from '../AppPermissions.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
+import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
+import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
+import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
+import { boolMapOrEmpty, type JsonObject, optionalInt, optionalString } from '../contract/contractReaders.ts';
+import { RtcAdmissionResponseModel } from '../contract/RtcAdmissionResponseModel.ts';
+import { CustomerScopedSessionRequestModel } from '../contract/requestBodies.ts';
+import { panelCodeHeader } from '../NamesTheBranch.ts';
+import { saveConnectedSystem } from '../saveConnectedSystem.ts';
+import { type AccountHooks, type MissedFix, noAccountHooks } from './AccountHooks.ts';
+import { customerFailure, readAnswer } from './customerAnswers.ts';
+import { InFlight } from './InFlight.ts';
+import { quietly } from './quietly.ts';
+import { describeDevice, deviceIdKey, thisPlatform } from './thisDevice.ts';
+
+export type ConnectActionCategory = 'login' | 'guest' | 'device_registration' | 'voice';
+export type ConnectActionOutcome = 'succeeded' | 'requested' | 'failed' | 'denied';
+
+export interface ConnectActionDetails {
+  reasonCode?: string | null;
+  deviceFingerprintHash?: string;
+  /** Of the branch that was tried, when it isn't the one in force. */
+  panelCode?: string;
+}
+
+/** What the app asks the customer's server for while somebody is signed in, and what it reports to it. */
+export class SessionScopedRequests {
+  protected readonly http: AxiosInstance;
+  protected readonly store: SharedPrefsStorageService;
+  private readonly hooks: AccountHooks;
+  private readonly admissions = new InFlight<RtcAdmissionResponseModel>();
+
+  constructor(http: AxiosInstance, store: SharedPrefsStorageService, hooks = noAccountHooks) {
+    this.http = http;
+    this.store = store;
+    this.hooks = hooks;
+  }
+
+  loadBootstrapConfig(sessionToken: string): Promise<CustomerBootstrapConfigModel> {
+    const token = sessionToken.trim();
+    const headers = token ? { Authorization: `Bearer ${token}` } : {};
+    const response = this.http.get('/config', { headers });
+    return readAnswer(response, CustomerBootstrapConfigModel.fromJson, 'malformed_bootstrap_config');
+  }
+
+  /** Only an admission that was granted; a refusal is a failure. */
+  requestRtcAdmission(channelId: string, operation = 'push_to_talk'): Promise<RtcAdmissionResponseModel> {
+    const key = [CustomerAccountScope.activeScopeId(this.store), channelId.trim(), operation].join('|');
+    return this.admissions.share(key, async () => {
+      const scope = { channel_id: channelId, operation, media_intent: operation };
+      const admission = await this.ask('/rtc/admission', scope, RtcAdmissionResponseModel.fromJson);
+      if (RtcAdmissionResponseModel.isGranted(admission)) return admission;
+      const denial = CustomerErrorClassification.fromRtcAdmissionDenial(admission.denialCode);
+      throw AccountRepositoryException.fromCustomerError(denial);
+    });
+  }
+
+  /** The answer also brings the news about the account, which is kept whether the channels can be read or not. */
+  async listChannels(): Promise<CustomerChannelListResponseModel> {
+    const scope = { include_offline_policy: true };
+    const answer = await this.ask('/channels/sync', scope, (whole) => whole, 'malformed_channels_response');
+    await this.keepNewsOfTheAccount(answer);
+    try {
+      return CustomerChannelListResponseModel.fromJson(answer);
+    } catch (error) {
+      throw error instanceof SyntaxError ? AccountRepositoryException.unreadableChannels() : error;
+    }
+  }
+
+  /** Tells the server how a sign-in or a connection went. Never fails. */
+  async reportConnectAction(
+    category: ConnectActionCategory,
+    outcome: ConnectActionOutcome,
+    { reasonCode, deviceFingerprintHash, panelCode }: ConnectActionDetails = {},
+  ): Promise<void> {
+    const branch = (panelCode ?? this.store.getStringValue('active_customer_panel_code') ?? '').trim();
+    const report = {
+      action_category: category,
+      action_outcome: outcome,
+      ...(reasonCode && { reason_code: reasonCode }),
+      ...(deviceFingerprintHash && { device_fingerprint_hash: deviceFingerprintHash }),
+      ...(branch && { panel_code: branch }),
+      platform_class: thisPlatform,
+      occurred_at: new Date().toISOString(),
+    };
+    const headers = { [panelCodeHeader]: branch || false };
+    await quietly(() => this.http.post('/reports/client-actions', report, { headers }));
+  }
+
+  /** Whether the server took the position. What it can't be told now is kept for later. */
+  async reportLocationTelemetry(telemetry: JsonObject): Promise<boolean> {
+    const accountId = CustomerAccountScope.activeAccountId(this.store);
+    const options = { corvane_account_scope: this.scopeId, corvane_skip_retry: true };
+    if (!(await this.secret('api_token'))) return false;
+    const body = await this.sessionBody();
+    try {
+      await this.http.post('/telemetry/location', { ...body, telemetry }, options);
+      return true;
+    } catch (error) {
+      if (!isAxiosError(error)) throw error;
+      const fix = accountId && missedFix(accountId, telemetry);
+      if (fix) void quietly(() => this.hooks.keepFixForLater(fix));
+      return false;
+    }
+  }
+
+  /** What arrives after a change of account is nobody's any more, and counts as cancelled. */
+  private async ask<T>(
+    path: string,
+    requestedScope: JsonObject,
+    read: (answer: JsonObject) => T,
+    malformedCode?: string,
+  ): Promise<T> {
+    const asked = this.scopeId;
+    const body = await this.sessionBody(requestedScope);
+    const response = this.http.post(path, body, { corvane_account_scope: asked });
+    const answer = await readAnswer(response, read, malformedCode);
+    if (this.scopeId !== asked) throw customerFailure(new CanceledError());
+    return answer;
+  }
+
+  private async sessionBody(requestedScope?: JsonObject) {
+    const sessionToken = await this.requiredSecret('api_token', 'missing_session_token');
+    const deviceId = await this.requiredSecret(deviceIdKey, 'missing_device_fingerprint');
+    const device = await describeDevice(deviceId);
+    return CustomerScopedSessionRequestModel.toJson({
+      sessionToken,
+      device,
+      ...(requestedScope && { requestedScope }),
+    });
+  }
+
+  protected async secret(key: string): Promise<string> {
+    return (await this.store.getSecureStringValue(key))?.trim() ?? '';
+  }
+
+  private async requiredSecret(key: string, missingCode: string): Promise<string> {
+    return (await this.secret(key)) || sessionIsMissing(missingCode);
+  }
+
+  private get scopeId(): string | null {
+    return CustomerAccountScope.activeScopeId(this.store);
+  }
+
+  /** In one go, so that it all lands with the account that it is about. */
+  private async keepNewsOfTheAccount(answer: JsonObject): Promise<void> {
+    const me = readObject(answer.me);
+    if (!me) return;
+    const { store } = this;
+    const write = (key: string, value: string | null) =>
+      CustomerAccountScope.writeForActiveAccount(store, key, value);
+    const uploadLimit = optionalInt(answer, 'upload_limit_mb') ?? 0;
+    const avatarPrivacy = readText(answer.avatar_privacy);
+    ActiveRestrictionStore.instance.update(ActiveRestriction.fromJson(answer.restriction));
+    await Promise.all([
+      saveConnectedSystem(store, answer.integration),
+      AppPermissions.store(store, boolMapOrEmpty(answer.app_permissions)),
+      uploadLimit > 0 && CustomerAccountScope.writeUploadLimitForActiveAccount(store, uploadLimit),
+      this.hooks.heardOfMe(me),
+      avatarPrivacy && write('avatar_privacy', avatarPrivacy),
+      write('active_restriction', ActiveRestrictionStore.instance.encode()),
+    ]);
+  }
+}
+
+/** The server would answer the same. */
+export function sessionIsMissing(code: string): never {
+  const expired = CustomerErrorClassification.fromCustomerApi(code, { statusCode: 401 });
+  throw AccountRepositoryException.fromCustomerError(expired);
+}
+
+/** Null when it says nowhere, or in a way that nobody can send later. */
+function missedFix(accountId: string, telemetry: JsonObject): MissedFix | null {
+  const latitude = telemetry.lat ?? telemetry.latitude;
+  const longitude = telemetry.lng ?? telemetry.longitude;
+  const accuracy = telemetry.accuracy_m ?? null;
+  const source = telemetry.location_source ?? 'gps';
+  if (typeof latitude !== 'number' || typeof longitude !== 'number' || typeof source !== 'string') return null;
+  if (accuracy !== null && typeof accuracy !== 'number') return null;
+  return { accountId, latitude, longitude, accuracy, source };
+}

@@ -1,0 +1,44 @@
+import { appVersion } from '../../host/appVersion.ts';
+import { ReadableDeviceName } from '../../host/ReadableDeviceName.ts';
+import { customerClientPlatformWords, ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { withLock } from '../../storage/withLock.ts';
+import type { CustomerDeviceDescriptorModel } from '../contract/CustomerDeviceDescriptorModel.ts';
+
+const platform = ThisAppsPlatformDescriptor.legacyPlatform;
+
+/** The server's word for it. */
+export const thisPlatform = customerClientPlatformWords[platform];
+
+export const deviceIdKey = 'customer_device_id';
+
+/** For a sign-in, which may be the first on this device. */
+export function thisDevice(store: SharedPrefsStorageService): Promise<CustomerDeviceDescriptorModel> {
+  return withLock(deviceIdKey, async () => {
+    const known = await store.getSecureStringValueFresh(deviceIdKey);
+    if (known?.trim()) return describeDevice(known);
+    const id = crypto.randomUUID();
+    await store.setSecureStringValue(deviceIdKey, id);
+    return describeDevice(id);
+  });
+}
+
+export async function describeDevice(deviceId: string): Promise<CustomerDeviceDescriptorModel> {
+  return {
+    deviceId,
+    platform,
+    appVersion,
+    deviceModel: `${thisPlatform}_client`,
+    deviceFingerprintHash: await fingerprintHash(deviceId),
+    displayName: await ReadableDeviceName.get(),
+    osName: thisPlatform,
+    clientPlatform: ThisAppsPlatformDescriptor.build(),
+  };
+}
+
+/** The server knows the device by this; the id itself never leaves it. */
+async function fingerprintHash(deviceId: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(deviceId.trim()));
+  const digits = [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0'));
+  return `sha256:${digits.join('')}`;
+}

@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { guard } from './routeGuard.ts';
+
+let store: SharedPrefsStorageService;
+const goTo = (location: string) => guard(store, new URL(location, 'https://corvane.localhost'));
+
+async function trustAServer() {
+  await store.setBoolValue('active_bootstrap_trusted', true);
+  await store.setStringValue('active_bootstrap_trust_expires_at', '2099-01-01T00:00:00Z');
+  await store.setStringValue('active_server_id', 'harbour');
+  await store.setStringValue('active_base_url', 'https://harbour.example/api/customer/v1');
+  await store.setStringValue('active_socket_url', 'wss://harbour.example/rtc/signaling');
+}
+
+async function signIn(authMode = 'logged_in') {
+  await trustAServer();
+  await store.setBoolValue('is_user_login', true);
+  await store.setStringValue('auth_mode', authMode);
+  await store.setBoolValue('api_refresh_session_present', true);
+  await store.setStringValue('active_account_id', 'harbour:7');
+  const account = { id: 'harbour:7', serverId: 'harbour', status: 'approved', authMode: 'logged_in' };
+  await store.setStringValue('account_profiles', JSON.stringify([account]));
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.now() + 3_600_000 });
+  store = await memoryPrefs();
+});
+afterEach(() => {
+  BootstrapRouteGuard.sessionEndWasTold();
+  vi.useRealTimers();
+});
+
+describe('without a trusted server', () => {
+  it.each([
+    ['/', null],
+    ['/splash', null],
+    ['/server_setup?import=x', null],
+    ['/auth', '/server_setup'],
+    ['/change_password', '/server_setup'],
+    ['/ptt', '/server_setup'],
+  ])('%s goes to %s', (from, to) => expect(goTo(from)).toBe(to));
+});
+
+describe('signed out', () => {
+  beforeEach(trustAServer);
+
+  it.each([
+    ['/auth/more', null],
+    ['/server_setup', null],
+    ['/ptt', '/server_setup'],
+    ['/authority', '/server_setup'],
+  ])('%s goes to %s', (from, to) => expect(goTo(from)).toBe(to));
+
+  it('says so within two minutes after the server ended the session', async () => {
+    await signIn();
+    await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+    expect(goTo('/ptt')).toBe('/server_setup?notice=session_ended');
+    expect(goTo('/server_setup?import=x')).toBe('/server_setup?import=x&notice=session_ended');
+    expect(goTo('/server_setup?add=1')).toBeNull();
+    vi.advanceTimersByTime(120_001);
+    expect(goTo('/ptt')).toBe('/server_setup');
+    expect(goTo('/server_setup')).toBeNull();
+  });
+
+  it('clears what is left of a sign-in that leads nowhere', async () => {
+    await signIn();
+    await store.setStringValue('account_profiles', '[]');
+    expect(goTo('/ptt')).toBe('/server_setup');
+    await vi.waitFor(() => expect(store.getBoolValue('is_user_login')).toBe(false));
+  });
+});
+
+describe('signed in', () => {
+  it.each([
+    ['/', null],
+    ['/ptt', null],
+    ['/auth', '/ptt'],
+    ['/server_setup', '/ptt'],
+    ['/server_setup?add=1', null],
+  ])('%s goes to %s', async (from, to) => {
+    await signIn();
+    expect(goTo(from)).toBe(to);
+  });
+
+  it.each([
+    ['/ptt', '/change_password'],
+    ['/settings/about', '/change_password'],
+    ['/change_password', null],
+    ['/server_setup', null],
+  ])('with a new password due, %s goes to %s', async (from, to) => {
+    await signIn();
+    await store.setBoolValue('must_change_password', true);
+    expect(goTo(from)).toBe(to);
+  });
+
+  it('is over for a guest whose visit was in an earlier run', async () => {
+    await signIn('guest');
+    expect(goTo('/server_setup')).toBeNull();
+    expect(goTo('/ptt')).toBe('/server_setup');
+  });
+});

@@ -1,0 +1,53 @@
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
+const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];
+const signInRoutes = ['/server_setup', '/auth'];
+const withoutServer = ['/', '/splash', '/server_setup'];
+
+export function isPublicRoute(path: string): boolean {
+  return publicRoutes.some((route) => path === route || (route !== '/' && path.startsWith(`${route}/`)));
+}
+
+export const isAddAccountRequest = (query: URLSearchParams): boolean => query.get('add') === '1';
+
+/** Where to go instead of this location, or null to stay. The first rule that knows better decides. */
+export function guard(store: SharedPrefsStorageService, { pathname, searchParams }: URL): string | null {
+  const signedIn = () => BootstrapRouteGuard.hasRoutableSignedInAccount(store);
+  const isPublic = isPublicRoute(pathname);
+  const adding = isAddAccountRequest(searchParams);
+  const mustChangePassword = store.getBoolValue('must_change_password');
+
+  if (!withoutServer.includes(pathname) && !BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {
+    return '/server_setup';
+  }
+  if (!isPublic && !signedIn()) {
+    const wasEnded = BootstrapRouteGuard.sessionWasEndedByServer;
+    void BootstrapRouteGuard.clearStaleSignIn(store, {
+      clearSecureSession: BootstrapRouteGuard.hasRecoverableCustomerSession(store),
+    });
+    return wasEnded ? '/server_setup?notice=session_ended' : '/server_setup';
+  }
+  if (
+    pathname === '/server_setup' &&
+    !searchParams.has('notice') &&
+    !adding &&
+    BootstrapRouteGuard.sessionWasEndedByServer &&
+    !signedIn()
+  ) {
+    const query = new URLSearchParams(searchParams);
+    query.set('notice', 'session_ended');
+    return `${pathname}?${query}`;
+  }
+  if (mustChangePassword && !isPublic) return '/change_password';
+  if (
+    !mustChangePassword &&
+    signInRoutes.includes(pathname) &&
+    !adding &&
+    signedIn() &&
+    !BootstrapRouteGuard.isStoredGuestVisit(store)
+  ) {
+    return '/ptt';
+  }
+  return null;
+}

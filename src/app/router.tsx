@@ -1,0 +1,60 @@
+import type { ComponentType } from 'react';
+import { createBrowserRouter, Outlet, type RouteObject, redirect, useBlocker } from 'react-router';
+import { SessionState } from '../account/SessionState.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { BuildErrorBoundary, BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
+import { BackStops } from '../ui/layout/BackStops.ts';
+import { guard } from './routeGuard.ts';
+
+/** A page comes with its own script when it is first opened. */
+function page(path: string, load: () => Promise<ComponentType>): RouteObject {
+  return { path, lazy: async () => ({ Component: await load() }) };
+}
+
+const pages: RouteObject[] = [
+  page('/', async () => (await import('../entry/EntryScreen.tsx')).EntryScreen),
+  page('/splash', async () => (await import('../entry/SplashScreen.tsx')).SplashScreen),
+  page('/auth', async () => (await import('../entry/AuthPage.tsx')).AuthPage),
+  page('/server_setup', async () => (await import('../entry/MergedLoginPage.tsx')).MergedLoginPage),
+  page(
+    '/change_password',
+    async () => (await import('../entry/ChangePasswordScreen.tsx')).RequiredPasswordPage,
+  ),
+  page('/ptt', async () => (await import('../home/PttHomeShell.tsx')).PttHomeShell),
+];
+
+function EveryPage() {
+  useBlocker(({ historyAction }) => historyAction === 'POP' && BackStops.offer());
+  return (
+    <BuildErrorBoundary>
+      <Outlet />
+    </BuildErrorBoundary>
+  );
+}
+
+let router: ReturnType<typeof makeRouter> | undefined;
+
+/** One router for the life of the page, also when the start-up shows the app anew. */
+export function getGoRouter() {
+  router ??= makeRouter();
+  return router;
+}
+
+function makeRouter() {
+  const router = createBrowserRouter([
+    {
+      Component: EveryPage,
+      ErrorBoundary: BuildErrorFallback,
+      HydrateFallback: () => null,
+      loader({ request }) {
+        const instead = guard(prefs(), new URL(request.url));
+        return instead ? redirect(instead) : null;
+      },
+      shouldRevalidate: () => true,
+      children: pages,
+    },
+  ]);
+  // A sign-in that begins or ends somewhere else may close the page that is open.
+  SessionState.instance.subscribe(() => void router.revalidate());
+  return router;
+}

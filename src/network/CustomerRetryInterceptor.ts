@@ -1,0 +1,25 @@
+import { type AxiosInstance, type AxiosResponse, isAxiosError } from 'axios';
+import { CustomerHttpPolicy } from './CustomerHttpPolicy.ts';
+
+/** Sends a failed request again where the policy allows it. */
+export class CustomerRetryInterceptor {
+  private readonly client: AxiosInstance;
+  private readonly retries: number;
+  private readonly delays: readonly number[];
+
+  /** The client must be the one that this is attached to: a repeated request takes the whole way again. */
+  constructor(client: AxiosInstance, retries = 2, delays = CustomerHttpPolicy.retryDelays) {
+    this.client = client;
+    this.retries = retries;
+    this.delays = delays;
+  }
+
+  readonly onError = async (error: unknown): Promise<AxiosResponse> => {
+    if (!isAxiosError(error) || !error.config) throw error;
+    const attempt = error.config.corvane_retry_attempt ?? 0;
+    if (attempt >= this.retries || !CustomerHttpPolicy.shouldRetry(error)) throw error;
+    const wait = CustomerHttpPolicy.waitFor(error) ?? this.delays[attempt] ?? this.delays.at(-1) ?? 0;
+    await new Promise((resolve) => setTimeout(resolve, wait));
+    return this.client.request({ ...error.config, corvane_retry_attempt: attempt + 1 });
+  };
+}
