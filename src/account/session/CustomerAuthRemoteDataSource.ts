@@ -53,6 +53,63 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
     return readAnswer(response, CustomerLoginResponseModel.fromJson);
   }
 
-  async loadGuestAccessAllowed(): Promise<boolean> {
-    ...
+  /** Not when the server can't be asked either. */
+  loadGuestAccessAllowed(): Promise<boolean> {
+    const response = this.http.get('/auth/guest-access');
+    return readAnswer(response, (answer) => answer.allow_guest === true).catch(() => false);
   }
+
+  /** Asks for an account on this device. */
+  submitDeviceRegistration(
+    request: CustomerDeviceRegistrationRequestModel & ForBranch,
+  ): Promise<CustomerDeviceRegistrationResponseModel> {
+    const { contact, device, panelCode } = request;
+    const key = JSON.stringify([contact.trim().toLowerCase(), device.deviceId]);
+    return this.joinRequests.share(key, () => {
+      const body = CustomerDeviceRegistrationRequestModel.toJson(request);
+      const options = { ...forBranch(panelCode), corvane_skip_retry: true };
+      return readAnswer(
+        this.http.post('/registration-requests', body, options).catch(theFirstAnswer),
+        CustomerDeviceRegistrationResponseModel.fromJson,
+        'malformed_device_registration_response',
+      );
+    });
+  }
+
+  /** For the account in force: another account's server must not see the token. */
+  async refreshSession(refreshToken: string): Promise<CustomerLoginResponseModel> {
+    if (!refreshToken) sessionIsMissing('missing_refresh_token');
+    const clientPlatform = ThisAppsPlatformDescriptor.build();
+    const body = CustomerRefreshSessionRequestModel.toJson({ refreshToken, clientPlatform });
+    const response = this.http.post('/session/refresh', body, { corvane_account_scope: this.scopeId });
+    return readAnswer(response, CustomerLoginResponseModel.fromJson);
+  }
+
+  async logout(): Promise<void> {
+    const token = await this.secret('api_token');
+    try {
+      await this.http.post('/auth/logout', token ? { session_token: token } : undefined);
+    } catch (error) {
+      throw customerFailure(error);
+    }
+  }
+}
+
+/** Also when it is none: the branch in force may be another person's. */
+function forBranch(panelCode: string) {
+  return { headers: { [panelCodeHeader]: panelCode.trim() || false } };
+}
+
+/** A device that has asked before is refused, and told how its first request stands. */
+function theFirstAnswer(error: unknown): { data: unknown } {
+  const response = isAxiosError(error) ? error.response : undefined;
+  const body = readObject(response?.data);
+  if (response?.status === 409 && body?.registration_id && readObject(body.approval)) return { data: body };
+  throw error;
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    CustomerAuthRemoteDataSource: CustomerAuthRemoteDataSource;
+  }
+}

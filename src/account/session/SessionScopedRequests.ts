@@ -144,7 +144,7 @@ export class SessionScopedRequests {
     return (await this.secret(key)) || sessionIsMissing(missingCode);
   }
 
-  private get scopeId(): string | null {
+  protected get scopeId(): string | null {
     return CustomerAccountScope.activeScopeId(this.store);
   }
 

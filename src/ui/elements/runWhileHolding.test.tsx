@@ -14,8 +14,11 @@ const gone = () => waitFor(() => expect(screen.queryByRole('dialog')).toBeNull()
 
 it('holds until the operation is over, whatever is pressed, and passes on its failure', async () => {
   let fail = (_reason: Error) => {};
-  const operation = () => new Promise<never>((_done, reject) => void (fail = reject));
-  const result = runWhileHolding('Signing you out…', operation);
+  const result = runWhileHolding('Signing you out…', () => {
+    return new Promise<never>((_done, reject) => {
+      fail = reject;
+    });
+  });
   const overlay = await screen.findByRole('dialog', { name: 'Signing you out…' });
 
   fireEvent.keyDown(overlay, { key: 'Escape' });

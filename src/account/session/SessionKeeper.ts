@@ -1,0 +1,80 @@
+import { getIt } from '../../services.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { parseIsoDate } from '../contract/isoDate.ts';
+import { quietly } from './quietly.ts';
+import { SessionRenewal } from './SessionRenewal.ts';
+
+const looksEvery = 120_000;
+const dueBefore = 600_000;
+const triesAgainAfter = 20_000;
+
+/** Renews the session before it ends. It looks for as long as the app runs. */
+export class SessionKeeper {
+  static readonly instance = new SessionKeeper();
+
+  private store: SharedPrefsStorageService | null = null;
+  private nextTry: ReturnType<typeof setTimeout> | undefined;
+  private busy = false;
+  /** The server has refused this session: it must be renewed, however long it would last. */
+  private insists = false;
+
+  start(store: SharedPrefsStorageService): void {
+    if (this.store) return;
+    this.store = store;
+    setInterval(() => void this.renewIfDueSoon(), looksEvery);
+    this.onResumed();
+  }
+
+  onResumed(): void {
+    void this.renewIfDueSoon();
+    void this.refreshPolicy();
+  }
+
+  static isDueSoon(store: SharedPrefsStorageService): boolean {
+    const endsAt = parseIsoDate(store.getStringValue('api_session_expires_at') ?? '');
+    return (
+      store.getBoolValue('api_session_present') &&
+      store.getBoolValue('api_refresh_session_present') &&
+      endsAt !== null &&
+      endsAt.getTime() <= Date.now() + dueBefore
+    );
+  }
+
+  async renewIfDueSoon(): Promise<void> {
+    const { store } = this;
+    if (!store || this.busy) return;
+    this.insists &&= store.getBoolValue('api_refresh_session_present');
+    if (!this.insists && !SessionKeeper.isDueSoon(store)) return;
+    this.busy = true;
+    const outcome = await SessionRenewal.renew();
+    this.busy = false;
+    if (outcome === 'renewed') this.rest();
+    else this.tryLater();
+  }
+
+  renewSoon(): void {
+    if (!this.store) return;
+    this.rest();
+    this.insists = true;
+    this.tryLater();
+  }
+
+  async refreshPolicy(): Promise<void> {
+    if (getIt.has('AccountRepository')) {
+      await quietly(() => getIt.get('AccountRepository').refreshCustomerPolicy());
+    }
+  }
+
+  private rest(): void {
+    clearTimeout(this.nextTry);
+    this.nextTry = undefined;
+    this.insists = false;
+  }
+
+  private tryLater(): void {
+    this.nextTry ??= setTimeout(() => {
+      this.nextTry = undefined;
+      void this.renewIfDueSoon();
+    }, triesAgainAfter);
+  }
+}
