@@ -1,7 +1,7 @@
-import type { Approval, Branch, Channel, ChannelPermissions, CustomerConfig, Organisation, Person } from './records.ts';
+import type { Branch, Channel, ChannelPermissions, CustomerConfig, Organisation, Person } from './records.ts';
 
-/** Everybody's password: somebody who tries the app types it on a phone, perhaps twice. */
-const password = 'clear skies';
+/** Everybody's password: whoever tries the app types it on a phone, perhaps twice. */
+const password = 'clearskies';
 
 /** The main server's mountain rescue, or the harbour next door, with ids of its own under every other name. */
 export function practiceOrganisation(serverName = 'corvane.localhost'): Organisation {
@@ -24,9 +24,9 @@ function mountainRescue(): Organisation {
     person(5, 'Priya Nair', { role: 'Control room', rank: 9, bio: 'If you can hear me, you are not lost.' }),
     person(6, 'Tomasz Zieliński', { role: 'Climber', rank: 5, team: { name: 'Summit', rank: 8 } }),
     person(7, 'Leila Haddad', { role: 'Climber', rank: 4, team: { name: 'Summit', rank: 4 } }),
-    person(8, 'Kofi Mensah', { role: 'Driver', rank: 3, permissions: { whisper: false, ring_somebody: false } }),
+    person(8, 'Kofi Mensah', { role: 'Driver', rank: 3, permissions: { whisper: false, call_start: false } }),
     person(9, 'Sofia Rossi', { role: 'Lake warden', panelCode: 'LAKESIDE', rank: 5 }),
-    person(10, 'Samuel Osei', { role: 'New rescuer', password: 'first day here', mustChangePassword: true }),
+    person(10, 'Samuel Osei', { role: 'New rescuer', password: 'firstmorning', mustChangePassword: true }),
     person(11, 'Inês Duarte', { role: 'New rescuer', password: null, activationCode: 'SNOW-4182' }),
     person(12, 'Yuki Tanaka', { role: 'Volunteer', approval: 'pending' }),
     person(13, 'Oskar Brandt', { role: 'Volunteer', approval: 'rejected' }),
@@ -95,11 +95,11 @@ function person(id: number, name: string, facts: Partial<Person> & { role: strin
     id,
     name,
     handle,
-    email: `${handle}@tarnfell.example`,
+    email: `${handle}@people.example`,
     password,
     activationCode: null,
     mustChangePassword: false,
-    approval: 'approved' satisfies Approval,
+    approval: 'approved',
     panelCode: 'TARNFELL',
     bio: '',
     rank: 2,

@@ -1,110 +1,116 @@
-import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { AccountLocalDataSource } from './AccountLocalDataSource.ts';
-import { AccountProfileEntity } from './AccountProfileEntity.ts';
-import { AccountProfileModel } from './AccountProfileModel.ts';
-import { AppPermissions } from './AppPermissions.ts';
-import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
+import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
-import { AccountRepositoryException } from './contract/AccountRepositoryException.ts';
-import { CustomerBootstrapConfigModel } from './contract/CustomerBootstrapConfigModel.ts';
-import type { CustomerDeviceDescriptorModel } from './contract/CustomerDeviceDescriptorModel.ts';
-import type { CustomerLoginResponseModel } from './contract/CustomerLoginResponseModel.ts';
-import { GuestVisit } from './GuestVisit.ts';
-import type { ServerProfileLocalDataSource } from './ServerProfileLocalDataSource.ts';
-import { SessionState } from './SessionState.ts';
-import { saveConnectedSystem } from './saveConnectedSystem.ts';
-import { type AccountHooks, type AuditedAction, noAccountHooks } from './session/AccountHooks.ts';
+import { noAccountHooks } from './session/AccountHooks.ts';
+import { type AccountParts, AccountStateError } from './session/AccountParts.ts';
 import { ARemovedAccountSignsOut } from './session/ARemovedAccountSignsOut.ts';
-import type { CustomerAuthRemoteDataSource } from './session/CustomerAuthRemoteDataSource.ts';
-import type { CustomerSessionStore } from './session/CustomerSessionStore.ts';
-import { oneRenewalAtATime } from './session/oneRenewalAtATime.ts';
 import { quietly } from './session/quietly.ts';
-import { endsTheSession, SessionRenewal } from './session/SessionRenewal.ts';
-import { thisDevice } from './session/thisDevice.ts';
+import { renewSession } from './session/renewSession.ts';
+import {
+  type GuestLoginParams,
+  type LoginParams,
+  type SignupParams,
+  signIn,
+  signUp,
+} from './session/signIn.ts';
+import { loadConfig } from './session/whatTheAccountMay.ts';
 import { whenAnAccountLeaves } from './whenAnAccountLeaves.ts';
-
-/** Where somebody wants to come in. It comes into force with the account, and not before. */
-export interface WhichBranch {
-  /** The branch's code; empty for a server that has only one branch. */
-  panelCode: string;
-  /** The server address or panel code as it was typed, tidied. */
-  connectionCode: string;
-}
-
-export interface LoginParams extends WhichBranch {
-  loginIdentifier: string;
-  password: string;
-  /** Only when the account is used for the first time. */
-  activationCode?: string;
-}
-
-export interface GuestLoginParams extends WhichBranch {
-  displayName: string;
-  guestCode: string;
-}
-
-export interface SignupParams extends Pick<WhichBranch, 'panelCode'> {
-  displayName: string;
-  /** The login identifier that the person asks for. */
-  contact: string;
-  password: string;
-}
-
-/** Asked for something that can't be done now. The message can be shown as it is. */
-export class AccountStateError extends Error {
-  override readonly name = 'AccountStateError';
-}
 
 /** Signing out never waits longer for the server: once for the last reports, once for the goodbye. */
 const signingOutWaits = 4_000;
 
 /** The accounts of this device: how they come in, stay in and leave. */
 export class AccountRepository {
-  private readonly store: SharedPrefsStorageService;
-  private readonly accounts: AccountLocalDataSource;
-  private readonly servers: ServerProfileLocalDataSource;
-  private readonly remote: CustomerAuthRemoteDataSource;
-  private readonly sessions: CustomerSessionStore;
-  private readonly hooks: AccountHooks;
+  private readonly parts: AccountParts;
 
-  constructor(parts: {
-    store: SharedPrefsStorageService;
-    accounts: AccountLocalDataSource;
-    servers: ServerProfileLocalDataSource;
-    remote: CustomerAuthRemoteDataSource;
-    sessions: CustomerSessionStore;
-    hooks?: AccountHooks;
-  }) {
-    this.store = parts.store;
-    this.accounts = parts.accounts;
-    this.servers = parts.servers;
-    this.remote = parts.remote;
-    this.sessions = parts.sessions;
-    this.hooks = parts.hooks ?? noAccountHooks;
+  constructor({ hooks = noAccountHooks, ...parts }: Omit<AccountParts, 'hooks'> & Partial<AccountParts>) {
+    this.parts = { ...parts, hooks };
   }
 
-  /** An account that may not enter comes back too, with the reason. It stays in the list. */
+  /** An account that may not enter comes back too, with the reason. */
   login(params: LoginParams): Promise<AccountProfileEntity> {
-    const { loginIdentifier, password: secret, activationCode = null, panelCode, connectionCode } = params;
-    return this.signIn('login', params, async (device, server) => {
-      const answer = await this.remote.login({ loginIdentifier, secret, activationCode, device, panelCode });
-      const host = URL.canParse(server.baseUrl) ? new URL(server.baseUrl).host : null;
-      const code = panelCode.trim();
-      return {
-        answer,
-        who: {
-          name: loginIdentifier,
-          connectionCode: connectionCode.trim() || (host && code ? `${host}/${code}` : null),
-          host,
-        },
-      };
+    const { loginIdentifier, password: secret, activationCode = null, panelCode } = params;
+    return signIn(this.parts, {
+      ...params,
+      category: 'login',
+      name: loginIdentifier,
+      ask: (device) =>
+        this.parts.remote.login({ loginIdentifier, secret, activationCode, device, panelCode }),
     });
   }
 
   guestLogin(params: GuestLoginParams): Promise<AccountProfileEntity> {
-    return this.signIn('guest', params, async (device) => ({
-      answer: await this.remote.guestLogin({ ...params, device }),
-      who: { name: 'guest' },
-    }));
+    return signIn(this.parts, {
+      ...params,
+      category: 'guest',
+      name: 'guest',
+      ask: (device) => this.parts.remote.guestLogin({ ...params, device }),
+    });
+  }
+
+  isGuestAccessAllowed(): Promise<boolean> {
+    return this.parts.remote.loadGuestAccessAllowed();
+  }
+
+  /** Asks for an account. */
+  signup(params: SignupParams): Promise<AccountProfileEntity> {
+    return signUp(this.parts, params);
+  }
+
+  /** Null when there is nobody whose session could be renewed. */
+  refreshSession(): Promise<AccountProfileEntity | null> {
+    return renewSession(this.parts);
+  }
+
+  async refreshCustomerPolicy(): Promise<void> {
+    const token = await this.parts.store.getSecureStringValue('api_token');
+    if (token?.trim()) await loadConfig(this.parts, token);
+  }
+
+  /** The account stays in the list. Whatever the server says to it, nobody is signed in afterwards. */
+  async logoutAccount(id: string): Promise<void> {
+    const { store, accounts, remote, hooks } = this.parts;
+    if (CustomerAccountScope.activeAccountId(store) === id) {
+      await quietly(async () => {
+        await quietly(() => hooks.recordAction({ category: 'logout', outcome: 'requested' }));
+        await hooks.noteSignedOut();
+      }, signingOutWaits);
+      await quietly(() => remote.logout(), signingOutWaits);
+    }
+    await accounts.logoutAccount(id);
+  }
+
+  async deleteAccount(id: string): Promise<void> {
+    const { store, accounts, servers, hooks } = this.parts;
+    const scopeId = CustomerAccountScope.scopeId(id, CustomerAccountScope.activeServerId(store));
+    const isInForce = scopeId === CustomerAccountScope.activeScopeId(store);
+    const own = (key: string) => (isInForce ? key : CustomerAccountScope.scopedKey(key, scopeId));
+    const removed = {
+      token: (await store.getSecureStringValueFresh(own('api_token'))) ?? '',
+      panelCode: store.getStringValue(own('active_customer_panel_code')) ?? '',
+      baseUrl: servers.getActiveServer()?.baseUrl ?? '',
+      pushToken: hooks.pushToken(),
+    };
+    await accounts.deleteAccount(id);
+    void ARemovedAccountSignsOut.tellTheServer(removed);
+  }
+
+  async switchAccount(id: string): Promise<void> {
+    const { accounts } = this.parts;
+    const account = accounts.getAccounts().find((one) => one.id === id);
+    if (!account) throw new AccountStateError('Account not found.');
+    await accounts.setActiveAccount(account);
+  }
+
+  async getAccounts(): Promise<AccountProfileEntity[]> {
+    return this.parts.accounts.getAccounts();
+  }
+}
+
+// The server says it again to whoever it is true for.
+whenAnAccountLeaves((store) => store.setBoolValue('must_change_password', false));
+
+declare module '../services.ts' {
+  interface ServiceTypes {
+    AccountRepository: AccountRepository;
   }
 }

@@ -4,7 +4,7 @@ import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { boolMapOrEmpty } from './contract/contractReaders.ts';
 
 /** Everything that an organisation can allow or refuse, under the tab without which it means nothing. */
-const capabilities = [
+const groups = [
   { keys: ['users_tab', 'chat_tab', 'ptt_tab', 'map_tab', 'own_photo', 'own_bio', 'own_name'] },
   {
     tab: 'users_tab',
@@ -63,59 +63,117 @@ const capabilities = [
   { keys: ['silence_system_messages'] },
 ] as const;
 
-export type Capability = (typeof capabilities)[number]['keys'][number];
+export type Capability = (typeof groups)[number]['keys'][number];
+
+/** In the order in which changes are told. */
+export const capabilities: readonly Capability[] = groups.flatMap(({ keys }) => [...keys]);
 
 const tabOf = new Map<Capability, Capability>(
-  capabilities.flatMap((group) => ('tab' in group ? group.keys.map((key) => [key, group.tab] as const) : [])),
+  groups.flatMap((group) => ('tab' in group ? group.keys.map((key) => [key, group.tab] as const) : [])),
 );
 
 const storageKey = 'app_permissions';
 
-/** What the organisation lets this account do. Read anew for each decision. */
-export class AppPermissions {
+/** What the organisation lets an account do: `AppPermissions.of(prefs()).whisper`. */
+export type AppPermissions = ReturnType<typeof permissionsBy>;
+
+/** Read anew for each decision. */
+export const AppPermissions = {
   /** Counts the changes of what is stored. */
-  static readonly changes = new BehaviorSubject(0);
+  changes: new BehaviorSubject(0),
 
-  private readonly granted: Readonly<Record<string, boolean>>;
-
-  private constructor(granted: Readonly<Record<string, boolean>>) {
-    this.granted = granted;
-  }
-
-  static of(store: SharedPrefsStorageService): AppPermissions {
-    return new AppPermissions(readStored(store));
-  }
+  of: (store: SharedPrefsStorageService): AppPermissions => permissionsBy(readStored(store)),
 
   /** Whether the stored map differs now. An empty one says nothing and is not stored. */
-  static async store(
-    store: SharedPrefsStorageService,
-    granted: Readonly<Record<string, boolean>>,
-  ): Promise<boolean> {
+  async store(store: SharedPrefsStorageService, granted: Granted): Promise<boolean> {
     if (Object.keys(granted).length === 0) return false;
     const before = readStored(store);
     await CustomerAccountScope.writeForActiveAccount(store, storageKey, JSON.stringify(granted));
     if (isSame(before, granted)) return false;
     AppPermissions.theyChanged();
     return true;
-  }
+  },
 
-  static theyChanged(): void {
+  theyChanged(): void {
     AppPermissions.changes.next(AppPermissions.changes.value + 1);
-  }
-
-  /** What the server does not mention is allowed, but for emptying a chat on somebody else's device. */
-  allows(capability: Capability): boolean {
-    const tab = tabOf.get(capability);
-    if (tab && this.granted[tab] === false) return false;
-    return this.granted[capability] ?? capability !== 'chat_clear_both';
-  }
-}
+  },
+};
 
 CustomerAccountScope.restored.subscribe((changed) => {
   if (changed.has(storageKey)) AppPermissions.theyChanged();
 });
 
-function readStored(store: SharedPrefsStorageService): Record<string, boolean> {
+type Granted = Readonly<Record<string, boolean>>;
+
+function permissionsBy(granted: Granted) {
+  /** What the server does not mention is allowed, but for emptying a chat on somebody else's device. */
+  const allows = (capability: Capability): boolean => {
+    const tab = tabOf.get(capability);
+    if (tab && granted[tab] === false) return false;
+    return granted[capability] ?? capability !== 'chat_clear_both';
+  };
+  const mayWrite = allows('chat_send_text');
+  const seeOthersLocation =
+    allows('location_see_team') || allows('location_see_branch') || allows('location_see_channel');
+
+  return {
+    allows,
+    /** Every capability with its answer. */
+    snapshot: () => Object.fromEntries(capabilities.map((key) => [key, allows(key)])),
+
+    usersTab: allows('users_tab'),
+    chatTab: allows('chat_tab'),
+    pttTab: allows('ptt_tab'),
+    mapTab: allows('map_tab'),
+    map: allows('map_tab'),
+
+    callStart: allows('call_start'),
+    callAnswer: allows('call_answer'),
+    groupCall: allows('group_call'),
+
+    chatHasAnything:
+      allows('chat_private') || allows('chat_team') || allows('chat_branch') || allows('chat_channel'),
+    chatPrivate: allows('chat_private'),
+    mayOpenPrivateChat: allows('chat_private'),
+    privateSend: allows('chat_private') && mayWrite,
+    chatTeam: allows('chat_team'),
+    chatTeamSend: allows('chat_team') && mayWrite,
+    chatBranch: allows('chat_branch'),
+    chatBranchSend: allows('chat_branch') && mayWrite,
+    chatChannel: allows('chat_channel'),
+    chatChannelSend: allows('chat_channel') && mayWrite,
+    chatSendText: mayWrite,
+    chatEdit: allows('chat_edit'),
+    chatClearOwn: allows('chat_clear_own'),
+    chatClearBoth: allows('chat_clear_both'),
+    sendImage: allows('send_image'),
+    sendVideo: allows('send_video'),
+    sendFile: allows('send_file'),
+    sendCamera: allows('send_camera'),
+    sendVoice: allows('send_voice'),
+    sendLocation: allows('send_location'),
+    sendLiveLocation: allows('send_live_location'),
+    sendContact: allows('send_contact'),
+    sendTimedImage: allows('send_timed_image'),
+    sendViewOnce: allows('send_view_once'),
+    sendNoSave: allows('send_no_save'),
+
+    channelJoin: allows('channel_join'),
+    pushToTalk: allows('ptt'),
+    whisper: allows('whisper'),
+
+    shareLocation: allows('location_share'),
+    seeOthersLocation,
+    locationSeeTeam: allows('location_see_team'),
+    locationSeeBranch: allows('location_see_branch'),
+    locationSeeChannel: allows('location_see_channel'),
+    findTeammate: allows('location_find_teammate') && seeOthersLocation,
+
+    maySilenceSystemMessages: allows('silence_system_messages'),
+  };
+}
+
+function readStored(store: SharedPrefsStorageService): Granted {
   try {
     return boolMapOrEmpty(JSON.parse(store.getStringValue(storageKey) ?? '{}'));
   } catch {
@@ -123,7 +181,7 @@ function readStored(store: SharedPrefsStorageService): Record<string, boolean> {
   }
 }
 
-function isSame(one: Readonly<Record<string, boolean>>, other: Readonly<Record<string, boolean>>): boolean {
+function isSame(one: Granted, other: Granted): boolean {
   const keys = new Set([...Object.keys(one), ...Object.keys(other)]);
   return [...keys].every((key) => one[key] === other[key]);
 }

@@ -1,8 +1,10 @@
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
+import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../reporting/updates/AppUpdateCheck.ts';
 import { getIt } from '../services.ts';
-import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { appThemeController } from '../ui/theme/appThemeController.ts';
 import { TheSoundComesFirst } from '../voice/TheSoundComesFirst.ts';
 import { configureDependencies } from './dependencies.ts';
@@ -17,7 +19,9 @@ export const startupHooks: StartupHooks = {
     nextStep('loading its parts');
     await configureDependencies();
     nextStep('reading what is saved on this device');
+    await dropAStaleSignIn(prefs());
     nextStep('setting the screen up');
+    TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
     await appThemeController.init();
   },
@@ -36,3 +40,10 @@ export const startupHooks: StartupHooks = {
 
   report: (error) => reportWhenWeCan(error, { fatal: true, source: 'startup_init' }),
 };
+
+/** A sign-in that can't enter the app any more is dropped; its secrets stay, for the sign-in page to renew. */
+async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void> {
+  if (store.getBoolValue('is_user_login') && !BootstrapRouteGuard.hasRoutableSignedInAccount(store)) {
+    await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: false });
+  }
+}

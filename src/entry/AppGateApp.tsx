@@ -3,12 +3,11 @@ import ClosedIcon from '~icons/material-symbols/construction-rounded';
 import UpdateIcon from '~icons/material-symbols/system-update-rounded';
 import { appVersion } from '../host/appVersion.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
-import type { AppDownloadChoice } from '../reporting/updates/AppDownloadChoice.ts';
 import type { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
-import { PageBackground } from '../ui/theme/PageBackground.tsx';
-import styles from './AppGateApp.module.css';
+import styles from './GatePage.module.css';
+import { DownloadLinks, GatePage } from './GatePage.tsx';
 
 interface AppGateAppProps {
   answer: AppUpdateAnswer;
@@ -21,7 +20,7 @@ interface AppGateAppProps {
 export default function AppGateApp({ answer, onAskAgain, onCarryOn }: AppGateAppProps) {
   const [checking, setChecking] = useState(false);
   const [askedInVain, setAskedInVain] = useState(false);
-  const closed = answer.gate === 'closed';
+  const { closed, title, must } = answer.fields;
 
   const checkAgain = async () => {
     setChecking(true);
@@ -31,33 +30,36 @@ export default function AppGateApp({ answer, onAskAgain, onCarryOn }: AppGateApp
   };
 
   return (
-    <PageBackground>
-      <main className={styles.gate}>
-        {closed ? <Closed answer={answer} /> : <NewerVersion answer={answer} />}
-        <div className={styles.actions}>
+    <GatePage
+      icon={closed ? ClosedIcon : UpdateIcon}
+      title={
+        closed ? title || t('gate.closed.title') : t(must ? 'gate.update.requiredTitle' : 'gate.update.title')
+      }
+      actions={
+        <>
+          <Button kind={closed ? 'filled' : 'outlined'} big wide busy={checking} onClick={checkAgain}>
+            {t(checking ? 'gate.checking' : 'gate.checkAgain')}
+          </Button>
           {onCarryOn && (
             <Button kind="text" wide onClick={onCarryOn}>
               {t('gate.update.notNow')}
             </Button>
           )}
-          <Button kind={closed ? 'filled' : 'outlined'} big wide busy={checking} onClick={checkAgain}>
-            {t(checking ? 'gate.checking' : 'gate.checkAgain')}
-          </Button>
           <p role="status" className={styles.quiet}>
             {closed && askedInVain && !checking && t('gate.closed.stillClosed')}
           </p>
-        </div>
-      </main>
-    </PageBackground>
+        </>
+      }
+    >
+      {closed ? <Closed answer={answer} /> : <NewerVersion answer={answer} />}
+    </GatePage>
   );
 }
 
 function Closed({ answer }: { answer: AppUpdateAnswer }) {
-  const { title, message, backBy } = answer.fields;
+  const { message, backBy } = answer.fields;
   return (
     <>
-      <ClosedIcon className={styles.icon} aria-hidden="true" />
-      <h1 className={styles.title}>{title || t('gate.closed.title')}</h1>
       <p className={styles.text}>{message || t('gate.closed.message')}</p>
       {backBy && <p className={styles.strong}>{t('gate.closed.backBy', { time: whenBack(backBy) })}</p>}
     </>
@@ -65,11 +67,9 @@ function Closed({ answer }: { answer: AppUpdateAnswer }) {
 }
 
 function NewerVersion({ answer }: { answer: AppUpdateAnswer }) {
-  const { must, version, notes, downloads, signerNote } = answer.fields;
+  const { must, version, notes } = answer.fields;
   return (
     <>
-      <UpdateIcon className={styles.icon} aria-hidden="true" />
-      <h1 className={styles.title}>{t(must ? 'gate.update.requiredTitle' : 'gate.update.title')}</h1>
       <p className={styles.text}>{t(must ? 'gate.update.requiredNote' : 'gate.update.optionalNote')}</p>
       <p className={styles.quiet}>
         {t('gate.update.youHave', { version: appVersion })}
@@ -81,7 +81,7 @@ function NewerVersion({ answer }: { answer: AppUpdateAnswer }) {
           <p>{notes}</p>
         </section>
       )}
-      {inAndroidHost ? <HowToInstall downloads={downloads} signerNote={signerNote} /> : <Reload />}
+      {inAndroidHost ? <HowToInstall answer={answer} /> : <Reload />}
     </>
   );
 }
@@ -98,28 +98,13 @@ function Reload() {
   );
 }
 
-function HowToInstall({
-  downloads,
-  signerNote,
-}: {
-  downloads: readonly AppDownloadChoice[];
-  signerNote: string;
-}) {
+function HowToInstall({ answer }: { answer: AppUpdateAnswer }) {
+  const { downloads, signerNote } = answer.fields;
   if (signerNote) {
     return <p className={styles.text}>{t('gate.update.unknownSigner', { signer: signerNote })}</p>;
   }
   if (downloads.length === 0) return <p className={styles.text}>{t('gate.update.nowhereYet')}</p>;
-  return (
-    <ul className={styles.downloads}>
-      {downloads.map(({ url, label }) => (
-        <li key={url}>
-          <a href={url} target="_blank" rel="noreferrer">
-            {label}
-          </a>
-        </li>
-      ))}
-    </ul>
-  );
+  return <DownloadLinks downloads={downloads} />;
 }
 
 /** Today's time is enough; another day is named. */

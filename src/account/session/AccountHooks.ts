@@ -1,4 +1,5 @@
 import type { JsonObject } from '../contract/contractReaders.ts';
+import { quietly } from './quietly.ts';
 
 export interface AuditedAction {
   category: 'login' | 'logout' | 'deviceRegistration' | 'configRefresh';
@@ -41,3 +42,8 @@ export const noAccountHooks: AccountHooks = {
   heardOfMe() {},
   async keepFixForLater() {},
 };
+
+/** Nobody waits for it. */
+export function audit(hooks: AccountHooks, action: AuditedAction): void {
+  void quietly(() => hooks.recordAction(action));
+}

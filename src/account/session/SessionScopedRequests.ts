@@ -1,5 +1,6 @@
 import { type AxiosInstance, CanceledError, isAxiosError } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
+import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveRestriction, ActiveRestrictionStore } from '../ActiveRestriction.ts';
 import { AppPermissions } from '../AppPermissions.ts';
@@ -8,7 +9,7 @@ import { AccountRepositoryException } from '../contract/AccountRepositoryExcepti
 import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
-import { boolMapOrEmpty, type JsonObject, optionalInt, optionalString } from '../contract/contractReaders.ts';
+import { boolMapOrEmpty, type JsonObject, optionalInt } from '../contract/contractReaders.ts';
 import { RtcAdmissionResponseModel } from '../contract/RtcAdmissionResponseModel.ts';
 import { CustomerScopedSessionRequestModel } from '../contract/requestBodies.ts';
 import { panelCodeHeader } from '../NamesTheBranch.ts';
@@ -17,7 +18,7 @@ import { type AccountHooks, type MissedFix, noAccountHooks } from './AccountHook
 import { customerFailure, readAnswer } from './customerAnswers.ts';
 import { InFlight } from './InFlight.ts';
 import { quietly } from './quietly.ts';
-import { describeDevice, deviceIdKey, thisPlatform } from './thisDevice.ts';
+import { describeDevice, deviceIdKey } from './thisDevice.ts';
 
 export type ConnectActionCategory = 'login' | 'guest' | 'device_registration' | 'voice';
 export type ConnectActionOutcome = 'succeeded' | 'requested' | 'failed' | 'denied';
@@ -86,7 +87,7 @@ export class SessionScopedRequests {
       ...(reasonCode && { reason_code: reasonCode }),
       ...(deviceFingerprintHash && { device_fingerprint_hash: deviceFingerprintHash }),
       ...(branch && { panel_code: branch }),
-      platform_class: thisPlatform,
+      platform_class: ClientPlatform.customerPlatform,
       occurred_at: new Date().toISOString(),
     };
     const headers = { [panelCodeHeader]: branch || false };
@@ -181,7 +182,8 @@ function missedFix(accountId: string, telemetry: JsonObject): MissedFix | null {
   const longitude = telemetry.lng ?? telemetry.longitude;
   const accuracy = telemetry.accuracy_m ?? null;
   const source = telemetry.location_source ?? 'gps';
-  if (typeof latitude !== 'number' || typeof longitude !== 'number' || typeof source !== 'string') return null;
+  if (typeof latitude !== 'number' || typeof longitude !== 'number' || typeof source !== 'string')
+    return null;
   if (accuracy !== null && typeof accuracy !== 'number') return null;
   return { accountId, latitude, longitude, accuracy, source };
 }

@@ -1,14 +1,9 @@
 import { appVersion } from '../../host/appVersion.ts';
 import { ReadableDeviceName } from '../../host/ReadableDeviceName.ts';
-import { customerClientPlatformWords, ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
+import { ClientPlatform, ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import type { CustomerDeviceDescriptorModel } from '../contract/CustomerDeviceDescriptorModel.ts';
-
-const platform = ThisAppsPlatformDescriptor.legacyPlatform;
-
-/** The server's word for it. */
-export const thisPlatform = customerClientPlatformWords[platform];
 
 export const deviceIdKey = 'customer_device_id';
 
@@ -26,12 +21,12 @@ export function thisDevice(store: SharedPrefsStorageService): Promise<CustomerDe
 export async function describeDevice(deviceId: string): Promise<CustomerDeviceDescriptorModel> {
   return {
     deviceId,
-    platform,
+    platform: ClientPlatform.customerPlatform,
     appVersion,
-    deviceModel: `${thisPlatform}_client`,
+    deviceModel: `${ClientPlatform.customerPlatform}_client`,
     deviceFingerprintHash: await fingerprintHash(deviceId),
     displayName: await ReadableDeviceName.get(),
-    osName: thisPlatform,
+    osName: ClientPlatform.customerPlatform,
     clientPlatform: ThisAppsPlatformDescriptor.build(),
   };
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { Button } from '../controls/Button.tsx';
 import styles from './Gallery.module.css';
 import type { GalleryPage } from './GalleryPage.ts';
 
@@ -17,9 +18,9 @@ export function Gallery() {
     <div className={styles.gallery}>
       <header className={styles.header}>
         <h1>Shared elements</h1>
-        <button type="button" onClick={() => setTheme(theme === 'dark' ? 'light' : 'dark')}>
+        <Button kind="outlined" onClick={() => setTheme(theme === 'dark' ? 'light' : 'dark')}>
           {theme === 'dark' ? 'Light theme' : 'Dark theme'}
-        </button>
+        </Button>
       </header>
       <nav aria-label="Elements" className={styles.index}>
         {pages.map(({ title }) => (

@@ -50,31 +50,27 @@ function ModalDialog({ modal, open, onGone }: ModalProps) {
 }
 
 function ModalSheet({ modal, open, onGone }: ModalProps) {
-  const { label, isScrollControlled, showDragHandle, useSafeArea, backgroundColor, barrierColor, corner } =
-    modal.options;
+  const { label, isScrollControlled, showDragHandle, backgroundColor, barrierColor, corner } = modal.options;
   const look: CSSProperties & Record<`--${string}`, string | undefined> = {
     '--sheet': backgroundColor,
     '--corner-top': corner === undefined ? undefined : `${corner}px`,
   };
   return (
     <Drawer.Root {...rootProps(modal, open, onGone)}>
-      <Drawer.VirtualKeyboardProvider>
-        <Drawer.Portal>
-          <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
-          <Drawer.Viewport className={styles.bottom}>
-            <Drawer.Popup
-              className={styles.sheet}
-              style={look}
-              data-tall={isScrollControlled || undefined}
-              data-below-system-bar={useSafeArea || undefined}
-              aria-label={label}
-            >
-              {showDragHandle && <SheetGrabHandle />}
-              <Drawer.Content className={styles.content}>{modal.content}</Drawer.Content>
-            </Drawer.Popup>
-          </Drawer.Viewport>
-        </Drawer.Portal>
-      </Drawer.VirtualKeyboardProvider>
+      <Drawer.Portal>
+        <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
+        <Drawer.Viewport className={styles.bottom}>
+          <Drawer.Popup
+            className={styles.sheet}
+            style={look}
+            data-tall={isScrollControlled || undefined}
+            aria-label={label}
+          >
+            {showDragHandle && <SheetGrabHandle />}
+            <Drawer.Content className={styles.content}>{modal.content}</Drawer.Content>
+          </Drawer.Popup>
+        </Drawer.Viewport>
+      </Drawer.Portal>
     </Drawer.Root>
   );
 }

@@ -66,11 +66,7 @@ function Modals() {
       >
         Adaptive modal
       </Button>
-      <Button
-        onClick={() =>
-          void showSheetOrDialog(() => <LongText />, { showDragHandle: true, useSafeArea: true })
-        }
-      >
+      <Button onClick={() => void showSheetOrDialog(() => <LongText />, { showDragHandle: true })}>
         Sheet with a long text
       </Button>
       <Button onClick={() => void hold()}>Cannot be dismissed, for three seconds</Button>

@@ -27,8 +27,6 @@ export interface SheetOptions extends ModalOptions {
   /** May the sheet grow over more than half of the window? */
   isScrollControlled?: boolean;
   showDragHandle?: boolean;
-  /** Keeps a tall sheet below the system's bar at the top. */
-  useSafeArea?: boolean;
   backgroundColor?: string;
   barrierColor?: string;
   /** How far the top corners are rounded, in pixels. */

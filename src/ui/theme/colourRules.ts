@@ -27,7 +27,7 @@ export function accentOnLight(accent: string): string {
   if (spread === 0) return `hsl(0 0% ${percent(Math.min(lightness, 0.34))})`;
   const saturation = Math.max(spread / (1 - Math.abs(2 * lightness - 1)), 0.45);
   const hue = hueOf(red, green, blue, most, spread);
-  return `hsl(${hue.toFixed(1)} ${percent(saturation)} ${percent(Math.min(lightness, 0.34))})`;
+  return `hsl(${Number(hue.toFixed(1))} ${percent(saturation)} ${percent(Math.min(lightness, 0.34))})`;
 }
 
 function hueOf(red: number, green: number, blue: number, most: number, spread: number): number {

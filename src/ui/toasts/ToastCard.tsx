@@ -75,6 +75,7 @@ export function ToastCard({ toast, onGone }: { toast: AppToast; onGone: () => vo
               className={styles.action}
               kind="text"
               onClick={() => {
+                if (leaving) return;
                 action.run();
                 setLeaving(true);
               }}

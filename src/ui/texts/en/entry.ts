@@ -1,3 +1,6 @@
 export const entry = {
   maintenanceFallback: 'The service is closed for a moment. Try again in a few minutes.',
+  'intro.talk': 'Hold the button and speak. Everybody on your channel hears you.',
+  'intro.sos': 'Call for help with one long press.',
+  'intro.map': 'See where your team is.',
 } as const;

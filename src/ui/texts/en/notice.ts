@@ -108,4 +108,5 @@ export const notice = {
   'account.why': 'Tap to see why.',
   'account.many': 'Your account changed',
   'account.manyText': 'Tap to see what changed.',
+  switchingAccount: 'Switching account…',
 } as const;

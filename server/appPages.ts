@@ -1,0 +1,72 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import files from '@fastify/static';
+import type { FastifyInstance, FastifyReply } from 'fastify';
+import type { BuildSettings } from '../src/network/buildSettings.ts';
+import type { PracticeServer } from './PracticeServer.ts';
+import { Refusal } from './Refusal.ts';
+
+/** The app talks to servers of any name, and shows pictures, plays sound and starts workers it made itself. */
+const contentSecurityPolicy = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "connect-src 'self' https: wss: blob: data:",
+  "img-src 'self' https: blob: data:",
+  "media-src 'self' https: blob: data:",
+  "font-src 'self' data:",
+  "worker-src 'self' blob:",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "frame-ancestors 'none'",
+].join('; ');
+
+/** The built app: its files, and its page under each of its own routes. */
+export async function appPages(app: FastifyInstance, server: PracticeServer, folder: string): Promise<void> {
+  await app.register(files, {
+    root: folder,
+    index: false,
+    cacheControl: false,
+    setHeaders: (reply, path) => {
+      // The names of these files change with what is in them.
+      const lasting = path.startsWith(join(folder, 'assets'));
+      reply.setHeader('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache');
+    },
+  });
+
+  const page = async (reply: FastifyReply) => {
+    const html = await readFile(join(folder, 'index.html'), 'utf8').catch(() => null);
+    if (html === null) return reply.code(503).type('text/plain').send('The app is not built yet: npm run build');
+    return reply
+      .type('text/html')
+      .headers({ 'cache-control': 'no-store', 'content-security-policy': contentSecurityPolicy })
+      .send(withSettings(html, settingsOf(server)));
+  };
+  app.get('/', (_request, reply) => page(reply));
+  app.get('/index.html', (_request, reply) => page(reply));
+  app.setNotFoundHandler((request, reply) => {
+    const path = new URL(request.url, server.origin).pathname;
+    const route = request.method === 'GET' && !path.startsWith('/api/') && !path.includes('.');
+    if (!route) throw new Refusal('not_found');
+    return page(reply);
+  });
+}
+
+function settingsOf({ origin, identity }: PracticeServer): BuildSettings {
+  const { host, port } = new URL(origin);
+  return {
+    panelHost: host,
+    stagingHost: `staging.corvane.localhost:${port}`,
+    legacyCustomerDomain: 'retired.corvane.localhost',
+    makerHost: host,
+    adminRootKeys: `${identity.manifestKey.id}:${identity.manifestKey.publicKey}`,
+  };
+}
+
+/** The page is itself a text in which a script element ends at the first "</script". */
+function withSettings(html: string, settings: BuildSettings): string {
+  const json = JSON.stringify(settings).replaceAll('<', '\\u003c');
+  const block = /(<script[^>]* id="build-settings"[^>]*>)[^<]*/;
+  if (!block.test(html)) throw new Error('The app\'s page has no block for its settings.');
+  return html.replace(block, (_all, start: string) => start + json);
+}

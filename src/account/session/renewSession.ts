@@ -1,0 +1,91 @@
+import { AccountProfileEntity } from '../AccountProfileEntity.ts';
+import { AccountProfileModel } from '../AccountProfileModel.ts';
+import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
+import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
+import { audit } from './AccountHooks.ts';
+import type { AccountParts } from './AccountParts.ts';
+import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
+import { endsTheSession, SessionRenewal } from './SessionRenewal.ts';
+import { keepRights, loadConfig } from './whatTheAccountMay.ts';
+
+/** Null when there is nobody whose session could be renewed. */
+export async function renewSession(parts: AccountParts): Promise<AccountProfileEntity | null> {
+  const { store, accounts } = parts;
+  const account = accounts.getActiveAccount();
+  if (!account) return null;
+  return oneRenewalAtATime(
+    store,
+    () => renew(parts, account),
+    async () => {
+      await store.reload();
+      return accounts.getActiveAccount();
+    },
+  );
+}
+
+async function renew(
+  parts: AccountParts,
+  account: AccountProfileEntity,
+): Promise<AccountProfileEntity | null> {
+  const { store, accounts, remote, sessions, hooks } = parts;
+  const scopeId = CustomerAccountScope.scopeId(account.id, account.serverId);
+  const isInForce = () => scopeId === CustomerAccountScope.activeScopeId(store);
+  if (!isInForce()) return null;
+  const sent = await sessions.refreshToken(scopeId);
+  let answer: CustomerLoginResponseModel;
+  try {
+    answer = await remote.refreshSession(sent);
+  } catch (error) {
+    if (!endsTheSession(error)) throw error;
+    const newest = await sessions.refreshToken(scopeId);
+    if (newest && newest !== sent) return renew(parts, account);
+    if (!SessionRenewal.refusalLooksLikeARace()) await endSession(parts, account, scopeId);
+    throw error;
+  }
+  // Its owner has signed out, or in anew, while the server was answering: what it sent is nobody's.
+  if ((await sessions.refreshToken(scopeId)) !== sent) return isInForce() ? account : null;
+
+  const renewed = AccountProfileModel.fromCustomerLogin(answer, { ...account, name: account.displayName });
+  const { session } = answer;
+  if (!AccountProfileEntity.canEnterApp(renewed)) {
+    await accounts.saveAccount(renewed);
+    await endSession(parts, account, scopeId);
+    return renewed;
+  }
+  if (!session) {
+    await endSession(parts, account, scopeId);
+    throw AccountRepositoryException.missingSession('refresh');
+  }
+  // In one go. An account that was put away meanwhile finds the session when it comes back.
+  const kept = [
+    sessions.save({ ...session, refreshToken: session.refreshToken ?? sent }, scopeId),
+    accounts.saveAccount(renewed),
+  ];
+  if (!isInForce()) {
+    await Promise.all(kept);
+    return renewed;
+  }
+  const name = CustomerAccountScope.writeForActiveAccount(store, 'display_name', renewed.displayName);
+  await Promise.all([...kept, name, keepRights(parts, answer)]);
+  // Not waited for: should the server refuse this session too, that request waits for this very renewal.
+  void loadConfig(parts, session.accessToken);
+  hooks.startLiveLink();
+  audit(hooks, { category: 'configRefresh', outcome: 'succeeded', trigger: 'session_refresh' });
+  hooks.sendPendingReports();
+  return renewed;
+}
+
+/** The server will not have this session any more. */
+async function endSession(
+  { store, accounts }: AccountParts,
+  { id }: AccountProfileEntity,
+  scopeId: string,
+): Promise<void> {
+  if (scopeId !== CustomerAccountScope.activeScopeId(store)) {
+    return CustomerAccountScope.clearScopedRuntime(store, scopeId);
+  }
+  await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+  await accounts.logoutAccount(id);
+}

@@ -1,0 +1,40 @@
+import { AppPermissions } from '../AppPermissions.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
+import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
+import { saveConnectedSystem } from '../saveConnectedSystem.ts';
+import { audit } from './AccountHooks.ts';
+import type { AccountParts } from './AccountParts.ts';
+
+/** What comes with every session, for the account in force. */
+export function keepRights({ store }: AccountParts, answer: CustomerLoginResponseModel): Promise<unknown> {
+  return Promise.all([
+    CustomerAccountScope.writeUploadLimitForActiveAccount(store, answer.uploadLimit),
+    AppPermissions.store(store, answer.appPermissions),
+    saveConnectedSystem(store, answer.integration),
+    answer.passwordFromGiven &&
+      CustomerAccountScope.writeForActiveAccount(store, 'password_from', answer.passwordFrom),
+  ]);
+}
+
+/** The app can do without the configuration, so nothing fails when it can't be had. */
+export async function loadConfig(
+  { store, remote, hooks }: AccountParts,
+  sessionToken: string,
+): Promise<void> {
+  const scopeId = CustomerAccountScope.activeScopeId(store);
+  const write = (key: string, value: string) => CustomerAccountScope.writeForActiveAccount(store, key, value);
+  try {
+    const config = await remote.loadBootstrapConfig(sessionToken);
+    if (scopeId !== CustomerAccountScope.activeScopeId(store)) return;
+    await Promise.all([
+      write('customer_bootstrap_config', JSON.stringify(CustomerBootstrapConfigModel.toJson(config))),
+      write('customer_bootstrap_config_cached_at', new Date().toISOString()),
+    ]);
+  } catch (error) {
+    const reasonCode = error instanceof Error ? error.name : 'unknown';
+    const trigger = 'bootstrap_config_optional';
+    audit(hooks, { category: 'configRefresh', outcome: 'failed', trigger, reasonCode });
+    console.debug('Optional runtime bootstrap config was skipped.', error);
+  }
+}

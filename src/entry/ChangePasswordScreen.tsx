@@ -1,0 +1,151 @@
+import { type FormEvent, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import {
+  type PasswordChangeOutcome,
+  type PasswordChangeResult,
+  PasswordChangeService,
+} from '../account/session/PasswordChangeService.ts';
+import { getIt } from '../services.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import type { TextKey } from '../ui/texts/TextKey.ts';
+import { PageBackground } from '../ui/theme/PageBackground.tsx';
+import styles from './ChangePasswordScreen.module.css';
+import { PasswordField } from './PasswordField.tsx';
+
+type Outcome = Exclude<PasswordChangeOutcome, 'changed'> | 'empty';
+
+/** Each refusal stands at the field it is about; those about none stand above the button. */
+const wordsOf: Record<Outcome, { at: 'current' | 'new' | 'confirm' | 'form'; text: TextKey }> = {
+  empty: { at: 'new', text: 'password.empty' },
+  tooShort: { at: 'new', text: 'password.tooShort' },
+  tooLong: { at: 'new', text: 'password.tooLong' },
+  reused: { at: 'new', text: 'password.reused' },
+  tooCommon: { at: 'new', text: 'password.tooCommon' },
+  confirmationMismatch: { at: 'confirm', text: 'password.mismatch' },
+  currentRequired: { at: 'current', text: 'password.currentRequired' },
+  currentWrong: { at: 'current', text: 'password.currentWrong' },
+  managedBySystem: { at: 'form', text: 'password.fromWorkplace' },
+  tooManyAttempts: { at: 'form', text: 'password.tooMany' },
+  signedOut: { at: 'form', text: 'password.signedOut' },
+  offline: { at: 'form', text: 'password.offline' },
+  serverError: { at: 'form', text: 'password.failed' },
+};
+
+interface ChangePasswordScreenProps {
+  service: PasswordChangeService;
+  /** The person wants the change: then the password they use now is asked for. */
+  fromSettings: boolean;
+  onChanged: () => Promise<void> | void;
+  onSignedOut: () => Promise<void> | void;
+  onLeave: () => Promise<void> | void;
+}
+
+export function ChangePasswordScreen({
+  service,
+  fromSettings,
+  onChanged,
+  onSignedOut,
+  onLeave,
+}: ChangePasswordScreenProps) {
+  const [current, setCurrent] = useState('');
+  const [password, setPassword] = useState('');
+  const [confirmation, setConfirmation] = useState('');
+  const [refusal, setRefusal] = useState<{ outcome: Outcome; message: string | null } | null>(null);
+  const [busy, setBusy] = useState(false);
+
+  const errorAt = (place: 'current' | 'new' | 'confirm' | 'form') => {
+    if (!refusal || wordsOf[refusal.outcome].at !== place) return null;
+    return refusal.message ?? t(wordsOf[refusal.outcome].text);
+  };
+
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (busy) return;
+    if (fromSettings && !current) return setRefusal({ outcome: 'currentRequired', message: null });
+    if (!password) return setRefusal({ outcome: 'empty', message: null });
+    setBusy(true);
+    setRefusal(null);
+    const { outcome, message } = await change();
+    if (outcome === 'changed') await onChanged();
+    else if (outcome === 'signedOut' && !fromSettings) await onSignedOut();
+    else setRefusal({ outcome, message });
+    setBusy(false);
+  };
+
+  const change = async (): Promise<PasswordChangeResult> => {
+    try {
+      return await service.change(password, confirmation, fromSettings ? current : undefined);
+    } catch {
+      return { outcome: 'serverError', message: null };
+    }
+  };
+
+  return (
+    <PageBackground>
+      <main className={styles.page}>
+        <h1 className={styles.title}>{t(fromSettings ? 'password.changeTitle' : 'password.title')}</h1>
+        <p className={styles.reason}>{t(fromSettings ? 'password.changeReason' : 'password.reason')}</p>
+        <form className={styles.form} onSubmit={save} noValidate>
+          {fromSettings && (
+            <PasswordField
+              label={t('password.current')}
+              autoComplete="current-password"
+              value={current}
+              onValueChange={setCurrent}
+              error={errorAt('current')}
+            />
+          )}
+          <PasswordField
+            label={t('password.new')}
+            helper={t('password.rule')}
+            autoComplete="new-password"
+            value={password}
+            onValueChange={setPassword}
+            error={errorAt('new')}
+          />
+          <PasswordField
+            label={t('password.confirm')}
+            autoComplete="new-password"
+            value={confirmation}
+            onValueChange={setConfirmation}
+            error={errorAt('confirm')}
+          />
+          <p role="alert" className={styles.error}>
+            {errorAt('form')}
+          </p>
+          <Button type="submit" big wide busy={busy}>
+            {t('password.save')}
+          </Button>
+          <Button kind="text" wide disabled={busy} onClick={() => onLeave()}>
+            {t(fromSettings ? 'action.cancel' : 'password.backToSignIn')}
+          </Button>
+        </form>
+      </main>
+    </PageBackground>
+  );
+}
+
+/** The page that the server sends a person to before anything else. It ends at the sign-in, with the new password. */
+export function RequiredPasswordPage() {
+  const navigate = useNavigate();
+  const [service] = useState(() => new PasswordChangeService(getIt.get('updateDio'), prefs()));
+
+  const signOut = async (notice?: string) => {
+    await service.endTheSession();
+    await BootstrapRouteGuard.clearStaleSignIn(prefs());
+    await navigate(notice ? `/server_setup?notice=${notice}` : '/server_setup', { replace: true });
+  };
+
+  return (
+    <ChangePasswordScreen
+      service={service}
+      fromSettings={false}
+      onChanged={() => signOut('password_changed')}
+      onSignedOut={() => signOut('session_ended')}
+      onLeave={() => signOut()}
+    />
+  );
+}

@@ -1,0 +1,90 @@
+import { BehaviorSubject } from 'rxjs';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import type { SessionRenewalOutcome } from '../account/session/SessionRenewal.ts';
+import { appVersion } from '../host/appVersion.ts';
+import { buildSettings } from '../network/buildSettings.ts';
+import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
+import type { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
+import { WhichBuildIsThis } from '../reporting/updates/WhichBuildIsThis.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
+export type EntryState =
+  | { kind: 'looking' }
+  | { kind: 'maintenance'; message: string }
+  | { kind: 'update'; version: string; force: boolean; sources: AppSourcesEntity | null }
+  | { kind: 'done'; goTo: '/ptt' | '/server_setup' };
+
+interface EntryServices {
+  store: SharedPrefsStorageService;
+  updates: Pick<UpdateRepository, 'checkMaintenance' | 'checkVersion' | 'getAppSources'>;
+  renew: () => Promise<SessionRenewalOutcome>;
+  /** A page is always as new as its server: only an installed app can be behind. */
+  isInstalled: boolean;
+}
+
+// Without a network the app opens all the same, and soon.
+const patience = 3_000;
+
+/** Decides where the app begins: with what the server has to say first, at the sign-in, or at the channels. */
+export class EntryFlow {
+  readonly state = new BehaviorSubject<EntryState>({ kind: 'looking' });
+  private readonly services: EntryServices;
+
+  constructor(services: EntryServices) {
+    this.services = services;
+  }
+
+  async look(): Promise<void> {
+    this.state.next({ kind: 'looking' });
+    const { store } = this.services;
+    if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {
+      await BootstrapRouteGuard.clearActiveBootstrap(store);
+      return this.goOn();
+    }
+    const notice = await Promise.race([this.whatTheServerSays(), after(patience)]);
+    if (notice) this.state.next(notice);
+    else await this.goOn();
+  }
+
+  /** Past an update that is only offered, too. */
+  async goOn(): Promise<void> {
+    const { store } = this.services;
+    const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
+    if (BootstrapRouteGuard.isStoredGuestVisit(store) || mustChange) {
+      await BootstrapRouteGuard.clearStaleSignIn(store);
+    }
+    if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
+      await Promise.race([this.services.renew(), after(patience)]);
+    }
+    const signedIn = BootstrapRouteGuard.hasRoutableSignedInAccount(store);
+    this.state.next({ kind: 'done', goTo: signedIn ? '/ptt' : '/server_setup' });
+  }
+
+  private async whatTheServerSays(): Promise<EntryState | null> {
+    const { updates, isInstalled } = this.services;
+    const id = buildSettings.updateProjectId;
+    const [maintenance, version] = await Promise.all([
+      updates.checkMaintenance(id),
+      isInstalled ? updates.checkVersion(id) : null,
+    ]);
+    if (maintenance.ok && maintenance.value.maintenance) {
+      return { kind: 'maintenance', message: maintenance.value.message };
+    }
+    if (!version?.ok || !WhichBuildIsThis.isBehind(appVersion, version.value.version)) return null;
+    const sources = await updates.getAppSources(id);
+    return {
+      kind: 'update',
+      version: version.value.version,
+      force: version.value.forceUpdate,
+      sources: sources.ok ? sources.value : null,
+    };
+  }
+}
+
+function sessionHasRunOut(store: SharedPrefsStorageService): boolean {
+  const endsAt = Date.parse(store.getStringValue('api_session_expires_at') ?? '');
+  return !(endsAt > Date.now());
+}
+
+const after = (milliseconds: number) =>
+  new Promise<null>((resolve) => setTimeout(resolve, milliseconds, null));

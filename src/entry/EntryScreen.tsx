@@ -1,0 +1,97 @@
+import { useEffect, useState } from 'react';
+import { useNavigate } from 'react-router';
+import ClosedIcon from '~icons/material-symbols/construction-rounded';
+import UpdateIcon from '~icons/material-symbols/system-update-rounded';
+import { SessionRenewal } from '../account/session/SessionRenewal.ts';
+import { inAndroidHost } from '../host/inAndroidHost.ts';
+import { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
+import { getIt } from '../services.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { LoadingView } from '../ui/elements/LoadingView.tsx';
+import { PttLocalizations, t } from '../ui/texts/PttLocalizations.ts';
+import { PageBackground } from '../ui/theme/PageBackground.tsx';
+import { useValue } from '../ui/useValue.ts';
+import { EntryFlow, type EntryState } from './EntryFlow.ts';
+import styles from './GatePage.module.css';
+import { DownloadLinks, GatePage } from './GatePage.tsx';
+
+/** Where the app begins. Most people see it for a moment only. */
+export function EntryScreen() {
+  const navigate = useNavigate();
+  const [flow] = useState(
+    () =>
+      new EntryFlow({
+        store: prefs(),
+        updates: getIt.get('UpdateRepository'),
+        renew: () => SessionRenewal.renew(),
+        isInstalled: inAndroidHost,
+      }),
+  );
+  const state = useValue(flow.state);
+
+  useEffect(() => void flow.look(), [flow]);
+  useEffect(() => {
+    if (state.kind === 'done') void navigate(state.goTo, { replace: true });
+  }, [state, navigate]);
+
+  if (state.kind === 'maintenance') {
+    return (
+      <GatePage
+        icon={ClosedIcon}
+        title={t('maintenance.title')}
+        actions={
+          <Button big wide onClick={() => flow.look()}>
+            {t('gate.checkAgain')}
+          </Button>
+        }
+      >
+        <p className={styles.text}>{state.message || t('maintenance.message')}</p>
+        <p className={styles.quiet}>{t('maintenance.safeData')}</p>
+      </GatePage>
+    );
+  }
+  if (state.kind === 'update') return <NewerVersion update={state} onLater={() => flow.goOn()} />;
+  return (
+    <PageBackground>
+      <LoadingView />
+    </PageBackground>
+  );
+}
+
+interface NewerVersionProps {
+  update: Extract<EntryState, { kind: 'update' }>;
+  onLater: () => void;
+}
+
+function NewerVersion({ update: { force, version, sources }, onLater }: NewerVersionProps) {
+  const downloads = sources
+    ? [
+        ...(AppSourcesEntity.hasOfficial(sources)
+          ? [{ label: t('update.playStore'), url: sources.official }]
+          : []),
+        ...(AppSourcesEntity.hasDirect(sources)
+          ? [{ label: t('update.directTitle'), url: sources.direct }]
+          : []),
+      ]
+    : [];
+  return (
+    <GatePage
+      icon={UpdateIcon}
+      title={t('update.title')}
+      actions={
+        !force && (
+          <Button kind="text" wide onClick={onLater}>
+            {t('update.remindLater')}
+          </Button>
+        )
+      }
+    >
+      <p className={styles.text}>{PttLocalizations.of().versionMessage(force, version)}</p>
+      {sources?.signerNote && (
+        <p className={styles.text}>{t('gate.update.unknownSigner', { signer: sources.signerNote })}</p>
+      )}
+      {downloads.length > 0 ? <DownloadLinks downloads={downloads} /> : <p>{t('update.noLinks')}</p>}
+    </GatePage>
+  );
+}

@@ -1,0 +1,66 @@
+import '../ui/texts/homeTexts.ts';
+import { useEffect } from 'react';
+import { useNavigate } from 'react-router';
+import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
+import { SessionKeeper } from '../account/session/SessionKeeper.ts';
+import { getIt } from '../services.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { AppSectionHeader } from '../ui/elements/AppSectionHeader.tsx';
+import { confirmSignOut } from '../ui/elements/confirmSignOut.tsx';
+import { runWhileHolding } from '../ui/elements/runWhileHolding.tsx';
+import { PageContentWidth } from '../ui/layout/AdaptiveConstrainedContent.tsx';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { PageBackground } from '../ui/theme/PageBackground.tsx';
+import { AccountsSection } from './AccountsSection.tsx';
+import { accountsWithASession, signOut, switchToAccount } from './accountActions.ts';
+import styles from './PttHomeShell.module.css';
+
+/** The signed-in person's page: who they are, their other accounts, and the way out. */
+export function PttHomeShell() {
+  const navigate = useNavigate();
+  const store = prefs();
+  const name = store.getStringValue('display_name') || t('me.signOut.thisAccount');
+  const server = getIt.get('ServerProfileLocalDataSource').getActiveServer()?.name;
+
+  useEffect(() => SessionKeeper.instance.start(prefs()), []);
+
+  // The page is drawn anew for whoever is signed in afterwards, or the guard leads to the sign-in.
+  const afterwards = () => navigate('/ptt', { replace: true });
+
+  const switchTo = async (account: AccountProfileEntity) => {
+    await runWhileHolding(t('notice.switchingAccount'), () => switchToAccount(store, account));
+    await afterwards();
+  };
+
+  const leave = async () => {
+    const others = (await accountsWithASession(store)).length > 1;
+    if (!(await confirmSignOut(name, others))) return;
+    await runWhileHolding(t('me.signOut.holding'), () => signOut(store));
+    await afterwards();
+  };
+
+  const remove = async ({ id }: AccountProfileEntity) => {
+    await getIt.get('AccountRepository').deleteAccount(id);
+    await afterwards();
+  };
+
+  return (
+    <PageBackground>
+      <AppSectionHeader title={server ?? t('app.title')} />
+      <PageContentWidth>
+        <main className={styles.page} key={name}>
+          <h1 className={styles.name}>{name}</h1>
+          <AccountsSection
+            onSwitch={switchTo}
+            onAdd={() => navigate('/server_setup?add=1')}
+            onRemove={remove}
+          />
+          <Button kind="text" wide onClick={leave}>
+            {t('ptt.logOut')}
+          </Button>
+        </main>
+      </PageContentWidth>
+    </PageBackground>
+  );
+}

@@ -1,0 +1,56 @@
+import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { SessionState } from '../account/SessionState.ts';
+import { storedAccounts } from '../account/storedAccounts.ts';
+import { getIt } from '../services.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
+type Store = SharedPrefsStorageService;
+
+// The person waits in front of a covered screen.
+const signOutTakesAtMost = 12_000;
+
+/** Whether the device still holds a session that this account can go on with. */
+export async function accountHasSavedSession(
+  store: Store,
+  { id, serverId }: AccountProfileEntity,
+): Promise<boolean> {
+  const key = CustomerAccountScope.scopedKey('api_token', CustomerAccountScope.scopeId(id, serverId));
+  return Boolean((await store.getSecureStringValue(key))?.trim());
+}
+
+/** The accounts of this device that can be used right away, on whichever server. */
+export async function accountsWithASession(store: Store): Promise<AccountProfileEntity[]> {
+  const accounts: AccountProfileEntity[] = [];
+  for (const account of storedAccounts.read(store)) {
+    if (await accountHasSavedSession(store, account)) accounts.push(account);
+  }
+  return accounts;
+}
+
+export async function switchToAccount(store: Store, { id, serverId }: AccountProfileEntity): Promise<void> {
+  if (serverId !== CustomerAccountScope.activeServerId(store)) {
+    await getIt.get('ServerProfileRepository').switchServer(serverId);
+  }
+  await getIt.get('AccountRepository').switchAccount(id);
+  await store.setBoolValue('is_user_login', true);
+  await store.setStringValue('auth_mode', 'logged_in');
+  SessionState.instance.next();
+}
+
+/** Signs the active account out and, where there is another one with a session, goes on with that. */
+export async function signOut(store: Store): Promise<void> {
+  BootstrapRouteGuard.signOutWasChosen();
+  const id = CustomerAccountScope.activeAccountId(store);
+  if (id) await atMost(signOutTakesAtMost, getIt.get('AccountRepository').logoutAccount(id));
+  await BootstrapRouteGuard.clearStaleSignIn(store);
+  const [next] = await accountsWithASession(store);
+  if (next) await switchToAccount(store, next);
+}
+
+/** A server that doesn't answer must not keep anybody signed in. */
+async function atMost(milliseconds: number, work: Promise<unknown>): Promise<void> {
+  const timeUp = new Promise((resolve) => setTimeout(resolve, milliseconds));
+  await Promise.race([work.catch(() => {}), timeUp]);
+}

@@ -1,0 +1,185 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AppNotifications, visibleFor } from './AppNotifications.ts';
+
+let toasts: AppNotifications;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 0 });
+  toasts = new AppNotifications();
+  toasts.hostIsPresent();
+});
+afterEach(() => void vi.useRealTimers());
+
+/** What is on screen, as "text" or "text ×2". */
+const seen = () =>
+  toasts.showing.value.map(({ message, repeatCount: { value } }) =>
+    value > 1 ? `${message} ×${value}` : message,
+  );
+
+const dismiss = (message: string) => {
+  const toast = toasts.showing.value.find((shown) => shown.message === message);
+  if (!toast) throw new Error(`${message} is not on screen.`);
+  toasts.remove(toast.id);
+};
+
+const critical = (message: string) => toasts.critical(message, message);
+
+describe('what is shown first', () => {
+  it('lets the fourth wait until one goes', () => {
+    for (const message of ['a', 'b', 'c', 'd']) toasts.info(message);
+    expect(seen()).toEqual(['a', 'b', 'c']);
+    dismiss('b');
+    expect(seen()).toEqual(['a', 'c', 'd']);
+  });
+
+  it.each([
+    ['the earliest of the least important makes room', ['warning', 'info', 'success'], ['w', 'c', 'new']],
+    ['nothing makes room for its equal', ['warning', 'warning', 'error'], ['w', 'b', 'c']],
+  ] as const)('%s', (_what, [first, second, third], expected) => {
+    toasts[first]('w');
+    toasts[second]('b');
+    toasts[third]('c');
+    toasts.warning('new');
+    expect(seen()).toEqual(expected);
+  });
+
+  it('brings a displaced one back, and the important ones before it', () => {
+    for (const message of ['a', 'b', 'c']) toasts.info(message);
+    toasts.error('e1');
+    expect(seen()).toEqual(['b', 'c', 'e1']);
+    toasts.error('e2');
+    toasts.error('e3');
+    toasts.error('e4');
+    expect(seen()).toEqual(['e1', 'e2', 'e3']);
+    dismiss('e1');
+    dismiss('e2');
+    expect(seen()).toEqual(['e3', 'e4', 'a']);
+  });
+
+  it('never displaces, drops or ages what is critical', () => {
+    for (let each = 0; each < 30; each++) critical(`c${each}`);
+    toasts.error('e');
+    vi.advanceTimersByTime(60_000);
+    for (let each = 0; each < 29; each++) dismiss(`c${each}`);
+    expect(seen()).toEqual(['c29']);
+  });
+});
+
+describe('the queue', () => {
+  beforeEach(() => {
+    for (const message of ['x', 'y', 'z']) critical(message);
+  });
+
+  it('gives up the earliest of the least important beyond twenty, even the newest', () => {
+    toasts.info('first');
+    toasts.info('second');
+    for (let each = 0; each < 19; each++) toasts.error(`e${each}`);
+    toasts.error('last');
+    toasts.info('too late');
+    const shown = new Set<string>();
+    while (toasts.showing.value.length > 0) {
+      for (const message of seen()) shown.add(message);
+      dismiss(seen()[0] ?? '');
+    }
+    expect(shown).toContain('e0');
+    expect(shown).toContain('last');
+    for (const dropped of ['first', 'second', 'too late']) expect(shown).not.toContain(dropped);
+  });
+
+  it('does not show what is older than half a minute', () => {
+    toasts.info('old');
+    vi.advanceTimersByTime(1);
+    toasts.info('younger');
+    vi.advanceTimersByTime(30_000);
+    dismiss('x');
+    expect(seen()).toEqual(['y', 'z', 'younger']);
+  });
+});
+
+describe('repeats', () => {
+  it('counts on the first card, by its key or else by its words', () => {
+    toasts.warning('Weak connection', { dedupeKey: 'net', title: 'Net' });
+    toasts.error('No connection', { dedupeKey: ' net ' });
+    toasts.info(' Weak connection ', { dedupeKey: 'other' });
+    toasts.info('Weak connection');
+    expect(seen()).toEqual(['Weak connection ×4']);
+    expect(toasts.showing.value[0]).toMatchObject({ title: 'Net', type: 'warning' });
+  });
+
+  it('counts while the card waits', () => {
+    for (const message of ['a', 'b', 'c', 'd', 'd']) toasts.info(message);
+    dismiss('a');
+    expect(seen()).toEqual(['b', 'c', 'd ×2']);
+  });
+
+  it('keeps a dismissed event quiet for six seconds and then tells what was missed', () => {
+    const flap = () => toasts.info('Flap', { dedupeKey: 'flap' });
+    flap();
+    dismiss('Flap');
+    flap();
+    vi.advanceTimersByTime(5999);
+    flap();
+    expect(seen()).toEqual([]);
+    vi.advanceTimersByTime(1);
+    flap();
+    expect(seen()).toEqual(['Flap ×3']);
+  });
+
+  it('is not quiet about what is critical or was resolved', () => {
+    critical('Signed out');
+    dismiss('Signed out');
+    critical('Signed out');
+    toasts.warning('Offline', { dedupeKey: 'network-state' });
+    dismiss('Offline');
+    toasts.warning('Offline', { dedupeKey: 'network-state' });
+    toasts.resolve('network-state');
+    toasts.warning('Offline', { dedupeKey: 'network-state' });
+    expect(seen()).toEqual(['Signed out', 'Offline']);
+  });
+
+  it('still knows a quiet event after many others', () => {
+    for (let each = 0; each < 100; each++) {
+      toasts.info(`n${each}`);
+      dismiss(`n${each}`);
+      vi.advanceTimersByTime(70);
+    }
+    toasts.info('n99');
+    toasts.info('n0');
+    toasts.info('n50');
+    expect(seen()).toEqual(['n0']);
+  });
+});
+
+it('drops blank messages, and everything while nobody draws it', () => {
+  const withoutHost = new AppNotifications();
+  const leave = withoutHost.hostIsPresent();
+  leave();
+  withoutHost.info('Nobody sees this');
+  withoutHost.hostIsPresent();
+  expect(withoutHost.showing.value).toEqual([]);
+  toasts.error('  ');
+  expect(seen()).toEqual([]);
+});
+
+it('forgets everything when the account changes', () => {
+  for (const message of ['a', 'b', 'c', 'd']) toasts.info(message);
+  dismiss('a');
+  toasts.clear();
+  toasts.info('a');
+  expect(seen()).toEqual(['a']);
+});
+
+it.each([
+  ['normal', 1, false, 4000],
+  ['normal', 2, false, 5000],
+  ['high', 1, false, 6000],
+  ['critical', 1, false, 10_000],
+  ['critical', 3, true, 21_000],
+] as const)(
+  'what is %s and happened %i times, slower %s, stays %i ms',
+  (priority, times, slower, expected) => {
+    for (let each = 0; each < times; each++) toasts.show('Text', { priority });
+    const [toast] = toasts.showing.value;
+    expect(toast && visibleFor(toast, slower)).toBe(expected);
+  },
+);

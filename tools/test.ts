@@ -1,0 +1,68 @@
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { readInt, readObject } from '../src/host/readers.ts';
+import { buildApp } from './buildApp.ts';
+import { chromiumPath } from './chromium.ts';
+import { voiceWorkerPath } from './voiceWorker.ts';
+
+/** Each answers with its exit code; the first that fails is the last to run. */
+const steps: [heading: string, run: () => number | Promise<number>][] = [
+  ['What the tests need', prepare],
+  ['Format and lint', () => run('biome', 'check', '--error-on-warnings', '.')],
+  ['Types', () => run('tsc', '--noEmit')],
+  ['Unit tests', () => runTests('unit')],
+  ['Build', () => buildApp().then(() => 0)],
+  ['Browser tests', () => runTests('browser', '--passWithNoTests')],
+];
+
+const total = { passed: 0, failed: 0, skipped: 0 };
+
+for (const [heading, runStep] of steps) {
+  console.log(`\n— ${heading}`);
+  const start = performance.now();
+  process.exitCode = await codeOf(runStep);
+  const seconds = ((performance.now() - start) / 1000).toFixed(1);
+  console.log(`${heading}: ${process.exitCode ? 'failed after' : 'done in'} ${seconds} s`);
+  if (process.exitCode) break;
+}
+const skipped = total.skipped ? `, ${total.skipped} skipped` : '';
+console.log(`\ntests: ${total.passed} passed, ${total.failed} failed${skipped}`);
+
+async function codeOf(runStep: () => number | Promise<number>): Promise<number> {
+  try {
+    return await runStep();
+  } catch (error) {
+    console.error(error instanceof Error ? error.message : error);
+    return 1;
+  }
+}
+
+async function prepare(): Promise<number> {
+  console.log(`Chromium: ${await chromiumPath()}`);
+  console.log(`Voice worker: ${await voiceWorkerPath()}`);
+  return 0;
+}
+
+function run(command: string, ...args: string[]): number {
+  return spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'] }).status ?? 1;
+}
+
+function runTests(project: string, ...args: string[]): number {
+  const folder = mkdtempSync(join(tmpdir(), 'corvane-tests-'));
+  try {
+    const file = join(folder, 'report.json');
+    const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
+    const code = run('vitest', 'run', '--project', project, ...reports, ...args);
+    const report = readObject(JSON.parse(readFileSync(file, 'utf8')));
+    const count = (kind: string) => readInt(report?.[`num${kind}Tests`]) ?? 0;
+    total.passed += count('Passed');
+    // A test file that can't be loaded, or an error outside of any test, is a failure too.
+    total.failed += Math.max(count('Failed'), code ? 1 : 0);
+    total.skipped += count('Pending') + count('Todo');
+    return code;
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
