@@ -1,8 +1,10 @@
-import type { RefusalCode, RefusalDetails } from './Refusal.ts';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { FastifyReply } from 'fastify';
+import { Refusal, type RefusalCode, type RefusalDetails } from './Refusal.ts';
 
-/** What befalls a request instead of its usual answer. With `after` alone it is only late. */
+/** What befalls a request in place of its usual answer. With `after` alone that answer is only late. */
 export interface Disturbance extends RefusalDetails {
-  /** Refused as the server itself refuses, under the code's own status. */
+  /** Refused as the server itself would, under the code's own status if no other is given. */
   code?: RefusalCode;
   status?: number;
   /** Sent in place of an answer: a text as it stands, anything else as JSON. */
@@ -34,10 +36,34 @@ export class Disturbances {
     };
   }
 
-  /** The next one for a request that goes by any of these names. */
+  /** The next one for whatever goes by any of these names. */
   take(names: readonly string[]): Disturbance | undefined {
-    const one = this.waiting.find(({ path, left }) => left > 0 && names.includes(path));
+    const one = this.waiting.find(({ path }) => names.includes(path));
     if (one) one.left -= 1;
+    this.waiting = this.waiting.filter(({ left }) => left > 0);
     return one?.disturbance;
   }
+}
+
+/** Answers in the disturbance's way; the request goes on as usual where nothing was sent. */
+export async function befall(
+  reply: FastifyReply,
+  disturbance: Disturbance,
+): Promise<FastifyReply | undefined> {
+  const { after, drop, code, status, body, headers = {} } = disturbance;
+  await (typeof after === 'number' ? wait(after, undefined, { ref: false }) : after?.catch(() => {}));
+  if (drop) {
+    reply.hijack();
+    // A browser whose kept connection just closes sends the request again by itself. After a line that is no
+    // HTTP it doesn't, and the app sees one broken connection for one request.
+    reply.raw.socket?.end('\0\n\n');
+    return reply;
+  }
+  if (code === undefined && status === undefined && body === undefined) return undefined;
+  const refusal = code && new Refusal(code, disturbance);
+  reply.code(status ?? (refusal ? refusal.status : 200)).headers(headers);
+  if (typeof body === 'string') return reply.type('text/html').send(body);
+  return reply
+    .type('application/json')
+    .send(JSON.stringify(body ?? (refusal ? refusal.answer() : { ok: false })));
 }

@@ -1,13 +1,14 @@
-import { Agent } from 'node:https';
 import type { IncomingHttpHeaders } from 'node:http';
-import { setTimeout as wait } from 'node:timers/promises';
+import { Agent, type Server as HttpsServer } from 'node:https';
+import type { Socket } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import cors from '@fastify/cors';
-import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
+import type { Server as SignalingServer } from 'socket.io';
 import { LogRedaction } from '../src/host/LogRedaction.ts';
 import { appPages } from './appPages.ts';
 import { customerRoutes } from './customer.ts';
-import { type Disturbance, Disturbances } from './Disturbances.ts';
+import { befall, type Disturbance, Disturbances } from './Disturbances.ts';
 import { type PracticeIdentity, practiceIdentity } from './identity.ts';
 import { makerRoutes, practiceMaker } from './maker.ts';
 import { type ManifestChanges, manifestRoutes } from './manifest.ts';
@@ -15,41 +16,159 @@ import { olderServiceRoutes } from './olderService.ts';
 import { practiceOrganisation } from './organisation.ts';
 import { Refusal } from './Refusal.ts';
 import type { Organisation } from './records.ts';
-import { Signaling } from './voice/Signaling.ts';
+import { openSignaling } from './voice/signaling.ts';
 import { VoiceWorker } from './voice/VoiceWorker.ts';
 
 export interface PracticeServerOptions {
   /** 0 takes any free one. */
   port?: number;
-  /** `corvane.localhost` or a name right below it; every name has an organisation of its own. */
+  /** `corvane.localhost` or a name right below it. Every name has an organisation of its own. */
   name?: string;
   /** Where the built app lies. */
   appFolder?: string;
   organisation?: Organisation;
-  /** Without it the voice service says that it is out of service. */
+  /** Without it the voice service says that it is out of order. */
   voice?: boolean;
 }
 
 export interface SeenRequest {
   method: string;
-  path: string;
+  /** The path first, then the other names by which a test may ask for it. */
+  names: string[];
   query: unknown;
   headers: IncomingHttpHeaders;
   body: unknown;
 }
 
 const customerApi = '/api/customer/v1';
+const builtApp = fileURLToPath(new URL('../dist', import.meta.url));
 
-/** Stands in for a customer's server and for the maker's host. Its data lives as long as it runs. */
+/** Stands in for a customer's server and for the maker's host. What it knows lasts as long as it runs. */
 export class PracticeServer {
   readonly name: string;
   readonly identity: PracticeIdentity;
   readonly organisation: Organisation;
   readonly maker = practiceMaker();
   readonly manifest: ManifestChanges = {};
-  /** The latest requests to the interfaces, without those for the app's own files. */
+  readonly voice = new VoiceWorker();
+  /** The latest requests, oldest first, without those for the app's own files. */
   readonly requests: SeenRequest[] = [];
-  readonly voice: VoiceWorker;
-  /** For clients in Node, which neither know the server's name nor trust its certificate. */
+  /** For clients in Node, which neither find the server by its name nor trust its certificate. */
   readonly agent: Agent;
+
   private readonly disturbances = new Disturbances();
+  private readonly app: FastifyInstance<HttpsServer>;
+  private readonly signaling: SignalingServer;
+  private port = 0;
+
+  static async start(options: PracticeServerOptions = {}): Promise<PracticeServer> {
+    const server = new PracticeServer(await practiceIdentity(), options);
+    await server.open(options);
+    return server;
+  }
+
+  private constructor(
+    identity: PracticeIdentity,
+    { name = 'corvane.localhost', organisation, voice = true }: PracticeServerOptions,
+  ) {
+    this.name = name;
+    this.identity = identity;
+    this.organisation = organisation ?? practiceOrganisation(name);
+    this.agent = new Agent({ ca: identity.certificate.cert, host: '127.0.0.1', servername: name });
+    this.app = fastify({ https: identity.certificate });
+    this.signaling = openSignaling(this.app.server, voice);
+  }
+
+  /** Known once the server listens: a route asks for it when it answers, not when it is set up. */
+  get origin(): string {
+    if (!this.port) throw new Error('The practice server does not listen yet.');
+    return `https://${this.name}:${this.port}`;
+  }
+
+  /**
+   * Disturbs the next request to a path, or as many as `times` says:
+   *
+   *     server.disturb('/config', { code: 'service_unavailable' });
+   *     server.disturb('/config', { drop: true, times: Infinity });
+   *
+   * Paths of the customer API are named without their common beginning, and may be written as the route is, with
+   * its parameters (`/sessions/:id`). Gives a function that takes back what has not happened yet.
+   */
+  disturb(path: string, disturbance: Disturbance): () => void {
+    return this.disturbances.add(path, disturbance);
+  }
+
+  /** The requests so far to a path, which is named as for `disturb`. */
+  requestsTo(path: string): SeenRequest[] {
+    return this.requests.filter(({ names }) => names.includes(path));
+  }
+
+  /** Ends every connection and the voice worker. The port is free afterwards. */
+  async stop(): Promise<void> {
+    await this.app.close();
+    await this.signaling.close();
+    await this.voice.close();
+  }
+
+  private async open({ port = 8443, appFolder = builtApp }: PracticeServerOptions): Promise<void> {
+    const { app } = this;
+    const sockets = new Set<Socket>();
+    app.server.on('connection', (socket: Socket) => {
+      sockets.add(socket);
+      socket.once('close', () => sockets.delete(socket));
+    });
+    app.addHook('preClose', async () => {
+      for (const socket of sockets) socket.destroy();
+    });
+
+    await app.register(cors, {
+      origin: true,
+      allowedHeaders: ['Authorization', 'X-Corvane-Panel-Code', 'Content-Type', 'Idempotency-Key'],
+      exposedHeaders: ['retry-after'],
+      maxAge: 600,
+    });
+    // A client that posts nothing may still name a type, and not always that of JSON.
+    const types = ['application/json', 'application/x-www-form-urlencoded'];
+    app.addContentTypeParser(types, { parseAs: 'string' }, async (_request: unknown, text: string) => {
+      try {
+        return text ? JSON.parse(text) : undefined;
+      } catch {
+        throw new Refusal('request_malformed');
+      }
+    });
+    app.addHook('preHandler', async (request, reply) => {
+      const seen = this.see(request);
+      const disturbance = this.disturbances.take(seen.names);
+      return disturbance && befall(reply, disturbance);
+    });
+    app.setErrorHandler((error, _request, reply) => {
+      const refusal = refusalOf(error);
+      return reply.code(refusal.status).send(refusal.answer());
+    });
+    manifestRoutes(app, this);
+    makerRoutes(app, this);
+    olderServiceRoutes(app, this);
+    await app.register(async (api) => customerRoutes(api, this), { prefix: customerApi });
+    await appPages(app, this, appFolder);
+    this.port = Number(new URL(await app.listen({ port, host: '127.0.0.1' })).port);
+  }
+
+  private see({ method, url, routeOptions, query, headers, body }: FastifyRequest): SeenRequest {
+    const path = url.replace(/\?.*/, '');
+    const names = [path, routeOptions.url ?? path].flatMap((name) =>
+      name.startsWith(customerApi) ? [name, name.slice(customerApi.length)] : [name],
+    );
+    const seen = { method, names, query, headers, body };
+    if (/^\/(api|\.well-known)\//.test(path)) this.requests.push(seen);
+    if (this.requests.length > 1000) this.requests.shift();
+    return seen;
+  }
+}
+
+function refusalOf(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  const status = error instanceof Error && 'statusCode' in error ? Number(error.statusCode) : 500;
+  if (status < 500) return new Refusal('request_malformed');
+  console.error(LogRedaction.redact(String(error instanceof Error ? error.stack : error)));
+  return new Refusal('server_error');
+}

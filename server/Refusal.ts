@@ -83,7 +83,7 @@ export class Refusal extends Error {
   }
 
   /** The reason stands in two places: readers of an ended session look beside the code, all others below it. */
-  toJSON() {
+  answer() {
     const { message, reason } = this.details;
     return { ok: false, error: { code: this.code, message, reason, details: { reason } } };
   }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import files from '@fastify/static';
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import type { BuildSettings } from '../src/network/buildSettings.ts';
+import { stagingName } from './manifest.ts';
 import type { PracticeServer } from './PracticeServer.ts';
 import { Refusal } from './Refusal.ts';
 
@@ -30,13 +31,14 @@ export async function appPages(app: FastifyInstance, server: PracticeServer, fol
     setHeaders: (reply, path) => {
       // The names of these files change with what is in them.
       const lasting = path.startsWith(join(folder, 'assets'));
-      reply.setHeader('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache');
+      reply.header('cache-control', lasting ? 'public, max-age=31536000, immutable' : 'no-cache');
     },
   });
 
   const page = async (reply: FastifyReply) => {
     const html = await readFile(join(folder, 'index.html'), 'utf8').catch(() => null);
-    if (html === null) return reply.code(503).type('text/plain').send('The app is not built yet: npm run build');
+    if (html === null)
+      return reply.code(503).type('text/plain').send('The app is not built yet: npm run build');
     return reply
       .type('text/html')
       .headers({ 'cache-control': 'no-store', 'content-security-policy': contentSecurityPolicy })
@@ -52,11 +54,12 @@ export async function appPages(app: FastifyInstance, server: PracticeServer, fol
   });
 }
 
-function settingsOf({ origin, identity }: PracticeServer): BuildSettings {
-  const { host, port } = new URL(origin);
+/** Whatever is not named here stays as it was built. */
+function settingsOf({ origin, identity }: PracticeServer): Partial<BuildSettings> {
+  const host = origin.replace('https://', '');
   return {
     panelHost: host,
-    stagingHost: `staging.corvane.localhost:${port}`,
+    stagingHost: host.replace(/^[^:]+/, stagingName),
     legacyCustomerDomain: 'retired.corvane.localhost',
     makerHost: host,
     adminRootKeys: `${identity.manifestKey.id}:${identity.manifestKey.publicKey}`,
@@ -64,9 +67,9 @@ function settingsOf({ origin, identity }: PracticeServer): BuildSettings {
 }
 
 /** The page is itself a text in which a script element ends at the first "</script". */
-function withSettings(html: string, settings: BuildSettings): string {
+function withSettings(html: string, settings: Partial<BuildSettings>): string {
   const json = JSON.stringify(settings).replaceAll('<', '\\u003c');
   const block = /(<script[^>]* id="build-settings"[^>]*>)[^<]*/;
-  if (!block.test(html)) throw new Error('The app\'s page has no block for its settings.');
+  if (!block.test(html)) throw new Error("The app's page has no block for its settings.");
   return html.replace(block, (_all, start: string) => start + json);
 }

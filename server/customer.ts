@@ -13,7 +13,10 @@ export function customerRoutes(api: FastifyInstance, { organisation }: PracticeS
     const branch = branchOf(organisation, query.branch ?? '');
     return {
       ok: true,
-      data: { activation_codes: branch.activationCodes, passwords_from_workplace: branch.passwordsFrom !== null },
+      data: {
+        activation_codes: branch.activationCodes,
+        passwords_from_workplace: branch.passwordsFrom !== null,
+      },
     };
   });
 }

@@ -52,7 +52,9 @@ export async function practiceIdentity(folder = practiceFolder): Promise<Practic
 const fileOf = (folder: string, number: number) => join(folder, `identity-${number}.json`);
 
 async function newestNumber(folder: string): Promise<number> {
-  const numbers = (await readdir(folder)).map((name) => Number(/^identity-(\d+)\.json$/.exec(name)?.[1] ?? 0));
+  const numbers = (await readdir(folder)).map((name) =>
+    Number(/^identity-(\d+)\.json$/.exec(name)?.[1] ?? 0),
+  );
   return Math.max(0, ...numbers);
 }
 
@@ -114,7 +116,8 @@ async function makeSecrets(): Promise<Secrets> {
 
 function identityFrom({ cert, key, manifestKey }: Secrets): PracticeIdentity {
   const certificate = new X509Certificate(cert);
-  if (!certificate.checkPrivateKey(createPrivateKey(key))) throw new Error('The certificate has another key.');
+  if (!certificate.checkPrivateKey(createPrivateKey(key)))
+    throw new Error('The certificate has another key.');
   if (certificate.validToDate.getTime() < Date.now() + day) throw new Error('The certificate has expired.');
   const signingKey = createPrivateKey(manifestKey);
   const { crv, x: publicKey } = createPublicKey(signingKey).export({ format: 'jwk' });

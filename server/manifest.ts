@@ -3,6 +3,9 @@ import type { PracticeServer } from './PracticeServer.ts';
 
 export const manifestPath = '/.well-known/corvane/customer-bootstrap.json';
 
+/** The staging panel is the same server under a second name. */
+export const stagingName = 'staging.corvane.localhost';
+
 /** What stands in the manifest in place of its usual values; undefined leaves a field out. */
 export interface ManifestChanges {
   [field: string]: unknown;
@@ -33,7 +36,7 @@ function usualManifest({ origin, name, organisation }: PracticeServer) {
     server_id: organisation.serverId,
     customer_display_name: organisation.name,
     customer_domain: name,
-    allowed_domains: [name],
+    allowed_domains: [name, stagingName],
     not_before: new Date(Date.now() - day).toISOString(),
     expires_at: new Date(Date.now() + 30 * day).toISOString(),
     api_base_url: `${origin}/api/customer/v1`,

@@ -1,9 +1,8 @@
 import type { FastifyInstance } from 'fastify';
+import { buildSettings } from '../src/network/buildSettings.ts';
 import { branchOf } from './customer.ts';
 import type { PracticeServer } from './PracticeServer.ts';
 import { Refusal } from './Refusal.ts';
-
-const project = '7e3b0c91-2f4d-4e8a-b6c5-0a1d9f7e2c43';
 
 interface Asked {
   Params: { project: string; platform: string };
@@ -13,7 +12,7 @@ interface Asked {
 export function olderServiceRoutes(app: FastifyInstance, { maker, organisation }: PracticeServer): void {
   const answer = (path: string, body: () => object) =>
     app.post<Asked>(`/api/customer/project/:project/:platform/${path}`, ({ params }) => {
-      if (params.project !== project) throw new Refusal('not_found');
+      if (params.project !== buildSettings.updateProjectId) throw new Refusal('not_found');
       return success({ platform: params.platform, ...body() });
     });
 

@@ -32,8 +32,9 @@ function mountainRescue(): Organisation {
     person(13, 'Oskar Brandt', { role: 'Volunteer', approval: 'rejected' }),
     person(14, 'Elena Petrova', { role: 'Retired rescuer', approval: 'disabled' }),
   ];
-  const everybody = people.filter((one) => one.panelCode === 'TARNFELL');
-  const team = (name: string) => people.filter((one) => one.team?.name === name || one.role === 'Control room');
+  const everybody = people.filter((one) => one.panelCode === 'TARNFELL' && one.approval === 'approved');
+  const team = (name: string) =>
+    people.filter((one) => one.team?.name === name || one.role === 'Control room');
   return {
     customerId: 'tarnfell-mountain-rescue',
     serverId: 'tarnfell-1',
@@ -44,7 +45,14 @@ function mountainRescue(): Organisation {
         guestDoor: { channelId: '16', visitMinutes: 60, places: 5, code: null, mayTalk: true, mayChat: true },
       }),
       branch('LAKESIDE', 'Lakeside', {
-        guestDoor: { channelId: '21', visitMinutes: 30, places: 1, code: '2468', mayTalk: false, mayChat: true },
+        guestDoor: {
+          channelId: '21',
+          visitMinutes: 30,
+          places: 1,
+          code: '2468',
+          mayTalk: false,
+          mayChat: true,
+        },
       }),
     ],
     people,
@@ -59,8 +67,16 @@ function mountainRescue(): Organisation {
         can_view_map: false,
         can_whisper: false,
       }),
-      channel('16', 'Visitor centre', everybody, { can_send_sos: false, can_view_map: false, can_whisper: false }),
-      channel('21', 'Lake patrol', people.filter((one) => one.panelCode === 'LAKESIDE')),
+      channel('16', 'Visitor centre', everybody, {
+        can_send_sos: false,
+        can_view_map: false,
+        can_whisper: false,
+      }),
+      channel(
+        '21',
+        'Lake patrol',
+        people.filter((one) => one.panelCode === 'LAKESIDE'),
+      ),
     ],
     devices: [],
     sessions: [],
@@ -82,7 +98,10 @@ function harbour(serverName: string): Organisation {
     name: 'Port of Saltmere',
     branches: [branch('SALTMERE', 'Saltmere')],
     people,
-    channels: [channel('51', 'Quayside', people), channel('52', 'Pilots', people.slice(1), { can_whisper: false })],
+    channels: [
+      channel('51', 'Quayside', people),
+      channel('52', 'Pilots', people.slice(1), { can_whisper: false }),
+    ],
     devices: [],
     sessions: [],
     config: config(),
@@ -90,7 +109,11 @@ function harbour(serverName: string): Organisation {
 }
 
 function person(id: number, name: string, facts: Partial<Person> & { role: string }): Person {
-  const handle = name.split(' ')[0]?.normalize('NFD').replace(/[^a-z]/gi, '').toLowerCase() ?? '';
+  // The first name, without its accents.
+  const handle = name
+    .normalize('NFD')
+    .replace(/ .*|[^a-z]/gi, '')
+    .toLowerCase();
   return {
     id,
     name,
@@ -110,10 +133,23 @@ function person(id: number, name: string, facts: Partial<Person> & { role: strin
 }
 
 function branch(panelCode: string, name: string, facts: Partial<Branch> = {}): Branch {
-  return { panelCode, name, activationCodes: false, passwordsFrom: null, guestDoor: null, notices: [], ...facts };
+  return {
+    panelCode,
+    name,
+    activationCodes: false,
+    passwordsFrom: null,
+    guestDoor: null,
+    notices: [],
+    ...facts,
+  };
 }
 
-function channel(id: string, name: string, members: Person[], permissions: Partial<ChannelPermissions> = {}): Channel {
+function channel(
+  id: string,
+  name: string,
+  members: Person[],
+  permissions: Partial<ChannelPermissions> = {},
+): Channel {
   return {
     id,
     name,

@@ -21,7 +21,11 @@ function hashOfSources(): string {
   const hash = createHash('sha256');
   const files = ['src', 'public'].flatMap((folder) => filesIn(root, folder));
   for (const file of [...files, 'index.html', 'vite.config.ts', 'package.json', 'package-lock.json']) {
-    hash.update(file).update('\0').update(readFileSync(join(root, file))).update('\0');
+    hash
+      .update(file)
+      .update('\0')
+      .update(readFileSync(join(root, file)))
+      .update('\0');
   }
   return hash.digest('hex');
 }

@@ -34,3 +34,13 @@ function isProgram(path: string): boolean {
     return false;
   }
 }
+
+/** Ends the program with one sentence for the person who started it. */
+export function giveUp(reason: unknown): never {
+  console.error(messageOf(reason));
+  process.exit(1);
+}
+
+export function messageOf(reason: unknown): string {
+  return reason instanceof Error ? reason.message : String(reason);
+}

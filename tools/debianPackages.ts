@@ -20,7 +20,9 @@ export async function needDebianPackages(what: string, names: string[], otherwis
 }
 
 function missingPackages(names: string[]): string[] {
-  const query = spawnSync('dpkg-query', ['-W', '-f=${Package} ${Status}\\n', ...names], { encoding: 'utf8' });
+  // biome-ignore lint/suspicious/noTemplateCurlyInString: dpkg fills these in
+  const form = '${Package} ${Status}\\n';
+  const query = spawnSync('dpkg-query', ['-W', `-f=${form}`, ...names], { encoding: 'utf8' });
   const found = query.stdout.split('\n');
   return names.filter((name) => !found.includes(`${name} install ok installed`));
 }

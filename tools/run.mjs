@@ -48,7 +48,10 @@ function npm(...args) {
 }
 
 function runProgram(name, ...args) {
-  const env = { ...process.env, PATH: join(process.cwd(), 'node_modules/.bin') + delimiter + process.env.PATH };
+  const env = {
+    ...process.env,
+    PATH: join(process.cwd(), 'node_modules/.bin') + delimiter + process.env.PATH,
+  };
   const program = spawn('node', [`tools/${name}.ts`, ...args], { stdio: 'inherit', env });
   // The program ends in its own way and time; this one waits for it.
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal));

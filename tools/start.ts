@@ -1,33 +1,33 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
-import { practiceIdentity } from '../server/identity.ts';
 import { peopleToTry } from '../server/organisation.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { appFolder, buildApp } from './buildApp.ts';
 import { chromiumPath, practiceFlags } from './chromium.ts';
+import { giveUp, messageOf } from './commands.ts';
+import { voiceWorkerPath } from './voiceWorker.ts';
 
 const { values } = parseArgs({ options: { people: { type: 'string', default: '1' } } });
 
-await buildApp();
+await Promise.all([buildApp(), voiceWorkerPath()]).catch(giveUp);
 const server = await startServer();
 const windows: ChildProcess[] = [];
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
 
 console.log(`\nCorvane runs on ${server.origin}\nSign in as one of these:`);
 for (const { name, signInAs, password } of peopleToTry()) {
-  console.log(`  ${signInAs}  password ${password}  (${name})`);
+  console.log(`  ${signInAs}, password ${password} (${name})`);
 }
 await openWindows(Number(values.people));
-console.log('Ctrl+C ends it.');
+console.log('\nCtrl+C ends it.');
 
 async function startServer(): Promise<PracticeServer> {
   try {
     return await PracticeServer.start({ appFolder });
   } catch (error) {
     if (!(error instanceof Error && 'code' in error && error.code === 'EADDRINUSE')) throw error;
-    console.error('The practice server\'s port is taken, perhaps by another "npm start". End that one first.');
-    process.exit(1);
+    return giveUp('Port 8443 is taken, perhaps by another "npm start": end that one first.');
   }
 }
 
@@ -39,19 +39,22 @@ async function stop(): Promise<void> {
 
 /** One window a person, each with a browser profile of its own: two people can't share one. */
 async function openWindows(people: number): Promise<void> {
-  const { certificateKeyHash } = await practiceIdentity();
-  const flags = [`--app=${server.origin}`, '--window-size=390,844', ...practiceFlags(certificateKeyHash)];
+  const flags = [
+    `--app=${server.origin}`,
+    '--window-size=390,844',
+    ...practiceFlags(server.identity.certificateKeyHash),
+  ];
   const profile = (number: number) =>
-    `--user-data-dir=${join(import.meta.dirname, '../.practice', `browser-${number}`)}`;
+    `--user-data-dir=${join(import.meta.dirname, `../.practice/browser-${number}`)}`;
   try {
-    if (!hasDisplay()) throw new Error('There is no display here.');
+    if (!hasDisplay()) throw new Error('There is no display to open a window on.');
     const chromium = await chromiumPath();
     for (let number = 1; number <= people; number++) {
       windows.push(spawn(chromium, [profile(number), ...flags], { stdio: 'ignore' }));
     }
   } catch (error) {
-    console.log(`${error instanceof Error ? error.message : error} To open the app without a certificate warning:`);
-    console.log(`  chromium ${[profile(1), ...flags].join(' ')}`);
+    console.log(`\n${messageOf(error)} This opens the app without a certificate warning:`);
+    console.log(`chromium ${[profile(1), ...flags].join(' ')}`);
   }
 }
 

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { readInt, readObject } from '../src/host/readers.ts';
 import { buildApp } from './buildApp.ts';
 import { chromiumPath } from './chromium.ts';
+import { messageOf } from './commands.ts';
 import { voiceWorkerPath } from './voiceWorker.ts';
 
 /** Each answers with its exit code; the first that fails is the last to run. */
@@ -34,7 +35,7 @@ async function codeOf(runStep: () => number | Promise<number>): Promise<number> 
   try {
     return await runStep();
   } catch (error) {
-    console.error(error instanceof Error ? error.message : error);
+    console.error(messageOf(error));
     return 1;
   }
 }

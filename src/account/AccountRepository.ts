@@ -1,6 +1,6 @@
 import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
-import { noAccountHooks } from './session/AccountHooks.ts';
+import { type AccountHooks, noAccountHooks } from './session/AccountHooks.ts';
 import { type AccountParts, AccountStateError } from './session/AccountParts.ts';
 import { ARemovedAccountSignsOut } from './session/ARemovedAccountSignsOut.ts';
 import { quietly } from './session/quietly.ts';
@@ -22,7 +22,7 @@ const signingOutWaits = 4_000;
 export class AccountRepository {
   private readonly parts: AccountParts;
 
-  constructor({ hooks = noAccountHooks, ...parts }: Omit<AccountParts, 'hooks'> & Partial<AccountParts>) {
+  constructor({ hooks = noAccountHooks, ...parts }: Omit<AccountParts, 'hooks'> & { hooks?: AccountHooks }) {
     this.parts = { ...parts, hooks };
   }
 

@@ -17,7 +17,7 @@ export const startupHooks: StartupHooks = {
     void CallWatchService.setForeground(true);
     await TheSoundComesFirst.leaveTheSoundToUs();
     nextStep('loading its parts');
-    await configureDependencies();
+    await Promise.all([configureDependencies(), import('./MyApp.tsx')]);
     nextStep('reading what is saved on this device');
     await dropAStaleSignIn(prefs());
     nextStep('setting the screen up');

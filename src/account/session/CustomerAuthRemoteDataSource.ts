@@ -76,7 +76,7 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
     });
   }
 
-  /** For the account in force: another account's server must not see the token. */
+  /** For the account in force. After a change of account the token goes nowhere. */
   async refreshSession(refreshToken: string): Promise<CustomerLoginResponseModel> {
     if (!refreshToken) sessionIsMissing('missing_refresh_token');
     const clientPlatform = ThisAppsPlatformDescriptor.build();

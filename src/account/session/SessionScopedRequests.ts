@@ -137,8 +137,9 @@ export class SessionScopedRequests {
     });
   }
 
+  /** Past the cache: another window may have renewed the session, or signed somebody in. */
   protected async secret(key: string): Promise<string> {
-    return (await this.store.getSecureStringValue(key))?.trim() ?? '';
+    return (await this.store.getSecureStringValueFresh(key))?.trim() ?? '';
   }
 
   private async requiredSecret(key: string, missingCode: string): Promise<string> {

@@ -32,8 +32,8 @@ async function renew(
   const { store, accounts, remote, sessions, hooks } = parts;
   const scopeId = CustomerAccountScope.scopeId(account.id, account.serverId);
   const isInForce = () => scopeId === CustomerAccountScope.activeScopeId(store);
-  if (!isInForce()) return null;
   const sent = await sessions.refreshToken(scopeId);
+  if (!isInForce()) return null;
   let answer: CustomerLoginResponseModel;
   try {
     answer = await remote.refreshSession(sent);

@@ -37,7 +37,7 @@ export function Button({
       focusableWhenDisabled={busy}
       aria-busy={busy || undefined}
     >
-      {busy ? <Spinner /> : icon}
+      {busy ? <Spinner /> : icon && <span aria-hidden="true">{icon}</span>}
       {children}
     </BaseButton>
   );

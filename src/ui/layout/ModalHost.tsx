@@ -4,7 +4,6 @@ import { type CSSProperties, useState } from 'react';
 import { useValue } from '../useValue.ts';
 import styles from './ModalHost.module.css';
 import { type OpenModal, openModals } from './modals.ts';
-import { SheetGrabHandle } from './SheetGrabHandle.tsx';
 
 /** Draws what `showAdaptiveModal` and `showSheetOrDialog` open. The app's root holds one. */
 export function ModalHost() {
@@ -15,7 +14,7 @@ export function ModalHost() {
   if (added.length > 0) setDrawn([...drawn, ...added]);
 
   return drawn.map((modal) => {
-    const Modal = modal.kind === 'dialog' ? ModalDialog : ModalSheet;
+    const Modal = modal.kind === 'sheet' ? ModalSheet : ModalDialog;
     return (
       <Modal
         key={modal.id}
@@ -35,12 +34,17 @@ interface ModalProps {
 
 function ModalDialog({ modal, open, onGone }: ModalProps) {
   const { label, maxWidth = 480, barrierColor } = modal.options;
+  const isFullScreen = modal.kind === 'fullScreen';
   return (
     <Dialog.Root {...rootProps(modal, open, onGone)}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Dialog.Viewport className={styles.middle}>
-          <Dialog.Popup className={styles.dialog} style={{ maxWidth }} aria-label={label}>
+          <Dialog.Popup
+            className={isFullScreen ? styles.fullScreen : styles.dialog}
+            style={isFullScreen ? undefined : { maxWidth }}
+            aria-label={label}
+          >
             {modal.content}
           </Dialog.Popup>
         </Dialog.Viewport>
@@ -66,7 +70,7 @@ function ModalSheet({ modal, open, onGone }: ModalProps) {
             data-tall={isScrollControlled || undefined}
             aria-label={label}
           >
-            {showDragHandle && <SheetGrabHandle />}
+            {showDragHandle && <div className={styles.grip} aria-hidden="true" />}
             <Drawer.Content className={styles.content}>{modal.content}</Drawer.Content>
           </Drawer.Popup>
         </Drawer.Viewport>

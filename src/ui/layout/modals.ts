@@ -23,6 +23,11 @@ export interface DialogOptions extends AdaptiveModalOptions {
   barrierColor?: string;
 }
 
+export interface FullScreenOptions extends ModalOptions {
+  /** Lies over the page, and under what is shown. */
+  barrierColor?: string;
+}
+
 export interface SheetOptions extends ModalOptions {
   /** May the sheet grow over more than half of the window? */
   isScrollControlled?: boolean;
@@ -35,7 +40,7 @@ export interface SheetOptions extends ModalOptions {
 
 export interface OpenModal {
   readonly id: number;
-  readonly kind: 'dialog' | 'sheet';
+  readonly kind: 'dialog' | 'sheet' | 'fullScreen';
   readonly options: AdaptiveModalOptions & SheetOptions;
   readonly content: ReactNode;
   /** Closes it without an answer, unless it can't be dismissed. */
@@ -70,6 +75,14 @@ export function showDialog<T = void>(
   options: DialogOptions = {},
 ): Promise<T | undefined> {
   return show('dialog', build, options);
+}
+
+/** The whole window, with nothing but the barrier's colour behind the content: for looking at pictures. */
+export function showFullScreen<T = void>(
+  build: (close: CloseModal<T>) => ReactNode,
+  options: FullScreenOptions = {},
+): Promise<T | undefined> {
+  return show('fullScreen', build, options);
 }
 
 /** For a back press: takes the topmost modal away. True when the press was meant for one. */

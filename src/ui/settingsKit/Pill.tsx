@@ -14,7 +14,7 @@ export function Pill({ label, icon, background, foreground, dense = false }: Pil
   const style: CSSProperties = { background, color: foreground };
   return (
     <span className={styles.pill} style={style} data-dense={dense || undefined}>
-      {icon}
+      <span aria-hidden="true">{icon}</span>
       {label}
     </span>
   );

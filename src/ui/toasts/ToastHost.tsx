@@ -5,7 +5,7 @@ import { AppNotifications } from './AppNotifications.ts';
 import { ToastCard } from './ToastCard.tsx';
 import styles from './ToastHost.module.css';
 
-/** Draws the toasts over every page and modal. The app's root holds one, before its pages. */
+/** Draws the toasts over every page and modal. The app's root holds one. */
 export function ToastHost({ notifications = AppNotifications.instance }) {
   const showing = useValue(notifications.showing);
   useLayoutEffect(() => notifications.hostIsPresent(), [notifications]);

@@ -5,5 +5,7 @@ export const address = {
   enter: 'Enter your server address',
   notAnAddress: 'That is not a server address. It looks like panel.example.com',
   onlyHttps: 'Only https addresses work. Type the address without {scheme}://',
+  next: 'Next',
+  change: 'Change',
   badPort: 'The port must be a number from 1 to 65535',
 } as const;

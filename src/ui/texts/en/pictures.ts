@@ -29,4 +29,5 @@ export const pictures = {
   'crop.unreadable': 'That picture could not be read. Try a different one.',
   count: '{at} of {of}',
   none: 'No picture',
+  viewer: 'Pictures',
 } as const;

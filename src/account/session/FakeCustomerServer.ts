@@ -1,29 +1,17 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { answering, type FakeAnswer } from '../../network/answering.ts';
-import { getIt } from '../../services.ts';
-import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.ts';
-import type { PlainEntry } from '../../storage/SharedPrefsStorageService.ts';
-import { AccountLocalDataSource } from '../AccountLocalDataSource.ts';
-import { AccountRepository } from '../AccountRepository.ts';
 import { panelCodeHeader } from '../NamesTheBranch.ts';
-import { ServerProfileLocalDataSource } from '../ServerProfileLocalDataSource.ts';
-import { updateDio } from '../updateDio.ts';
-import { type AccountHooks, noAccountHooks } from './AccountHooks.ts';
-import { CustomerAuthRemoteDataSource } from './CustomerAuthRemoteDataSource.ts';
-import { CustomerSessionStore } from './CustomerSessionStore.ts';
-import { SessionRenewal } from './SessionRenewal.ts';
 
 export interface SeenRequest {
   /** Without the API's own address. */
   path: string;
-  origin: string;
   body: Record<string, unknown>;
   token: string | null;
   branch: string | null;
 }
 
-type Answer = (request: SeenRequest) => FakeAnswer | Promise<FakeAnswer> | undefined;
+type Answer = (request: SeenRequest) => FakeAnswer | undefined | Promise<FakeAnswer | undefined>;
 
 /**
  * For tests: a customer's server behind every client that is made from now on. It gives out sessions, and takes each
@@ -101,67 +89,12 @@ const config = {
 };
 
 function readRequest(request: InternalAxiosRequestConfig): SeenRequest {
-  const { origin, pathname } = new URL(axios.getUri(request));
+  const { pathname } = new URL(axios.getUri(request));
   const headers = request.headers.toJSON();
   return {
-    origin,
     path: pathname.replace('/api/customer/v1', ''),
     body: readObject(JSON.parse(readText(request.data) ?? '{}')) ?? {},
     token: readText(headers.Authorization)?.replace('Bearer ', '') ?? null,
     branch: readText(headers[panelCodeHeader]),
   };
-}
-
-export const server = (id: string) => ({
-  id,
-  name: id,
-  baseUrl: `https://${id}.example/api/customer/v1`,
-  socketUrl: `wss://${id}.example/rtc/signaling`,
-  createdAt: new Date(),
-  trustedBootstrap: true,
-  trustExpiresAt: new Date(Date.now() + 86_400_000),
-  lastUsedAt: null,
-});
-
-/** For tests: a device on which the harbour's server is trusted, with a look at everything it keeps. */
-export async function newDevice() {
-  const plain = new Map<string, PlainEntry>();
-  const secrets = new Map<string, string>();
-  const backends = memoryBackends();
-  backends.plain = {
-    read: (key) => plain.get(key),
-    write: async (key, entry) => void plain.set(key, entry),
-    remove: async (key) => void plain.delete(key),
-    reload: async () => {},
-  };
-  backends.secure = {
-    read: async (key) => secrets.get(key) ?? null,
-    write: async (key, value) => void secrets.set(key, value),
-    remove: async (key) => void secrets.delete(key),
-  };
-
-  /** The app in one more window. The last one opened is where the clients renew a session. */
-  async function open(hooks: Partial<AccountHooks> = {}) {
-    const store = await memoryPrefs(backends);
-    const http = updateDio(store);
-    const parts = {
-      store,
-      http,
-      accounts: new AccountLocalDataSource(store),
-      servers: new ServerProfileLocalDataSource(store),
-      remote: new CustomerAuthRemoteDataSource(http, store, { ...noAccountHooks, ...hooks }),
-      sessions: new CustomerSessionStore(store),
-    };
-    const repository = new AccountRepository({ ...parts, hooks: { ...noAccountHooks, ...hooks } });
-    getIt.clear();
-    getIt.lazySingleton('SharedPrefsStorageService', () => store);
-    getIt.lazySingleton('AccountRepository', () => repository);
-    getIt.lazySingleton('renewsTheSession', () => ({ renew: SessionRenewal.renew, renewSoon() {} }));
-    return { ...parts, repository };
-  }
-
-  const first = await open();
-  await first.servers.saveServers([server('harbour'), server('airport')]);
-  await first.servers.setActiveServer(server('harbour'));
-  return { ...first, plain, secrets, open };
 }

@@ -1,0 +1,44 @@
+import type { Worker } from 'mediasoup/types';
+import { VoiceRouter } from './VoiceRouter.ts';
+
+/** The program that carries the sound. It starts with the first room, and again if it should ever fall over. */
+export class VoiceWorker {
+  private worker: Promise<Worker> | undefined;
+
+  async createRouter(): Promise<VoiceRouter> {
+    this.worker ??= this.start();
+    const worker = await this.worker;
+    const router = await worker.createRouter({
+      mediaCodecs: [{ kind: 'audio', mimeType: 'audio/opus', clockRate: 48_000, channels: 2 }],
+    });
+    return new VoiceRouter(router);
+  }
+
+  /** Waits until the program has really ended. */
+  async close(): Promise<void> {
+    const worker = await this.worker?.catch(() => undefined);
+    this.worker = undefined;
+    if (!worker || worker.subprocessClosed) return;
+    await new Promise<void>((ended) => {
+      worker.on('subprocessclose', ended);
+      worker.close();
+    });
+  }
+
+  private async start(): Promise<Worker> {
+    try {
+      const { voiceWorkerPath } = await import('../../tools/voiceWorker.ts');
+      // mediasoup looks for its program here, once, the moment it is imported.
+      process.env.MEDIASOUP_WORKER_BIN = await voiceWorkerPath();
+      const { createWorker } = await import('mediasoup');
+      const worker = await createWorker({ logLevel: 'warn' });
+      worker.on('died', () => {
+        this.worker = undefined;
+      });
+      return worker;
+    } catch (error) {
+      this.worker = undefined;
+      throw error;
+    }
+  }
+}

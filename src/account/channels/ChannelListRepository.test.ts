@@ -1,0 +1,182 @@
+import { describe, expect, it } from 'vitest';
+import type { LocalDatabase } from '../../storage/database/LocalDatabase.ts';
+import { LocalStore } from '../../storage/database/LocalStore.ts';
+import { memoryDatabase } from '../../storage/database/memoryDatabase.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
+import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
+import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
+import { signedInPrefs } from '../signedInPrefs.ts';
+import { ChannelEntity } from './ChannelEntity.ts';
+import { ChannelListRepository } from './ChannelListRepository.ts';
+import { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
+
+/** Channels as "id name"; everybody may listen on each. */
+function answerWith(...channels: string[]): CustomerChannelListResponseModel {
+  return CustomerChannelListResponseModel.fromJson({
+    channels: channels.map((channel) => {
+      const [channel_id, name] = channel.split(' ');
+      return { channel_id, name, permissions: { can_listen: true } };
+    }),
+    policy_revision: 8,
+  });
+}
+
+function refusal(code: string | null, statusCode: number | null = null): AccountRepositoryException {
+  return AccountRepositoryException.fromCustomerError(
+    CustomerErrorClassification.fromCustomerApi(code, {
+      statusCode,
+      connectionFailure: !code && !statusCode,
+    }),
+  );
+}
+
+const offline = refusal(null);
+
+async function signedIn(openDatabase: () => Promise<LocalDatabase> = memoryDatabase) {
+  const store = await signedInPrefs();
+  const localStore = new LocalStore(openDatabase);
+  const local = new ChannelsLocalDataSource(localStore, store);
+  const server = { says: answerWith() as CustomerChannelListResponseModel | Error };
+  const repository = new ChannelListRepository(
+    local,
+    {
+      async listChannels() {
+        if (server.says instanceof Error) throw server.says;
+        return server.says;
+      },
+    },
+    store,
+  );
+  /** The channels as "row id name", or the failure. */
+  const ask = async (says: CustomerChannelListResponseModel | Error) => {
+    server.says = says;
+    const channels = await repository.getAllChannels();
+    return channels.ok
+      ? channels.value.map(({ id, serverChannelId, name }) => `${id} ${serverChannelId} ${name}`)
+      : channels.failure;
+  };
+  return { store, localStore, local, server, repository, ask };
+}
+
+describe('the channel list', () => {
+  it.each([
+    ['a new name', ['a Dock', 'b Gate'], ['a Pier', 'b Gate'], ['1 a Pier', '2 b Gate']],
+    ['a swapped pair', ['a Dock', 'b Gate'], ['a Gate', 'b Dock'], ['1 a Gate', '2 b Dock']],
+    ['a name that a deleted channel had', ['a Dock', 'b Gate'], ['b Dock'], ['2 b Dock']],
+    [
+      'a name that moved on',
+      ['a Dock', 'b Gate'],
+      ['a Gate', 'b Yard', 'c Dock'],
+      ['1 a Gate', '2 b Yard', '3 c Dock'],
+    ],
+    ['a channel made anew', ['a Dock', 'b Gate'], ['b Gate', 'c Dock'], ['1 c Dock', '2 b Gate']],
+    ['an empty list', ['a Dock', 'b Gate'], [], []],
+  ])('follows the server through %s', async (_what, before, after, expected) => {
+    const { ask } = await signedIn();
+    await ask(answerWith(...before));
+    expect(await ask(answerWith(...after))).toEqual(expected);
+    if (expected.length > 0) expect(await ask(offline)).toEqual(expected);
+  });
+
+  it('keeps a row without a server id until its name is needed, and the rows of others', async () => {
+    const { ask, localStore } = await signedIn();
+    const row =
+      'INSERT INTO channels (account_scope_id, remote_channel_id, name, created_at, updated_at) VALUES';
+    await (await localStore.database).run(
+      { sql: `${row} ('harbour::ada', NULL, 'Dock', 0, 0), ('harbour::ada', NULL, 'Yard', 0, 0)` },
+      { sql: `${row} ('harbour::ben', 'a', 'Pier', 0, 0)` },
+    );
+    expect(await ask(answerWith('a Dock', 'b Gate'))).toEqual(['1 a Dock', '2 null Yard', '4 b Gate']);
+    expect(await ask(answerWith('a Dock', 'b Yard'))).toEqual(['1 a Dock', '4 b Yard']);
+    const others = await (await localStore.database).run({
+      sql: "SELECT name FROM channels WHERE account_scope_id = 'harbour::ben'",
+    });
+    expect(others).toEqual([{ name: 'Pier' }]);
+  });
+
+  it("is the server's own where it can't be stored, and never the old one", async () => {
+    const { ask } = await signedIn();
+    await ask(answerWith('a Dock'));
+    expect(await ask(answerWith('b Gate', 'c Gate'))).toEqual(['1 b Gate', '2 c Gate']);
+
+    const broken = await signedIn(() => Promise.reject(new Error('no database')));
+    expect(await broken.ask(answerWith('a Dock'))).toEqual(['1 a Dock']);
+    expect(await broken.ask(offline)).toEqual({
+      kind: 'DatabaseFailure',
+      message: 'The channels could not be read on this device.',
+    });
+  });
+
+  it.each([
+    ['customer_auth_invalid_token', 401, 'UnAuthorizedFailure'],
+    ['customer_account_disabled', 403, 'ForbiddenFailure'],
+    ['customer_device_rejected', 403, 'ForbiddenFailure'],
+    ['something_new', 403, 'ForbiddenFailure'],
+    ['malformed_channels_response', 200, 'ServerFailure'],
+    ['service_unavailable', 503, null],
+  ])('after %s (%s) gives %s, or else what is stored', async (code, status, kind) => {
+    const { ask } = await signedIn();
+    expect(await ask(offline)).toEqual({
+      kind: 'NetworkFailure',
+      message: 'Check your connection and try again.',
+    });
+    await ask(answerWith('a Dock'));
+    expect(await ask(refusal(code, status))).toEqual(kind ? expect.objectContaining({ kind }) : ['1 a Dock']);
+  });
+
+  it('is that of the account in force, also when it changes meanwhile', async () => {
+    const { ask, store, server, repository } = await signedIn();
+    await ask(answerWith('a Dock'));
+    server.says = answerWith('a Dock', 'b Gate');
+    const asking = repository.getAllChannels();
+    await CustomerAccountScope.setActiveAccountForServer(store, 'ben', 'harbour');
+    server.says = answerWith('c Yard');
+    expect(await asking).toMatchObject({ ok: true, value: [{ serverChannelId: 'c' }] });
+    await CustomerAccountScope.setActiveAccountForServer(store, 'ada', 'harbour');
+    expect(await ask(offline)).toEqual(['1 a Dock']);
+  });
+
+  it('leaves what the voice service and the map read', async () => {
+    const { ask, store } = await signedIn();
+    const tiles = 'https://maps.harbour.example/maps/tiles/{z}/{x}/{y}';
+    const answer = answerWith('a Dock');
+    await ask({ ...answer, approvedMapTileUrlTemplate: tiles });
+    expect(store.getStringValue('approved_map_tile_url_template')).toBe(tiles);
+    await ask(answer);
+    expect(store.hasKey('approved_map_tile_url_template')).toBe(false);
+    const kept: unknown = JSON.parse(store.getStringValue('customer_channel_cache') ?? '');
+    expect(CustomerChannelListResponseModel.fromJson(kept)).toEqual(answer);
+  });
+});
+
+it('only the newest of the answers that come during a write is written', async () => {
+  const written: unknown[] = [];
+  const { local } = await signedIn(async () => {
+    const database = await memoryDatabase();
+    return {
+      run: (...statements) => {
+        written.push(statements[0]?.bind?.$channels);
+        return database.run(...statements);
+      },
+    };
+  });
+  await Promise.all(
+    ['a Dock', 'b Gate', 'c Yard'].map((one) => local.replaceServerApprovedChannels(answerWith(one))),
+  );
+  expect(await local.getAllChannels()).toMatchObject([{ serverChannelId: 'c' }]);
+  expect(written.filter(Boolean)).toHaveLength(1);
+});
+
+it('a channel can be joined by its server id and with the right to listen', () => {
+  const row = { id: 4, name: 'Dock', remote_channel_id: ' a ', can_listen: 'TRUE', can_speak: 'yes' };
+  const channel = ChannelEntity.fromRow(row);
+  expect([ChannelEntity.pttChannelId(channel), ChannelEntity.canTransmitForPtt(channel)]).toEqual([
+    'a',
+    false,
+  ]);
+  const withoutId = ChannelEntity.fromRow({ ...row, remote_channel_id: ' ', can_speak: 1 });
+  expect(ChannelEntity.canJoinForPtt(withoutId)).toBe(false);
+  expect(ChannelEntity.canTransmitForPtt(withoutId)).toBe(false);
+  expect(() => ChannelEntity.fromRow({ id: 4 })).toThrow('no name');
+});

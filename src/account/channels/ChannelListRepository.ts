@@ -1,0 +1,120 @@
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { serverProductName } from '../../ui/texts/serverProductName.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
+import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
+import type { PlainFailure, Result } from '../failure.ts';
+import type { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemoteDataSource.ts';
+import { quietly } from '../session/quietly.ts';
+import { ChannelEntity } from './ChannelEntity.ts';
+import type { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
+
+interface Synced {
+  fromServer: ChannelEntity[];
+  /** Whether the local database has the same list now. */
+  isStored: boolean;
+}
+
+const tileTemplateKey = 'approved_map_tile_url_template';
+
+/** The channels the signed-in person may use: as the server says, and without a network as it said last. */
+export class ChannelListRepository {
+  private readonly local: ChannelsLocalDataSource;
+  private readonly remote: Pick<CustomerAuthRemoteDataSource, 'listChannels'>;
+  private readonly store: SharedPrefsStorageService;
+
+  constructor(
+    local: ChannelsLocalDataSource,
+    remote: Pick<CustomerAuthRemoteDataSource, 'listChannels'>,
+    store: SharedPrefsStorageService,
+  ) {
+    this.local = local;
+    this.remote = remote;
+    this.store = store;
+  }
+
+  async getAllChannels(): Promise<Result<ChannelEntity[]>> {
+    const asked = CustomerAccountScope.databaseScopeId(this.store);
+    const channels = await this.channelsNow();
+    const isStillThere = CustomerAccountScope.databaseScopeId(this.store) === asked;
+    return isStillThere ? channels : this.getAllChannels();
+  }
+
+  private async channelsNow(): Promise<Result<ChannelEntity[]>> {
+    const synced = await this.sync();
+    if (synced.ok && !synced.value.isStored) return { ok: true, value: synced.value.fromServer };
+    // Where the server has refused, the stored list must not be used either.
+    if (!synced.ok && synced.failure.kind !== 'NetworkFailure') return synced;
+    try {
+      const stored = await this.local.getAllChannels();
+      if (stored.length > 0) return { ok: true, value: stored };
+      return synced.ok ? { ok: true, value: synced.value.fromServer } : synced;
+    } catch {
+      if (synced.ok) return { ok: true, value: synced.value.fromServer };
+      return failed('DatabaseFailure', 'The channels could not be read on this device.');
+    }
+  }
+
+  private async sync(): Promise<Result<Synced>> {
+    try {
+      const answer = await this.remote.listChannels();
+      // Both at once: a moment later another account may be in force.
+      const [isStored] = await Promise.all([
+        this.local.replaceServerApprovedChannels(answer).then(
+          () => true,
+          () => false,
+        ),
+        quietly(() => this.keepForOthers(answer)),
+      ]);
+      return { ok: true, value: { fromServer: ChannelEntity.fromAnswer(answer), isStored } };
+    } catch (error) {
+      return whyNotSynced(error);
+    }
+  }
+
+  /** The voice service and the map read these. */
+  private async keepForOthers(answer: CustomerChannelListResponseModel): Promise<void> {
+    const json = JSON.stringify(CustomerChannelListResponseModel.toJson(answer));
+    const tiles = answer.approvedMapTileUrlTemplate;
+    await Promise.all([
+      this.store.setStringValue('customer_channel_cache', json),
+      tiles ? this.store.setStringValue(tileTemplateKey, tiles) : this.store.removeKey(tileTemplateKey),
+    ]);
+  }
+}
+
+function whyNotSynced(error: unknown): { ok: false; failure: PlainFailure } {
+  if (!(error instanceof AccountRepositoryException)) {
+    return failed('NetworkFailure', `Your channels could not be fetched from ${serverProductName}.`);
+  }
+  if (error.code === 'malformed_channels_response') {
+    return failed('ServerFailure', `${serverProductName} returned an unreadable channel list.`);
+  }
+  switch (error.userState) {
+    case 'signInAgain':
+    case 'checkCredentials':
+      return failed('UnAuthorizedFailure', 'Sign in again to refresh your channel list.');
+    case 'waitingForApproval':
+    case 'accessDisabled':
+    case 'policyDenied':
+      return failed(
+        'ForbiddenFailure',
+        `${serverProductName} denied access to channels for this account or device.`,
+      );
+    default:
+      return failed(
+        'NetworkFailure',
+        error.message.trim() || `Could not sync channels from ${serverProductName}.`,
+      );
+  }
+}
+
+function failed(kind: PlainFailure['kind'], message: string): { ok: false; failure: PlainFailure } {
+  return { ok: false, failure: { kind, message } };
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    ChannelListRepository: ChannelListRepository;
+  }
+}

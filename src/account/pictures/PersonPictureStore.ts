@@ -1,0 +1,100 @@
+import axios from 'axios';
+import { BehaviorSubject } from 'rxjs';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { parseInteger } from '../contract/contractReaders.ts';
+import { withTheSession } from '../PresentsTheSession.ts';
+import { InFlight } from '../session/InFlight.ts';
+
+const mostKept = 120;
+const timeout = 36_000;
+
+/**
+ * People's pictures, each fetched once however many places show it. For every person it knows when their picture
+ * changed last, so that a new one takes the old one's place everywhere at once.
+ */
+export class PersonPictureStore {
+  static readonly instance = new PersonPictureStore();
+
+  /** Counts the pictures that changed; whoever shows one asks for its freshest address again. */
+  readonly changes = new BehaviorSubject(0);
+  private readonly kept = new Map<string, Blob>();
+  private readonly fetching = new InFlight<Blob | null>();
+  /** When each person's picture changed last, in milliseconds. */
+  private readonly stamps = new Map<number, number>();
+
+  /** The picture at once, if it was fetched before. */
+  keptAt(address: string): Blob | null {
+    return this.kept.get(keyOf(address)) ?? null;
+  }
+
+  /** Null when there is no picture, or none can be had now: the next one who asks tries again. */
+  read(address: string): Promise<Blob | null> {
+    const key = keyOf(address);
+    const kept = this.kept.get(key);
+    return kept ? Promise.resolve(kept) : this.fetching.share(key, () => this.fetch(key, address));
+  }
+
+  /** 0 when the app knows of no change. */
+  stampFor(userId: number): number {
+    return this.stamps.get(userId) ?? 0;
+  }
+
+  somebodyChangedTheirPicture(userId: number): void {
+    this.movedTo(userId, Date.now());
+  }
+
+  /** Somebody's picture changed then, as the server tells in passing. */
+  movedTo(userId: number, stamp: number): void {
+    if (userId <= 0 || stamp <= this.stampFor(userId)) return;
+    this.stamps.set(userId, stamp);
+    for (const key of this.kept.keys()) {
+      if (key.includes(`/profile/avatar/${userId}?`)) this.kept.delete(key);
+    }
+    this.changes.next(this.changes.value + 1);
+  }
+
+  /** The address of the newest picture that the app knows of. */
+  freshestAddress(address: string): string {
+    const stamp = this.stampFor(personIdIn(address));
+    if (stamp === 0) return address;
+    const url = new URL(address);
+    if ((parseInteger(url.searchParams.get('v') ?? '') ?? 0) >= stamp) return address;
+    url.searchParams.set('v', String(stamp));
+    return url.href;
+  }
+
+  private async fetch(key: string, address: string): Promise<Blob | null> {
+    try {
+      const client = withTheSession(axios.create({ timeout, responseType: 'arraybuffer' }));
+      const { status, data } = await client.get<ArrayBuffer>(address);
+      if (status !== 200 || data.byteLength === 0) return null;
+      const picture = new Blob([data], { type: looksLikeADrawing(data) ? 'image/svg+xml' : '' });
+      this.keep(key, picture);
+      return picture;
+    } catch {
+      return null;
+    }
+  }
+
+  private keep(key: string, picture: Blob): void {
+    const [oldest] = this.kept.keys();
+    if (this.kept.size >= mostKept && oldest !== undefined) this.kept.delete(oldest);
+    this.kept.set(key, picture);
+  }
+}
+
+/** Two accounts may see different pictures at the same address. */
+function keyOf(address: string): string {
+  return `${prefs().getStringValue('active_account_id') ?? ''}|${address}`;
+}
+
+/** 0 for an address that is no person's. */
+function personIdIn(address: string): number {
+  const path = URL.canParse(address) ? new URL(address).pathname : '';
+  return parseInteger(/\/avatar\/([^/]*)/.exec(path)?.[1] ?? '') ?? 0;
+}
+
+/** Ready-made pictures are drawings, whatever the server calls them. An image shows them only under their own type. */
+function looksLikeADrawing(picture: ArrayBuffer): boolean {
+  return new TextDecoder().decode(picture.slice(0, 256)).includes('<svg');
+}

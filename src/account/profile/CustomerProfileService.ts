@@ -1,0 +1,194 @@
+import axios from 'axios';
+import { readList, readObject } from '../../host/readers.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { ActiveCustomerEndpoint } from '../ActiveCustomerEndpoint.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { type JsonObject, textForm } from '../contract/contractReaders.ts';
+import { withTheBranch } from '../NamesTheBranch.ts';
+import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
+import { AccountEvent } from './AccountEvent.ts';
+import { AvatarChoices, pictureIds } from './AvatarChoices.ts';
+
+/** What came of a change that a manager may have to look at first. All false: the server would not take it. */
+export interface BioOutcome {
+  readonly saved: boolean;
+  readonly waiting: boolean;
+  /** The person may not change it here. */
+  readonly refused: boolean;
+  readonly offline: boolean;
+}
+
+export interface NameChangeOutcome extends BioOutcome {
+  /** The name in force now. */
+  readonly displayName: string;
+}
+
+export interface AvatarUploadOutcome {
+  readonly sent: boolean;
+  /** A manager looks at it first. */
+  readonly pending: boolean;
+  readonly message: string;
+  readonly refused: boolean;
+  readonly galleryFull: boolean;
+}
+
+/** 20 s to connect, and 30 s each to send and to answer. */
+const timeout = 80_000;
+
+interface Answer {
+  /** 0 when no answer came. */
+  readonly status: number;
+  readonly body: JsonObject;
+}
+
+/**
+ * The signed-in person's own profile on the server. Nothing here throws: a failure has an outcome or an empty answer,
+ * and while nobody is signed in, nothing is asked.
+ */
+export class CustomerProfileService {
+  private readonly store: SharedPrefsStorageService;
+
+  constructor(store: SharedPrefsStorageService) {
+    this.store = store;
+  }
+
+  async wholeProfile(): Promise<AvatarChoices | null> {
+    const answer = await this.ask('/profile/pictures');
+    const data = answer?.status === 200 ? readObject(answer.body.data) : null;
+    if (!data) return null;
+    const choices = AvatarChoices.fromJson(data);
+    if (choices.privacy.trim()) {
+      await CustomerAccountScope.writeForActiveAccount(this.store, 'avatar_privacy', choices.privacy);
+    }
+    return choices;
+  }
+
+  async setDisplayName(name: string): Promise<NameChangeOutcome> {
+    const wanted = name.trim();
+    const answer = wanted ? await this.ask('/profile/name', { display_name: wanted }) : null;
+    const outcome = outcomeOf(answer);
+    const data = outcome.saved ? readObject(answer?.body.data) : null;
+    return {
+      ...outcome,
+      waiting: textForm(data?.waiting) !== '',
+      displayName: outcome.saved ? textForm(data?.display_name) || wanted : '',
+    };
+  }
+
+  async setBio(text: string): Promise<BioOutcome> {
+    const answer = await this.ask('/profile/bio', { bio: text.trim() });
+    const outcome = outcomeOf(answer);
+    return { ...outcome, waiting: outcome.saved && readObject(answer?.body.data)?.waiting === true };
+  }
+
+  setAvatarPreset(preset: string): Promise<boolean> {
+    return this.succeeds('/profile/avatar/preset', { preset });
+  }
+
+  async uploadAvatarForOutcome(jpeg: Blob): Promise<AvatarUploadOutcome> {
+    const avatar = new File([jpeg], 'avatar.jpg', { type: 'image/jpeg' });
+    const answer = avatar.size > 0 ? await this.ask('/profile/avatar', { avatar }) : null;
+    const sent = answer?.status === 200;
+    const data = sent ? readObject(answer.body.data) : null;
+    const galleryFull = readObject(answer?.body.error)?.code === 'customer_avatar_gallery_full';
+    return {
+      sent,
+      pending: data?.status === 'pending',
+      galleryFull,
+      message: textForm(galleryFull ? answer?.body.message : data?.message),
+      refused: !galleryFull && answer?.status === 403,
+    };
+  }
+
+  async usePicture(pictureId: number): Promise<boolean> {
+    return pictureId > 0 && this.succeeds('/profile/pictures/use', { picture_id: pictureId });
+  }
+
+  async deletePicture(pictureId: number): Promise<boolean> {
+    return pictureId > 0 && this.succeeds('/profile/pictures/delete', { picture_id: pictureId });
+  }
+
+  setPrivacy(privacy: string): Promise<boolean> {
+    return this.succeeds('/profile/avatar/privacy', { privacy });
+  }
+
+  setAcceptsWhisper(accepts: boolean): Promise<boolean> {
+    return this.succeeds('/profile/accepts-whisper', { accepts_whisper: accepts });
+  }
+
+  setAcceptsCallsOnChannel(accepts: boolean): Promise<boolean> {
+    return this.succeeds('/profile/accepts-calls-on-channel', { accepts_calls_on_channel: accepts });
+  }
+
+  /** What happened to the account, as its record on the server has it. */
+  async myRecord(): Promise<AccountEvent[]> {
+    const answer = await this.ask('/profile/history');
+    const events = answer?.status === 200 ? readList(readObject(answer.body.data)?.events) : [];
+    return events.filter((event) => readObject(event) !== null).map(AccountEvent.fromJson);
+  }
+
+  /** The ids of the pictures that a colleague shows. */
+  async theirPictures(userId: number): Promise<number[]> {
+    const answer = userId > 0 ? await this.ask(`/profile/gallery/${userId}`) : null;
+    return answer?.status === 200 ? pictureIds(readObject(answer.body.data)?.pictures) : [];
+  }
+
+  /** The addresses are for `PersonPicture`: they need the session, which a plain image can't present. */
+  avatarUrl(userId: number): Promise<string | null> {
+    return this.address(`/profile/avatar/${userId}?v=${PersonPictureStore.instance.stampFor(userId)}`);
+  }
+
+  async myPictureUrl(pictureId: number): Promise<string | null> {
+    return pictureId > 0 ? this.address(`/profile/pictures/${pictureId}`) : null;
+  }
+
+  async presetImageUrl(preset: string): Promise<string | null> {
+    return preset ? this.address(`/profile/avatar-preset/${encodeURIComponent(preset)}`) : null;
+  }
+
+  theirPictureUrl(userId: number, pictureId: number): Promise<string | null> {
+    return this.address(`/profile/gallery/${userId}/${pictureId}`);
+  }
+
+  private async succeeds(path: string, fields: JsonObject): Promise<boolean> {
+    return (await this.ask(path, fields))?.status === 200;
+  }
+
+  /** Null while nobody is signed in. */
+  private async ask(path: string, fields: JsonObject = {}): Promise<Answer | null> {
+    const token = await this.token();
+    if (!token) return null;
+    const body = { session_token: token, ...fields };
+    try {
+      const baseURL = ActiveCustomerEndpoint.requireTrustedCustomerApiBaseUrl(this.store);
+      const client = withTheBranch(
+        axios.create({ baseURL, timeout, validateStatus: () => true }),
+        this.store,
+      );
+      const { status, data } = await (fields.avatar ? client.postForm(path, body) : client.post(path, body));
+      return { status, body: readObject(data) ?? {} };
+    } catch {
+      return { status: 0, body: {} };
+    }
+  }
+
+  private async address(path: string): Promise<string | null> {
+    const token = await this.token();
+    const base = ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(this.store);
+    return token && base && `${base}${path}`;
+  }
+
+  private async token(): Promise<string | null> {
+    const token = await this.store.getSecureStringValue('api_token').catch(() => null);
+    return token?.trim() ? token : null;
+  }
+}
+
+function outcomeOf(answer: Answer | null): BioOutcome {
+  return {
+    saved: answer?.status === 200,
+    waiting: false,
+    refused: answer?.status === 403,
+    offline: answer?.status === 0,
+  };
+}

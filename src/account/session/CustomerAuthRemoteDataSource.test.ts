@@ -1,0 +1,174 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { ActiveRestrictionStore } from '../ActiveRestriction.ts';
+import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
+import { FakeCustomerServer, refusal } from './FakeCustomerServer.ts';
+import { newDevice } from './newDevice.ts';
+import { thisDevice } from './thisDevice.ts';
+
+let server: FakeCustomerServer;
+let device: Awaited<ReturnType<typeof newDevice>>;
+
+beforeEach(async () => {
+  server = new FakeCustomerServer();
+  device = await newDevice();
+});
+
+const signInAs = (loginIdentifier: string) =>
+  device.repository.login({ loginIdentifier, password: 'right', panelCode: 'DOCK', connectionCode: '' });
+
+describe('sign-ins', () => {
+  it('that are the same share one request, and start anew after a failure', async () => {
+    const request = { secret: 'wrong', device: await thisDevice(device.store), panelCode: '' };
+    const login = (loginIdentifier: string, more = {}) =>
+      device.remote.login({ ...request, loginIdentifier, ...more }).catch((error) => error.code);
+    const outcomes = await Promise.all([
+      login('ada'),
+      login(' ADA '),
+      login('ada', { activationCode: 'SNOW' }),
+      login('ada', { secret: 'right' }),
+    ]);
+    expect(outcomes).toMatchObject([...Array(3).fill('invalid_credentials'), { user: { userId: 'ada' } }]);
+    await login('ada');
+    expect(server.seen.map(({ path }) => path)).toEqual([
+      '/auth/login',
+      '/auth/activate',
+      '/auth/login',
+      '/auth/login',
+    ]);
+  });
+
+  it.each([
+    [{ error: { code: '', reason_code: 'timeout' } }, { code: 'request_rejected' }],
+    [
+      { error: { reason_code: 'device_disabled' } },
+      { code: 'device_disabled', errorState: 'deviceDisabled' },
+    ],
+    [{ error: 'Session-Expired' }, { code: 'session_expired' }],
+    [{ error_code: 'branch_not_found' }, { code: 'branch_not_found' }],
+    [
+      { error: { code: 'customer_branch_full', details: { reason: 'seats' } }, deny: { message: ' Full. ' } },
+      { message: 'Full.', reason: 'seats' },
+    ],
+    ['nonsense', { code: 'request_rejected' }],
+  ])('that fail with %j say so in the one form that the app knows', async (data, expected) => {
+    server.instead = () => ({ status: 400, data });
+    await expect(signInAs('ada')).rejects.toMatchObject({ name: 'AccountRepositoryException', ...expected });
+  });
+
+  it.each([[[]], ['<html>'], [{ data: { session: {} } }]])('can not be answered by %j', async (data) => {
+    server.instead = () => ({ data });
+    await expect(signInAs('ada')).rejects.toMatchObject({ code: 'malformed_response' });
+  });
+});
+
+it('remembers why the server ended the session', async () => {
+  server.instead = () => refusal(401, 'customer_auth_invalid_token', { reason: 'device_removed' });
+  await device.remote.refreshSession('old').catch(() => {});
+  expect(WhyTheSessionEnded.take()).toMatchObject({ reason: 'device_removed' });
+});
+
+describe('an admission to voice', () => {
+  const granted = { decision: 'granted', policy_revision: 1, rtc_admission_token: 'in' };
+
+  it('is asked for once at a time, for the signed-in account and its device', async () => {
+    await expect(device.remote.requestRtcAdmission('7')).rejects.toMatchObject({
+      code: 'missing_session_token',
+    });
+    await signInAs('ada');
+    server.instead = ({ path }) => (path === '/rtc/admission' ? { data: granted } : undefined);
+    const { remote } = device;
+    const [one, same] = await Promise.all([
+      remote.requestRtcAdmission('7'),
+      remote.requestRtcAdmission(' 7 '),
+    ]);
+    expect(one).toBe(same);
+    expect(server.to('/rtc/admission')).toMatchObject([
+      {
+        body: {
+          session_token: 'cvses_ada_1',
+          device: { device_fingerprint_hash: expect.stringContaining('sha256:') },
+          requested_scope: { channel_id: '7', operation: 'push_to_talk', media_intent: 'push_to_talk' },
+        },
+      },
+    ]);
+  });
+
+  it.each([
+    [{ ...granted, rtc_admission_token: '' }, 'rtc_admission_denied'],
+    [{ ...granted, decision: 'denied', denial_code: 'channel_denied' }, 'channel_denied'],
+  ])('that is none fails: %j', async (data, code) => {
+    await signInAs('ada');
+    server.instead = () => ({ data });
+    await expect(device.remote.requestRtcAdmission('7')).rejects.toMatchObject({ code });
+  });
+
+  it('for somebody who has left goes to nobody', async () => {
+    await signInAs('ada');
+    await signInAs('ben');
+    server.instead = async ({ path }) => {
+      if (path !== '/rtc/admission') return undefined;
+      await device.repository.switchAccount('harbour:ada');
+      return { data: granted };
+    };
+    await expect(device.remote.requestRtcAdmission('7')).rejects.toMatchObject({ code: 'request_cancelled' });
+  });
+});
+
+describe('the channel list', () => {
+  const list = { channels: [], policy_revision: 3 };
+  const news = {
+    me: { user_id: 'ada' },
+    app_permissions: { ptt: false },
+    upload_limit_mb: '12',
+    avatar_privacy: 'team',
+    restriction: { level: 'red', reason: 'Noise' },
+  };
+  const stored = () =>
+    ['app_permissions', 'avatar_privacy', 'active_restriction'].map((key) =>
+      device.store.getStringValue(key),
+    );
+
+  it('brings the news about the account, also when the channels are unreadable', async () => {
+    const heardOfMe = vi.fn();
+    const { remote, store } = await device.open({ heardOfMe });
+    await signInAs('ada');
+    let answer: object = { ...list, ...news, me: undefined };
+    server.instead = ({ path }) => (path === '/channels/sync' ? { data: { data: answer } } : undefined);
+    expect(await remote.listChannels()).toMatchObject({ policyRevision: 3 });
+    expect(stored()).toEqual([null, null, null]);
+
+    answer = news;
+    await expect(remote.listChannels()).rejects.toMatchObject({ code: 'malformed_channels_response' });
+    expect(stored()).toEqual(['{"ptt":false}', 'team', expect.stringContaining('Noise')]);
+    expect(store.getIntValue('upload_limit_mb')).toBe(12);
+    expect(heardOfMe).toHaveBeenCalledExactlyOnceWith(news.me);
+
+    answer = { ...list, me: {}, upload_limit_mb: 0 };
+    await remote.listChannels();
+    expect(stored()).toEqual(['{"ptt":false}', 'team', null]);
+    expect(ActiveRestrictionStore.instance.current.value).toBeNull();
+    expect(store.getIntValue('upload_limit_mb')).toBe(12);
+  });
+});
+
+it('keeps a position for later that the server can not be told of', async () => {
+  const keepFixForLater = vi.fn(async () => {});
+  const { remote } = await device.open({ keepFixForLater });
+  const telemetry = { lat: 1.5, longitude: 2.5, accuracy_m: 9 };
+  expect(await remote.reportLocationTelemetry(telemetry)).toBe(false);
+  expect(server.seen).toEqual([]);
+
+  await signInAs('ada');
+  expect(await remote.reportLocationTelemetry(telemetry)).toBe(true);
+  server.instead = () => ({ fails: 'ERR_NETWORK' });
+  expect(await remote.reportLocationTelemetry(telemetry)).toBe(false);
+  expect(await remote.reportLocationTelemetry({ lat: 1.5 })).toBe(false);
+  expect(server.to('/telemetry/location')).toHaveLength(3);
+  expect(keepFixForLater).toHaveBeenCalledExactlyOnceWith({
+    accountId: 'harbour:ada',
+    latitude: 1.5,
+    longitude: 2.5,
+    accuracy: 9,
+    source: 'gps',
+  });
+});

@@ -1,0 +1,85 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { FakeCustomerServer, refusal } from './FakeCustomerServer.ts';
+import { newDevice } from './newDevice.ts';
+import { PasswordChangeService } from './PasswordChangeService.ts';
+
+let server: FakeCustomerServer;
+let device: Awaited<ReturnType<typeof newDevice>>;
+let service: PasswordChangeService;
+
+beforeEach(async () => {
+  server = new FakeCustomerServer();
+  device = await newDevice();
+  await device.repository.login({
+    loginIdentifier: 'ada',
+    password: 'right',
+    panelCode: '',
+    connectionCode: '',
+  });
+  await device.store.setBoolValue('must_change_password', true);
+  service = new PasswordChangeService(device.http, device.store);
+});
+
+it('changes the password that the server wants changed', async () => {
+  expect(await service.change('new words', 'new word')).toMatchObject({ outcome: 'confirmationMismatch' });
+  expect(server.to('/auth/password')).toEqual([]);
+  expect(await service.change('new words', 'new words')).toEqual({ outcome: 'changed', message: null });
+  await service.change('newer words', 'newer words', 'new words');
+  const change = { session_token: 'cvses_ada_1', new_password: 'new words' };
+  expect(server.to('/auth/password').map(({ body }) => body)).toEqual([
+    { ...change, new_password_confirmation: 'new words' },
+    {
+      ...change,
+      new_password: 'newer words',
+      new_password_confirmation: 'newer words',
+      current_password: 'new words',
+    },
+  ]);
+  expect(device.store.getBoolValue('must_change_password')).toBe(false);
+});
+
+it.each([
+  [refusal(422, 'password_too_common'), 'tooCommon'],
+  [refusal(403, 'current_password_wrong'), 'currentWrong'],
+  [refusal(429, 'password_reused'), 'tooManyAttempts'],
+  [refusal(418, 'teapot'), 'serverError'],
+  [{ fails: 'ERR_NETWORK' }, 'offline'],
+  [{ fails: 'ERR_CANCELED' }, 'serverError'],
+])('explains %j as %s', async (answer, outcome) => {
+  server.instead = () => answer;
+  expect(await service.change('new words', 'new words')).toEqual({ outcome, message: null });
+  expect(device.store.getBoolValue('must_change_password')).toBe(true);
+});
+
+it('remembers whose password it is', async () => {
+  const error = { message: ' Change it at the desk. ', details: { system: ' Rota ' } };
+  server.instead = () => refusal(403, 'password_managed_by_system', error);
+  expect(await service.change('new words', 'new words')).toEqual({
+    outcome: 'managedBySystem',
+    message: 'Change it at the desk.',
+  });
+  expect(device.store.getStringValue('password_from')).toBe('Rota');
+});
+
+it('is signed out when the session can not be renewed either', async () => {
+  server.instead = () => refusal(401, 'customer_auth_invalid_token');
+  expect(await service.change('new words', 'new words')).toMatchObject({ outcome: 'signedOut' });
+});
+
+describe('ending the session', () => {
+  it('tells the server, and waits four seconds at most', async () => {
+    server.instead = () => new Promise(() => {});
+    vi.useFakeTimers();
+    const ended = service.endTheSession();
+    await vi.advanceTimersByTimeAsync(4_000);
+    await ended;
+    vi.useRealTimers();
+    expect(server.to('/auth/logout')).toMatchObject([{ body: { session_token: 'cvses_ada_1' } }]);
+  });
+
+  it('says nothing when there is none', async () => {
+    await device.sessions.clear();
+    await service.endTheSession();
+    expect(server.to('/auth/logout')).toEqual([]);
+  });
+});

@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { getIt } from '../../services.ts';
+import { FakeCustomerServer, refusal } from './FakeCustomerServer.ts';
+import { newDevice } from './newDevice.ts';
+import { SessionKeeper } from './SessionKeeper.ts';
+import { SessionRenewal } from './SessionRenewal.ts';
+
+const minutes = 60_000;
+
+let server: FakeCustomerServer;
+let device: Awaited<ReturnType<typeof newDevice>>;
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  // What an earlier test has renewed is long ago.
+  vi.setSystemTime(Date.now() + 60 * minutes);
+  server = new FakeCustomerServer();
+  device = await newDevice();
+});
+afterEach(() => vi.useRealTimers());
+
+const renewals = () => server.to('/session/refresh').length;
+const signIn = () =>
+  device.repository.login({ loginIdentifier: 'ada', password: 'right', panelCode: '', connectionCode: '' });
+/** Lets what the timers started come to its end. */
+async function pass(milliseconds: number) {
+  await vi.advanceTimersByTimeAsync(milliseconds);
+  for (let turn = 0; turn < 20; turn++) await new Promise(setImmediate);
+}
+
+describe('SessionRenewal', () => {
+  it('renews once for all who ask at the same moment', async () => {
+    await signIn();
+    const before = SessionRenewal.sessionsCameGood.value;
+    expect(await Promise.all([1, 2, 3].map(SessionRenewal.renew))).toEqual(Array(3).fill('renewed'));
+    expect([renewals(), SessionRenewal.sessionsCameGood.value - before]).toEqual([1, 1]);
+    await SessionRenewal.renew();
+    expect(renewals()).toBe(2);
+  });
+
+  it('takes a refusal right after a good renewal for a race', async () => {
+    await signIn();
+    await SessionRenewal.renew();
+    server.instead = () => refusal(401, 'customer_auth_invalid_token');
+    await pass(10_000);
+    expect(await SessionRenewal.renew()).toBe('renewed');
+    expect(device.secrets.has('api_refresh_token')).toBe(true);
+    await pass(30_000);
+    expect(await SessionRenewal.renew()).toBe('refused');
+    expect(device.secrets.has('api_refresh_token')).toBe(false);
+  });
+
+  it('decides nothing without a server, an account or a repository', async () => {
+    expect(await SessionRenewal.renew()).toBe('unreachable');
+    await signIn();
+    server.instead = () => refusal(500, 'broken');
+    expect(await SessionRenewal.renew()).toBe('unreachable');
+    getIt.clear();
+    expect(await SessionRenewal.renew()).toBe('unreachable');
+  });
+});
+
+describe('SessionKeeper', () => {
+  it('renews ten minutes before the end', async () => {
+    server.sessionsLastFor = 15 * minutes;
+    await signIn();
+    const keeper = new SessionKeeper();
+    keeper.start(device.store);
+    keeper.start(device.store);
+    await pass(4 * minutes);
+    expect(renewals()).toBe(0);
+    await pass(2 * minutes);
+    expect(renewals()).toBe(1);
+    await pass(2 * minutes);
+    expect(renewals()).toBe(1);
+  });
+
+  it('tries again every 20 s until the server can be reached', async () => {
+    server.sessionsLastFor = 5 * minutes;
+    await signIn();
+    server.sessionsLastFor = 60 * minutes;
+    server.instead = ({ path }) => (path === '/session/refresh' ? refusal(500, 'broken') : undefined);
+    const keeper = new SessionKeeper();
+    keeper.start(device.store);
+    keeper.onResumed();
+    await pass(1);
+    expect(renewals()).toBe(1);
+    await pass(20_000);
+    await pass(20_000);
+    expect(renewals()).toBe(3);
+    server.instead = () => undefined;
+    await pass(20_000);
+    await pass(60_000);
+    expect(renewals()).toBe(4);
+  });
+
+  it('renews a session that was refused, however long it would last', async () => {
+    await signIn();
+    const keeper = new SessionKeeper();
+    keeper.renewSoon();
+    keeper.start(device.store);
+    keeper.renewSoon();
+    await pass(15_000);
+    keeper.renewSoon();
+    await pass(15_000);
+    expect(renewals()).toBe(0);
+    await pass(5_000);
+    await pass(60_000);
+    expect(renewals()).toBe(1);
+
+    keeper.renewSoon();
+    await device.repository.logoutAccount('harbour:ada');
+    await pass(60_000);
+    expect(renewals()).toBe(1);
+  });
+});

@@ -1,0 +1,103 @@
+import axios from 'axios';
+import { useEffect, useRef, useState } from 'react';
+import { useNavigate, useSearchParams } from 'react-router';
+import { BranchAddressResolver } from '../account/BranchAddressResolver.ts';
+import { PanelCodeResolver } from '../account/PanelCodeResolver.ts';
+import { CustomerHttpPolicy } from '../network/CustomerHttpPolicy.ts';
+import { getIt } from '../services.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { BackStops } from '../ui/layout/BackStops.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { PageBackground } from '../ui/theme/PageBackground.tsx';
+import { useValue } from '../ui/useValue.ts';
+import styles from './MergedLoginPage.module.css';
+import { ActivationForm } from './signIn/ActivationForm.tsx';
+import { AddressForm } from './signIn/AddressForm.tsx';
+import { GuestForm } from './signIn/GuestForm.tsx';
+import { JoinForm } from './signIn/JoinForm.tsx';
+import { PasswordForm } from './signIn/PasswordForm.tsx';
+import { ServerChoice } from './signIn/ServerChoice.ts';
+import { SignInFlow, type SignInRequest } from './signIn/SignInFlow.ts';
+import { useFocusThatFollows } from './signIn/useFocusThatFollows.ts';
+import { WaitingForApproval } from './signIn/WaitingForApproval.tsx';
+
+const forms = {
+  address: AddressForm,
+  signIn: PasswordForm,
+  activate: ActivationForm,
+  join: JoinForm,
+  guest: GuestForm,
+  waiting: WaitingForApproval,
+};
+
+/** The way in: first the organisation's server, then whichever way that server has for this person. */
+export function MergedLoginPage() {
+  const [query] = useSearchParams();
+  const importCode = query.get('import');
+  const request = { importCode, notice: query.get('notice'), addsAccount: query.get('add') === '1' };
+  return <SignIn key={`merged_login_${importCode ?? ''}`} request={request} />;
+}
+
+function SignIn({ request }: { request: SignInRequest }) {
+  const navigate = useNavigate();
+  const [flow] = useState(() => makeFlow(request, (path) => void navigate(path, { replace: true })));
+  const { view, goBackTo, busy } = useValue(flow.state);
+  const page = useRef<HTMLElement>(null);
+  useFocusThatFollows(flow, page);
+  useEffect(() => {
+    const removeStop = BackStops.add(() => flow.back());
+    return () => {
+      removeStop();
+      flow.close();
+    };
+  }, [flow]);
+
+  const Form = forms[view];
+  return (
+    <PageBackground>
+      <main ref={page} className={styles.page}>
+        <div className={styles.column}>
+          <header className={styles.brand}>
+            <h1>{t('app.title')}</h1>
+            <p>{t('signIn.tagline')}</p>
+          </header>
+          <Form flow={flow} />
+          {goBackTo && (
+            <Button kind="text" wide disabled={busy} onClick={() => flow.goBack()}>
+              {goBackTo.displayName
+                ? t('signIn.backTo', { name: goBackTo.displayName })
+                : t('signIn.backToYourAccount')}
+            </Button>
+          )}
+        </div>
+      </main>
+    </PageBackground>
+  );
+}
+
+function makeFlow(request: SignInRequest, goTo: (path: string) => void): SignInFlow {
+  const store = prefs();
+  const plainClient = axios.create(CustomerHttpPolicy.baseOptions());
+  const profiles = getIt.get('ServerProfileLocalDataSource');
+  const choice = new ServerChoice({
+    store,
+    profiles,
+    config: getIt.get('ServerConfigBloc'),
+    panelCodes: new PanelCodeResolver(plainClient),
+    branches: new BranchAddressResolver(plainClient, store),
+  });
+  const services = {
+    store,
+    choice,
+    profiles,
+    savedLogins: getIt.get('SavedLoginStore'),
+    login: getIt.get('LoginUseCase'),
+    guestLogin: getIt.get('GuestLoginUseCase'),
+    signup: getIt.get('SignupUseCase'),
+    switchServer: getIt.get('SwitchServerUseCase'),
+    switchAccount: getIt.get('SwitchAccountUseCase'),
+    goTo,
+  };
+  return new SignInFlow(services, request);
+}

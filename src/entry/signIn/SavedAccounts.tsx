@@ -1,0 +1,33 @@
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import styles from './SavedAccounts.module.css';
+import type { SignInFlow } from './SignInFlow.ts';
+
+/** One press signs in. The only account of a server needs no row: the form has it filled in. */
+export function SavedAccounts({ flow }: { flow: SignInFlow }) {
+  const { savedLogins, fields, busy } = useValue(flow.state);
+  const isFilledIn = savedLogins.length === 1 && savedLogins[0]?.username === fields.email;
+  if (savedLogins.length === 0 || isFilledIn) return null;
+  return (
+    <section className={styles.accounts} aria-label={t('signIn.savedAccounts')}>
+      <h2 className={styles.title}>{t('signIn.savedAccounts')}</h2>
+      {savedLogins.map((login) => (
+        <button
+          key={`${login.address} ${login.username}`}
+          type="button"
+          className={styles.account}
+          disabled={busy}
+          onClick={() => flow.pick(login)}
+        >
+          <span className={styles.face} aria-hidden="true">
+            {login.username.charAt(0).toUpperCase()}
+          </span>
+          <span className={styles.words}>
+            <span className={styles.name}>{login.username}</span>
+            <span className={styles.address}>{login.address}</span>
+          </span>
+        </button>
+      ))}
+    </section>
+  );
+}

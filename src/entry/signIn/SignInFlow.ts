@@ -1,0 +1,425 @@
+import { BehaviorSubject } from 'rxjs';
+import { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
+import type { SwitchAccountParams, SwitchServerParams } from '../../account/accountUseCases.ts';
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { type BaseUseCase, type Failure, plainFailureMessage, type Result } from '../../account/failure.ts';
+import { GuestVisit } from '../../account/GuestVisit.ts';
+import type { SavedLogin, SavedLoginStore } from '../../account/SavedLoginStore.ts';
+import type { ServerProfileLocalDataSource } from '../../account/ServerProfileLocalDataSource.ts';
+import { quietly } from '../../account/session/quietly.ts';
+import type {
+  GuestLoginParams,
+  LoginParams,
+  SignupParams,
+  WhichBranch,
+} from '../../account/session/signIn.ts';
+import { storedAccounts } from '../../account/storedAccounts.ts';
+import { ServerAddress } from '../../network/ServerAddress.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import type { TextKey } from '../../ui/texts/TextKey.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ApprovalWatch } from './ApprovalWatch.ts';
+import { explainRefusal } from './explainRefusal.ts';
+import { openingNotice } from './openingNotice.ts';
+import type { ServerChoice } from './ServerChoice.ts';
+import { SignedInAccount } from './SignedInAccount.ts';
+import type {
+  FieldProblems,
+  SignInField,
+  SignInFields,
+  SignInNotice,
+  SignInState,
+  SignInView,
+} from './SignInState.ts';
+
+export interface SignInServices {
+  store: SharedPrefsStorageService;
+  choice: ServerChoice;
+  profiles: Pick<ServerProfileLocalDataSource, 'getServers'>;
+  savedLogins: Pick<SavedLoginStore, 'logins' | 'save' | 'forget'>;
+  login: BaseUseCase<LoginParams, AccountProfileEntity>;
+  guestLogin: BaseUseCase<GuestLoginParams, AccountProfileEntity>;
+  signup: BaseUseCase<SignupParams, AccountProfileEntity>;
+  switchServer: BaseUseCase<SwitchServerParams, true>;
+  switchAccount: BaseUseCase<SwitchAccountParams, true>;
+  goTo: (path: string) => void;
+}
+
+/** What the page's address says. */
+export interface SignInRequest {
+  /** A server that a link leads to. */
+  importCode: string | null;
+  notice: string | null;
+  addsAccount: boolean;
+}
+
+const blank: SignInState = {
+  view: 'address',
+  fields: {
+    address: '',
+    email: '',
+    password: '',
+    newPassword: '',
+    activationCode: '',
+    name: '',
+    guestCode: '',
+  },
+  remember: false,
+  problems: {},
+  notice: null,
+  busy: false,
+  failures: 0,
+  savedLogins: [],
+  goBackTo: null,
+};
+
+const shortestPassword = 10;
+
+/** Takes a person from a server's address to their account, by whichever way that server has for them. */
+export class SignInFlow {
+  readonly state = new BehaviorSubject(blank);
+  readonly approval = new ApprovalWatch(() => this.askWhetherApproved());
+
+  private readonly services: SignInServices;
+  /** Counts what was begun. What comes back to an older count isn't wanted any more. */
+  private run = 0;
+  private underWay: Promise<unknown> = Promise.resolve();
+
+  constructor(services: SignInServices, request: SignInRequest) {
+    this.services = services;
+    const { store, choice, profiles } = services;
+    const { notice, hasNewPassword } = openingNotice(request.notice);
+    if (!request.importCode) choice.remember();
+    const server = choice.server.value;
+    this.patch({
+      view: server ? 'signIn' : 'address',
+      notice,
+      goBackTo: SignedInAccount.find(store, profiles.getServers()),
+    });
+    this.type({
+      address: request.importCode ?? server?.address ?? '',
+      email: hasNewPassword ? this.lastIdentifier() : '',
+    });
+    void this.readSavedLogins(request.addsAccount);
+  }
+
+  get server(): ServerChoice['server'] {
+    return this.services.choice.server;
+  }
+
+  get ways(): ServerChoice['ways'] {
+    return this.services.choice.ways;
+  }
+
+  set(field: SignInField, value: string): void {
+    const { [field]: _, ...problems } = this.state.value.problems;
+    this.patch({ problems });
+    this.type({ [field]: value });
+    // Nobody has to wait for a server whose address they mistyped.
+    if (field === 'address' && this.state.value.busy) {
+      this.run++;
+      this.patch({ busy: false });
+    }
+  }
+
+  setRemember(remember: boolean): void {
+    this.patch({ remember });
+  }
+
+  open(view: SignInView): void {
+    if (this.state.value.busy) return;
+    this.patch({ view, problems: {}, notice: null });
+    if (view === 'guest') void this.services.choice.lookAtTheGuestDoor();
+  }
+
+  confirmAddress(): Promise<void> {
+    const problem = ServerAddress.problemWith(this.fields.address, { text: t, format: t });
+    return this.attempt(problem ? { address: problem } : {}, async () => {
+      this.patch({ view: 'signIn' });
+      this.fillInSavedLogin();
+      return null;
+    });
+  }
+
+  signIn(): Promise<void> {
+    const { email, password } = this.fields;
+    const problems = {
+      ...(!email.trim() && { email: t('signIn.enterEmail') }),
+      ...(!password && { password: t('signIn.enterPassword') }),
+    };
+    return this.attempt(problems, async () => {
+      const failure = await this.logIn(password);
+      return failure && this.refuse(failure);
+    });
+  }
+
+  /** One press signs a saved account in. */
+  pick({ address, username, password }: SavedLogin): Promise<void> {
+    this.type({ address, email: username, password });
+    this.patch({ view: 'signIn', remember: true });
+    return this.signIn();
+  }
+
+  activate(): Promise<void> {
+    const { activationCode, newPassword } = this.fields;
+    const problems = {
+      ...(!activationCode.trim() && { activationCode: t('signIn.enterTheCode') }),
+      ...this.problemsOfANewAccount(),
+    };
+    return this.attempt(problems, async () => {
+      const failure = await this.logIn(newPassword, activationCode.trim());
+      const notice = failure && this.refuse(failure);
+      if (notice) return notice;
+      // The code is used up: from now on the password counts.
+      this.type({ password: newPassword, activationCode: '' });
+      const [title, message] = [t('signIn.codeWorkedTitle'), t('signIn.codeWorked')];
+      if (failure) return { kind: 'info', title, message };
+      AppNotifications.instance.show(message, { title, type: 'success' });
+      return null;
+    });
+  }
+
+  join(): Promise<void> {
+    const { name, email, newPassword } = this.fields;
+    const problems = { ...(!name.trim() && { name: t('join.enterName') }), ...this.problemsOfANewAccount() };
+    return this.attempt(problems, async () => {
+      const asked = await this.services.signup.execute({
+        displayName: name.trim(),
+        contact: email.trim(),
+        password: newPassword,
+        panelCode: this.branch().panelCode,
+      });
+      const refused = asked.ok ? refusalOf(asked.value) : asked.failure;
+      if (refused && !isWaiting(refused)) return this.refuse(refused, 'join.refusedTitle');
+      this.type({ password: newPassword });
+      // Where the server lets them wait for the manager here, they do; others come back and sign in.
+      const failure = await this.logIn(newPassword);
+      if (!failure) return null;
+      if (isWaiting(failure)) this.refuse(failure);
+      else this.patch({ view: 'signIn' });
+      return { kind: 'info', message: t('join.sent') };
+    });
+  }
+
+  visit(): Promise<void> {
+    const { guestLogin, choice } = this.services;
+    const { name, guestCode } = this.fields;
+    const problems = {
+      ...(!name.trim() && { name: t('guest.enterName') }),
+      ...(choice.ways.value.guestDoor?.needsCode && !guestCode.trim() && { guestCode: t('guest.enterCode') }),
+    };
+    return this.attempt(problems, async () => {
+      const way = { displayName: name.trim(), guestCode: guestCode.trim(), ...this.branch() };
+      const failure = await this.enterWith(guestLogin.execute(way), 'guest');
+      if (failure) void choice.lookAtTheGuestDoor();
+      return failure && this.refuse(failure, 'guest.couldNotStart');
+    });
+  }
+
+  /** One step back on this page. False when there is none, and the page is to be left. */
+  back(): boolean {
+    const { view, goBackTo } = this.state.value;
+    const server = this.services.choice.server.value;
+    if (view === 'waiting') this.giveUpWaiting();
+    else if (view !== 'signIn' && server) {
+      if (view === 'address') this.set('address', server.address);
+      this.open('signIn');
+    } else if (goBackTo) void this.goBack();
+    else return false;
+    return true;
+  }
+
+  /** Instead of the one that waits for approval. */
+  giveUpWaiting(): void {
+    this.close();
+    this.type({ email: '', password: '' });
+    this.open('signIn');
+  }
+
+  /** No account is added: whoever was in is in again, also when another server was chosen meanwhile. */
+  async goBack(): Promise<void> {
+    const { goBackTo } = this.state.value;
+    if (!goBackTo) return;
+    this.close();
+    this.patch({ busy: true, notice: null });
+    // A sign-in on its way would otherwise put its account in force afterwards.
+    await this.underWay;
+    const problem = await SignedInAccount.goBackTo(goBackTo, this.services.store, this.services);
+    if (!problem) return this.services.goTo('/ptt');
+    this.patch({ busy: false, notice: { kind: 'error', message: problem } });
+  }
+
+  /** Nothing that is still under way lets anybody in any more. */
+  close(): void {
+    this.run++;
+    this.approval.stop();
+  }
+
+  /** Nothing is sent before the server has proven itself. */
+  private async attempt(problems: FieldProblems, work: () => Promise<SignInNotice | null>): Promise<void> {
+    if (this.state.value.busy) return;
+    this.patch({ problems, notice: null });
+    if (Object.keys(problems).length > 0) return this.tellThatItFailed();
+    const run = ++this.run;
+    this.patch({ busy: true });
+    const prove = async (): Promise<SignInNotice | null> => {
+      const problem = await this.services.choice.choose(this.fields.address);
+      if (problem) return { kind: 'error', message: problem, goOnAt: 'address' };
+      if (run !== this.run) return null;
+      this.type({ address: ServerAddress.tidy(this.fields.address) });
+      return work();
+    };
+    const outcome = prove().catch(
+      (error): SignInNotice => ({ kind: 'error', message: plainFailureMessage(error) }),
+    );
+    this.underWay = outcome;
+    const notice = await outcome;
+    if (run !== this.run) return;
+    this.patch({ busy: false, notice });
+    if (notice) this.tellThatItFailed();
+  }
+
+  /** Null once the person is in. */
+  private logIn(password: string, activationCode = ''): Promise<Failure | null> {
+    const { login, savedLogins } = this.services;
+    const { remember, fields } = this.state.value;
+    const loginIdentifier = fields.email.trim();
+    const way = { loginIdentifier, password, ...(activationCode && { activationCode }), ...this.branch() };
+    return this.enterWith(login.execute(way), 'logged_in', () =>
+      remember
+        ? savedLogins.save(fields.address, loginIdentifier, password)
+        : savedLogins.forget(fields.address, loginIdentifier),
+    );
+  }
+
+  /** The guard of the next page reads what is written here. */
+  private async enterWith(
+    signIn: Promise<Result<AccountProfileEntity>>,
+    mode: 'logged_in' | 'guest',
+    keep: () => unknown = () => {},
+  ): Promise<Failure | null> {
+    const { run } = this;
+    const result = await signIn;
+    if (!result.ok) return result.failure;
+    const refusal = refusalOf(result.value);
+    if (refusal || run !== this.run) return refusal;
+    const { store, goTo } = this.services;
+    const { mustChangePassword } = result.value;
+    if (mode === 'guest') GuestVisit.began();
+    await Promise.all([
+      store.setBoolValue('is_user_login', true),
+      store.setStringValue('auth_mode', mode),
+      store.setBoolValue('must_change_password', mustChangePassword),
+      quietly(keep),
+    ]);
+    this.close();
+    goTo(mustChangePassword ? '/change_password' : '/ptt');
+    return null;
+  }
+
+  /** What the page says to it. Who only has to wait is shown that they wait. */
+  private refuse(failure: Failure, otherwise?: TextKey): SignInNotice | null {
+    if (!isWaiting(failure)) {
+      const { passwordsFromWorkplace } = this.services.choice.ways.value;
+      return explainRefusal(failure, { passwordsFromWorkplace, otherwise });
+    }
+    this.patch({ view: 'waiting' });
+    this.approval.start();
+    return null;
+  }
+
+  /** False when there was no answer that counts. */
+  private async askWhetherApproved(): Promise<boolean> {
+    const { run } = this;
+    const { address, password } = this.fields;
+    if (await this.services.choice.choose(address)) return false;
+    const answer = this.logIn(password);
+    this.underWay = answer;
+    const failure = await answer;
+    if (!failure || isWaiting(failure) || run !== this.run) return true;
+    if (failure.kind !== 'SignInRefusedFailure' || failure.code === 'customer_auth_too_many_attempts') {
+      return false;
+    }
+    this.approval.stop();
+    this.patch({ view: 'signIn', notice: this.refuse(failure) });
+    return true;
+  }
+
+  private async readSavedLogins(addsAccount: boolean): Promise<void> {
+    const { goBackTo } = this.state.value;
+    const isIn = ({ address, username }: SavedLogin) =>
+      addsAccount && address === goBackTo?.connectionCode && username === goBackTo.loginEmail;
+    const saved = await this.services.savedLogins.logins().catch(() => []);
+    this.patch({ savedLogins: saved.filter((login) => !isIn(login)) });
+    this.fillInSavedLogin();
+  }
+
+  private fillInSavedLogin(): void {
+    const { fields, savedLogins } = this.state.value;
+    const saved = savedLogins.find(({ address }) => address.toLowerCase() === fields.address.toLowerCase());
+    if (!saved || fields.email || fields.password) return;
+    this.type({ email: saved.username, password: saved.password });
+    this.patch({ remember: true });
+  }
+
+  private lastIdentifier(): string {
+    const serverId = CustomerAccountScope.activeServerId(this.services.store);
+    const known = storedAccounts
+      .read(this.services.store)
+      .filter((account) => account.serverId === serverId && account.loginEmail)
+      .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt));
+    return known[0]?.loginEmail ?? '';
+  }
+
+  private problemsOfANewAccount(): FieldProblems {
+    const { email, newPassword } = this.fields;
+    return {
+      ...(!/^[^\s@]+@[^\s@]+$/.test(email.trim()) && {
+        email: t(email.trim() ? 'signIn.enterValidEmail' : 'signIn.enterEmail'),
+      }),
+      ...(newPassword.length < shortestPassword && { newPassword: t('join.passwordTooShort') }),
+    };
+  }
+
+  private branch(): WhichBranch {
+    return {
+      panelCode: this.services.choice.server.value?.panelCode ?? '',
+      connectionCode: this.fields.address,
+    };
+  }
+
+  private get fields(): SignInFields {
+    return this.state.value.fields;
+  }
+
+  private tellThatItFailed(): void {
+    this.patch({ failures: this.state.value.failures + 1 });
+  }
+
+  private type(typed: Partial<SignInFields>): void {
+    this.patch({ fields: { ...this.fields, ...typed } });
+  }
+
+  private patch(changes: Partial<SignInState>): void {
+    this.state.next({ ...this.state.value, ...changes });
+  }
+}
+
+const isWaiting = ({ kind }: Failure): boolean => kind === 'WaitingForApprovalFailure';
+
+/** Null for an account that may enter the app. */
+function refusalOf(account: AccountProfileEntity): Failure | null {
+  if (AccountProfileEntity.canEnterApp(account)) return null;
+  const { status, errorState, reasonCode, statusMessage } = account;
+  const message = statusMessage ?? t('signIn.cannotYet');
+  if (status !== 'rejected' && status !== 'blocked') return { kind: 'WaitingForApprovalFailure', message };
+  return {
+    kind: 'SignInRefusedFailure',
+    message,
+    reason: '',
+    code: reasonCode || (status === 'rejected' ? 'customer_admin_rejected' : 'customer_account_disabled'),
+    title: '',
+    deviceRefused: errorState === 'approvalRejected' || errorState === 'deviceDisabled',
+  };
+}

@@ -1,0 +1,43 @@
+import type { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
+import type { SavedLogin } from '../../account/SavedLoginStore.ts';
+
+/** `address` comes first; from `signIn` the other ways in are reached. */
+export type SignInView = 'address' | 'signIn' | 'activate' | 'join' | 'guest' | 'waiting';
+
+/** What was typed, for all views together: who changes their mind doesn't type their email again. */
+export interface SignInFields {
+  readonly address: string;
+  readonly email: string;
+  readonly password: string;
+  /** For an account that is new. */
+  readonly newPassword: string;
+  readonly activationCode: string;
+  readonly name: string;
+  readonly guestCode: string;
+}
+
+export type SignInField = keyof SignInFields;
+export type FieldProblems = Readonly<Partial<Record<SignInField, string>>>;
+
+/** Something the page has to say that belongs to no single field. */
+export interface SignInNotice {
+  readonly kind: 'error' | 'info';
+  readonly title?: string | undefined;
+  readonly message: string;
+  /** Where the person most likely goes on typing. */
+  readonly goOnAt?: SignInField | undefined;
+}
+
+export interface SignInState {
+  readonly view: SignInView;
+  readonly fields: SignInFields;
+  readonly remember: boolean;
+  readonly problems: FieldProblems;
+  readonly notice: SignInNotice | null;
+  readonly busy: boolean;
+  /** Counts the attempts that came to nothing: each time, the focus goes to where the person can mend it. */
+  readonly failures: number;
+  readonly savedLogins: readonly SavedLogin[];
+  /** Somebody who is in already, for when no account is added after all. */
+  readonly goBackTo: AccountProfileEntity | null;
+}

@@ -1,0 +1,9 @@
+/** Not of type "email": some servers know their people by a short name, and the page says itself what is wrong. */
+export const emailInput = {
+  autoCapitalize: 'none',
+  autoComplete: 'username',
+  autoCorrect: 'off',
+  enterKeyHint: 'next',
+  inputMode: 'email',
+  spellCheck: false,
+} as const;

@@ -1,0 +1,33 @@
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { GuestVisit } from '../../account/GuestVisit.ts';
+import { WhyTheSessionEnded } from '../../account/WhyTheSessionEnded.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import type { SignInNotice } from './SignInState.ts';
+
+interface Opening {
+  notice: SignInNotice | null;
+  /** The password is another one since: what was remembered of it is of no use. */
+  hasNewPassword: boolean;
+}
+
+/** Why the person is back at the sign-in page. Whoever asks must show it: it is told once. */
+export function openingNotice(reasonInAddress: string | null): Opening {
+  const ended = WhyTheSessionEnded.take();
+  const visit = GuestVisit.takeEndedNotice();
+  BootstrapRouteGuard.sessionEndWasTold();
+  if (reasonInAddress === 'password_changed') {
+    return info(t('password.signInWithNew'), t('signedIn.passwordSaved'));
+  }
+  if (ended) {
+    const hasNewPassword = ended.reason === 'password_reset' || ended.reason === 'password_changed';
+    const title = t(WhyTheSessionEnded.titleKeyFor(ended.reason));
+    return info(ended.message ?? t('password.signedOut'), title, hasNewPassword);
+  }
+  if (visit) return info(visit);
+  if (reasonInAddress === 'session_ended') return info(t('password.signedOut'));
+  return { notice: null, hasNewPassword: false };
+}
+
+function info(message: string, title?: string, hasNewPassword = false): Opening {
+  return { notice: { kind: 'info', title, message }, hasNewPassword };
+}

@@ -1,0 +1,10 @@
+import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
+import type { PeerCard } from '../chat/PeerCard.ts';
+import { ScreenCache } from '../storage/ScreenCache.ts';
+
+/** Colleagues' cards as they were last seen, each under its user id. */
+export const PeerProfileCache = {
+  instance: new ScreenCache<PeerCard>(64, 600_000),
+};
+
+whenAnAccountLeaves(() => PeerProfileCache.instance.clear());

@@ -1,0 +1,25 @@
+import { browserBackends } from '../browserBackends.ts';
+import type { LocalDatabase } from './LocalDatabase.ts';
+import { LocalDatabaseKeyStore } from './LocalDatabaseKeyStore.ts';
+import { SharedDatabase } from './SharedDatabase.ts';
+
+export class LocalDatabaseOpenException extends Error {
+  override readonly name = 'LocalDatabaseOpenException';
+
+  constructor() {
+    super('Encrypted local database could not be opened.');
+  }
+}
+
+export const DatabaseInitializer = {
+  async init(): Promise<LocalDatabase> {
+    try {
+      const { secure, onlyThisRun } = await browserBackends();
+      // A key that is forgotten with this page would lock the next one out of the file.
+      const password = onlyThisRun ? null : await LocalDatabaseKeyStore.readOrCreateDatabasePassword(secure);
+      return await SharedDatabase.open(password);
+    } catch {
+      throw new LocalDatabaseOpenException();
+    }
+  },
+};

@@ -1,0 +1,42 @@
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { DatabaseInitializer } from './DatabaseInitializer.ts';
+import type { LocalDatabase } from './LocalDatabase.ts';
+
+const slowFrom = 2000;
+
+/** The encrypted database of this device. Nothing of it is loaded before somebody asks for it. */
+export class LocalStore {
+  private readonly open: () => Promise<LocalDatabase>;
+  private opening: Promise<LocalDatabase> | undefined;
+
+  constructor(open: () => Promise<LocalDatabase> = DatabaseInitializer.init) {
+    this.open = open;
+  }
+
+  /** Opened once: a failure stays for the life of the page. */
+  get database(): Promise<LocalDatabase> {
+    this.opening ??= this.timed('opening the store', this.open);
+    return this.opening;
+  }
+
+  warmUp(): void {
+    // Whoever needs the database hears of a failure; here nobody does.
+    this.database.catch(() => {});
+  }
+
+  async timed<T>(label: string, action: () => Promise<T>): Promise<T> {
+    const started = performance.now();
+    try {
+      return await action();
+    } finally {
+      const took = Math.round(performance.now() - started);
+      if (took > slowFrom) traceOnDevice('CorvaneStore', `${label} took ${took}ms`);
+    }
+  }
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    LocalStore: LocalStore;
+  }
+}

@@ -1,0 +1,89 @@
+import loadSqlite, { type Sqlite3Static } from '@evolu/sqlite-wasm';
+import wasm from '@evolu/sqlite-wasm/sqlite3.wasm?url';
+import { type Connection, prepare } from './sqlite.ts';
+
+declare global {
+  interface FileSystemFileHandle {
+    /** Only in workers. */
+    createSyncAccessHandle?(): Promise<{ close(): void }>;
+  }
+}
+
+const folderName = 'corvane_database';
+const filesAreFreeWithin = 10_000;
+
+/** Only one worker at a time may do this. Where the browser keeps no files for us, all is forgotten with the worker. */
+export async function openDatabaseFile(password: string | null): Promise<Connection> {
+  // It warns of a kind of storage that we don't use.
+  Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => {} } });
+  const sqlite = await loadSqlite({ locateFile: () => wasm });
+  const folder = password === null ? null : await openFolder();
+  const connection =
+    password === null || folder === null
+      ? new sqlite.oo1.DB(':memory:')
+      : await openIn(folder, sqlite, password);
+  prepare(connection);
+  return connection;
+}
+
+async function openFolder(): Promise<FileSystemDirectoryHandle | null> {
+  if (!globalThis.FileSystemFileHandle?.prototype.createSyncAccessHandle) return null;
+  try {
+    const root = await navigator.storage.getDirectory();
+    return await root.getDirectoryHandle(folderName, { create: true });
+  } catch {
+    return null;
+  }
+}
+
+async function openIn(folder: FileSystemDirectoryHandle, sqlite: Sqlite3Static, password: string) {
+  await untilNobodyHoldsAFile(folder, performance.now() + filesAreFreeWithin);
+  const pool = await sqlite.installOpfsSAHPoolVfs({ name: folderName, directory: folderName });
+  const files = pool.getFileNames();
+  await pool.reserveMinimumCapacity(files.length + 4);
+
+  let newest = 1;
+  while (files.includes(fileName(newest + 1))) newest++;
+  const open = (number: number) => openFile(sqlite, fileName(number), password);
+  // A file that can't be read any more stays where it is, and the next one is the newest from now on.
+  const connection = open(newest) ?? open(newest + 1);
+  if (!connection) throw new Error('Not even a new database can be read.');
+  return connection;
+}
+
+const fileName = (number: number) => `/app_database${number > 1 ? `_${number}` : ''}.db`;
+
+/** The window before us may still be closing. The pool would take that for a failure, and delete everything. */
+async function untilNobodyHoldsAFile(folder: FileSystemDirectoryHandle, giveUpAt: number): Promise<void> {
+  for await (const entry of folder.values()) {
+    if (entry.kind === 'directory') await untilNobodyHoldsAFile(entry, giveUpAt);
+    else await untilNobodyHolds(entry, giveUpAt);
+  }
+}
+
+async function untilNobodyHolds(file: FileSystemFileHandle, giveUpAt: number): Promise<void> {
+  try {
+    (await file.createSyncAccessHandle?.())?.close();
+  } catch (error) {
+    if (performance.now() > giveUpAt) throw error;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    await untilNobodyHolds(file, giveUpAt);
+  }
+}
+
+/** Null when the key doesn't fit or the file is damaged. */
+function openFile({ oo1, capi }: Sqlite3Static, filename: string, password: string): Connection | null {
+  const connection = new oo1.DB({ filename, flags: 'c', vfs: `multipleciphers-${folderName}` });
+  try {
+    connection.exec("PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4");
+    connection.exec(`PRAGMA key = '${password.replaceAll("'", "''")}'`);
+    // After a crash in the middle of a write, these files are only put right from a write-ahead log.
+    connection.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
+    if (connection.selectValue('PRAGMA quick_check(1)') === 'ok') return connection;
+  } catch (error) {
+    const code = error instanceof Error && 'resultCode' in error ? Number(error.resultCode) & 0xff : 0;
+    if (code !== capi.SQLITE_NOTADB && code !== capi.SQLITE_CORRUPT) throw error;
+  }
+  connection.close();
+  return null;
+}

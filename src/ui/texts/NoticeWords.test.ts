@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { appLanguageController } from './appLanguageController.ts';
+import { NoticeWords } from './NoticeWords.ts';
+import { addTexts } from './textTable.ts';
+
+const { text, join } = NoticeWords;
+
+it('makes one line of two sentences', () => {
+  expect(join(text('notice.call.ended'), text('notice.missed.text'))).toBe(
+    'Call ended. Tap to call them back from Call history.',
+  );
+  expect(join(` ${text('notice.wake.tapToAnswer')} `, text('notice.wake.tapToSee'))).toBe(
+    'Tap to answer. Tap to see it.',
+  );
+  expect(join('کجایی؟', 'Voice message')).toBe('کجایی؟ Voice message');
+  expect([join('  ', 'Voice message'), join('Voice message', ' ')]).toEqual([
+    'Voice message',
+    'Voice message',
+  ]);
+});
+
+it('hands the host its words in English, whatever the app speaks', async () => {
+  addTexts('fa', { notice: { 'action.mute': 'بی‌صدا' } });
+  appLanguageController.next('fa');
+  const store = await memoryPrefs();
+  await NoticeWords.writeForAndroid(store);
+  appLanguageController.next('en');
+
+  const words = JSON.parse(store.getStringValue('notice_words') ?? '');
+  expect(Object.keys(words)).toHaveLength(17);
+  expect(words).toMatchObject({ 'notice.app': 'Corvane', 'notice.action.mute': 'Mute' });
+});
