@@ -60,8 +60,8 @@ export async function befall(
     return reply;
   }
   if (code === undefined && status === undefined && body === undefined) return undefined;
-  const refusal = code && new Refusal(code, disturbance);
-  reply.code(status ?? (refusal ? refusal.status : 200)).headers(headers);
+  const refusal = code === undefined ? undefined : new Refusal(code, disturbance);
+  reply.code(status ?? (refusal ? refusal.status : 200)).headers({ ...refusal?.headers, ...headers });
   if (typeof body === 'string') return reply.type('text/html').send(body);
   return reply
     .type('application/json')

@@ -6,7 +6,15 @@ import cors from '@fastify/cors';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import type { Server as SignalingServer } from 'socket.io';
 import { LogRedaction } from '../src/host/LogRedaction.ts';
+import { guestRoutes } from './account/guests.ts';
+import { joinRoutes } from './account/joining.ts';
+import { passwordRoutes } from './account/passwords.ts';
+import { sessionRoutes } from './account/sessions.ts';
+import { signInRoutes } from './account/signIn.ts';
+import { admissionRoutes } from './admission.ts';
 import { appPages } from './appPages.ts';
+import { callRoutes } from './calls.ts';
+import { channelRoutes } from './channels.ts';
 import { customerRoutes } from './customer.ts';
 import { befall, type Disturbance, Disturbances } from './Disturbances.ts';
 import { type PracticeIdentity, practiceIdentity } from './identity.ts';
@@ -16,6 +24,7 @@ import { olderServiceRoutes } from './olderService.ts';
 import { practiceOrganisation } from './organisation.ts';
 import { Refusal } from './Refusal.ts';
 import type { Organisation } from './records.ts';
+import { reportRoutes } from './reports.ts';
 import { openSignaling } from './voice/signaling.ts';
 import { VoiceWorker } from './voice/VoiceWorker.ts';
 
@@ -41,6 +50,18 @@ export interface SeenRequest {
 }
 
 const customerApi = '/api/customer/v1';
+const customerApiRoutes = [
+  customerRoutes,
+  signInRoutes,
+  guestRoutes,
+  joinRoutes,
+  sessionRoutes,
+  passwordRoutes,
+  channelRoutes,
+  admissionRoutes,
+  callRoutes,
+  reportRoutes,
+];
 const builtApp = fileURLToPath(new URL('../dist', import.meta.url));
 
 /** Stands in for a customer's server and for the maker's host. What it knows lasts as long as it runs. */
@@ -143,12 +164,17 @@ export class PracticeServer {
     });
     app.setErrorHandler((error, _request, reply) => {
       const refusal = refusalOf(error);
-      return reply.code(refusal.status).send(refusal.answer());
+      return reply.code(refusal.status).headers(refusal.headers).send(refusal.answer());
     });
     manifestRoutes(app, this);
     makerRoutes(app, this);
     olderServiceRoutes(app, this);
-    await app.register(async (api) => customerRoutes(api, this), { prefix: customerApi });
+    await app.register(
+      async (api) => {
+        for (const routes of customerApiRoutes) routes(api, this);
+      },
+      { prefix: customerApi },
+    );
     await appPages(app, this, appFolder);
     this.port = Number(new URL(await app.listen({ port, host: '127.0.0.1' })).port);
   }

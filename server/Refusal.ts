@@ -41,7 +41,7 @@ const statuses = {
   guest_code_wrong: 403,
   guest_code_locked: 429,
   guest_capacity_full: 409,
-  guest_visit_ended: 403,
+  guest_visit_ended: 401,
 
   password_too_short: 422,
   password_too_long: 422,
@@ -67,6 +67,10 @@ export interface RefusalDetails {
   message?: string;
   /** Why, as a word: a session that ended says `password_changed`, for one. */
   reason?: string;
+  /** The workplace's own system that looks after what was to be changed. */
+  system?: string;
+  /** In how many seconds it is worth trying again. */
+  retryAfter?: number;
 }
 
 /** Thrown by an endpoint that won't do what it was asked. */
@@ -82,9 +86,14 @@ export class Refusal extends Error {
     this.details = details;
   }
 
+  get headers(): Record<string, string> {
+    const { retryAfter } = this.details;
+    return retryAfter === undefined ? {} : { 'retry-after': String(retryAfter) };
+  }
+
   /** The reason stands in two places: readers of an ended session look beside the code, all others below it. */
   answer() {
-    const { message, reason } = this.details;
-    return { ok: false, error: { code: this.code, message, reason, details: { reason } } };
+    const { message, reason, system } = this.details;
+    return { ok: false, error: { code: this.code, message, reason, details: { reason, system } } };
   }
 }

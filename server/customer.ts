@@ -1,11 +1,14 @@
 import type { FastifyInstance } from 'fastify';
+import { whoseSession } from './account/sessions.ts';
+import { branchOf } from './branches.ts';
 import type { PracticeServer } from './PracticeServer.ts';
-import { Refusal } from './Refusal.ts';
-import type { Branch, Organisation } from './records.ts';
 
 /** What the customer API tells before anybody signs in: the configuration, and what is known of a branch. */
 export function customerRoutes(api: FastifyInstance, { organisation }: PracticeServer): void {
-  api.get('/config', () => ({ ok: true, data: organisation.config }));
+  api.get('/config', (request) => {
+    if (request.headers.authorization) whoseSession(organisation, request);
+    return { ok: true, data: organisation.config };
+  });
 
   api.get('/branch', () => ({ ok: true, data: { panel_code: branchOf(organisation, '').panelCode } }));
 
@@ -19,12 +22,4 @@ export function customerRoutes(api: FastifyInstance, { organisation }: PracticeS
       },
     };
   });
-}
-
-/** Without a panel code it is the branch that the bare address serves. */
-export function branchOf({ branches }: Organisation, panelCode: string): Branch {
-  const code = panelCode.trim().toUpperCase();
-  const branch = code ? branches.find((one) => one.panelCode.toUpperCase() === code) : branches[0];
-  if (!branch) throw new Refusal('branch_not_found');
-  return branch;
 }

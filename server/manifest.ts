@@ -13,6 +13,9 @@ export interface ManifestChanges {
   signature?: { alg?: string; key_id?: string; value?: string };
 }
 
+export const signalingUrl = ({ origin }: PracticeServer): string =>
+  `${origin.replace('https', 'wss')}/rtc/signaling`;
+
 const day = 86_400_000;
 
 /** The signed document by which the app knows a server and the addresses that belong to it. */
@@ -28,7 +31,8 @@ export function manifestRoutes(app: FastifyInstance, server: PracticeServer): vo
   });
 }
 
-function usualManifest({ origin, name, organisation }: PracticeServer) {
+function usualManifest(server: PracticeServer) {
+  const { origin, name, organisation } = server;
   return {
     manifest_id: `manifest-${organisation.serverId}`,
     manifest_revision: 1,
@@ -40,7 +44,7 @@ function usualManifest({ origin, name, organisation }: PracticeServer) {
     not_before: new Date(Date.now() - day).toISOString(),
     expires_at: new Date(Date.now() + 30 * day).toISOString(),
     api_base_url: `${origin}/api/customer/v1`,
-    rtc_signaling_url: `${origin.replace('https', 'wss')}/rtc/signaling`,
+    rtc_signaling_url: signalingUrl(server),
   };
 }
 

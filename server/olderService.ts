@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import { buildSettings } from '../src/network/buildSettings.ts';
-import { branchOf } from './customer.ts';
+import { branchOf } from './branches.ts';
 import type { PracticeServer } from './PracticeServer.ts';
 import { Refusal } from './Refusal.ts';
 

@@ -1,3 +1,4 @@
+import { newPerson } from './people.ts';
 import type { Branch, Channel, ChannelPermissions, CustomerConfig, Organisation, Person } from './records.ts';
 
 /** Everybody's password: whoever tries the app types it on a phone, perhaps twice. */
@@ -78,9 +79,7 @@ function mountainRescue(): Organisation {
         people.filter((one) => one.panelCode === 'LAKESIDE'),
       ),
     ],
-    devices: [],
-    sessions: [],
-    config: config(),
+    ...nobodyIsIn(),
   };
 }
 
@@ -102,34 +101,12 @@ function harbour(serverName: string): Organisation {
       channel('51', 'Quayside', people),
       channel('52', 'Pilots', people.slice(1), { can_whisper: false }),
     ],
-    devices: [],
-    sessions: [],
-    config: config(),
+    ...nobodyIsIn(),
   };
 }
 
-function person(id: number, name: string, facts: Partial<Person> & { role: string }): Person {
-  // The first name, without its accents.
-  const handle = name
-    .normalize('NFD')
-    .replace(/ .*|[^a-z]/gi, '')
-    .toLowerCase();
-  return {
-    id,
-    name,
-    handle,
-    email: `${handle}@people.example`,
-    password,
-    activationCode: null,
-    mustChangePassword: false,
-    approval: 'approved',
-    panelCode: 'TARNFELL',
-    bio: '',
-    rank: 2,
-    team: null,
-    permissions: {},
-    ...facts,
-  };
+function person(id: number, name: string, facts: Partial<Person>): Person {
+  return newPerson(id, name, { password, panelCode: 'TARNFELL', ...facts });
 }
 
 function branch(panelCode: string, name: string, facts: Partial<Branch> = {}): Branch {
@@ -138,6 +115,9 @@ function branch(panelCode: string, name: string, facts: Partial<Branch> = {}): B
     name,
     activationCodes: false,
     passwordsFrom: null,
+    systems: [],
+    takesNewMembers: true,
+    places: null,
     guestDoor: null,
     notices: [],
     ...facts,
@@ -164,6 +144,19 @@ function channel(
       recording_allowed: false,
       ...permissions,
     },
+  };
+}
+
+function nobodyIsIn() {
+  return {
+    devices: [],
+    sessions: [],
+    admissions: [],
+    sessionMinutes: 60,
+    renewableDays: 30,
+    uploadLimitMb: 25,
+    policyRevision: 1,
+    config: config(),
   };
 }
 

@@ -12,6 +12,13 @@ export interface Organisation {
   channels: Channel[];
   devices: Device[];
   sessions: Session[];
+  admissions: Admission[];
+  /** How long a new session lasts, and for how many days its refresh token can take its place. */
+  sessionMinutes: number;
+  renewableDays: number;
+  uploadLimitMb: number;
+  /** Rises whenever somebody may do more, or less, than before. */
+  policyRevision: number;
   config: CustomerConfig;
 }
 
@@ -22,8 +29,20 @@ export interface Branch {
   activationCodes: boolean;
   /** The system whose passwords count here, where that isn't Corvane itself. */
   passwordsFrom: string | null;
+  /** Outside systems that manage the branch too, with what they switch on in the app. */
+  systems: ConnectedSystem[];
+  /** Whether people can ask for an account in the app. */
+  takesNewMembers: boolean;
+  /** How many people it has room for, if there is a limit. */
+  places: number | null;
   guestDoor: GuestDoor | null;
   notices: Notice[];
+}
+
+export interface ConnectedSystem {
+  id: number;
+  name: string;
+  features: string[];
 }
 
 export interface GuestDoor {
@@ -36,6 +55,7 @@ export interface GuestDoor {
   mayChat: boolean;
 }
 
+/** Whoever waits is let in, turned down or switched off by a change of this word. */
 export type Approval = 'approved' | 'pending' | 'rejected' | 'disabled';
 
 export interface Person {
@@ -44,7 +64,7 @@ export interface Person {
   /** They sign in with either of these. */
   handle: string;
   email: string;
-  /** Nothing until the activation code has been used. */
+  /** Nothing until the activation code has been used. A manager gives a new one with `resetPassword`. */
   password: string | null;
   activationCode: string | null;
   mustChangePassword: boolean;
@@ -55,8 +75,46 @@ export interface Person {
   /** From 1 to 10; the higher one may cut in. */
   rank: number;
   team: { name: string; rank: number } | null;
-  /** What the app lets them do; whatever is not named here is allowed. */
+  /** What the app lets them do; whatever is not named here is allowed, but to a guest. */
   permissions: Record<string, boolean>;
+  /** Who sees their picture. */
+  avatarPrivacy: 'branch' | 'team' | 'channel' | 'none';
+  newDevices: NewDevices;
+  restriction: Restriction | null;
+  /** When they asked for their account in the app, if they did. */
+  askedToJoinAt: Date | null;
+  /** Only for a guest. */
+  visit: GuestVisit | null;
+}
+
+/** What holds for devices on which somebody has not signed in before. */
+export interface NewDevices {
+  needApproval: boolean;
+  /** How many devices they may have in all. */
+  most: number | null;
+  /** Only these, such as `android_phone`. */
+  kinds: string[] | null;
+}
+
+/** A warning that keeps somebody from talking or writing, or with `sign_in` from coming in at all. */
+export interface Restriction {
+  id: number;
+  level: string;
+  label: string;
+  reason: string;
+  permanent: boolean;
+  restricts: ('sign_in' | 'private_chat' | 'channel_chat' | 'calls' | 'talk')[];
+  starts_at: string | null;
+  ends_at: string | null;
+  summary: string;
+}
+
+/** The terms of the guest door when they came in; it may have closed since. */
+export interface GuestVisit {
+  channelId: string;
+  endsAt: Date;
+  mayTalk: boolean;
+  mayChat: boolean;
 }
 
 export interface Channel {
@@ -85,12 +143,28 @@ export interface Device {
   approval: Approval;
 }
 
+/** Only the app has the tokens; here are their SHA-256 digests. */
 export interface Session {
   personId: number;
   fingerprintHash: string;
-  /** Begins with `cvses_`, the refresh token with `cvref_`, so that logs can hide them. */
-  accessToken: string;
-  refreshToken: string;
+  accessTokenHash: string;
+  expiresAt: Date;
+  /** A guest has none: the session ends with the visit. */
+  refreshTokenHash: string | null;
+  renewableUntil: Date;
+  /** Set, it ends the session, and the app tells its owner why. */
+  endedBecause: SessionEnd | null;
+}
+
+export type SessionEnd =
+  'password_reset' | 'password_changed' | 'account_switched_off' | 'device_removed' | 'access_removed';
+
+/** Lets one person into the voice service, for one channel or for `presence`. */
+export interface Admission {
+  tokenHash: string;
+  personId: number;
+  fingerprintHash: string;
+  channelId: string;
   expiresAt: Date;
 }
 

@@ -39,22 +39,24 @@ async function stop(): Promise<void> {
 
 /** One window a person, each with a browser profile of its own: two people can't share one. */
 async function openWindows(people: number): Promise<void> {
-  const flags = [
+  const flagsOf = (person: number) => [
     `--app=${server.origin}`,
+    `--user-data-dir=${join(import.meta.dirname, `../.practice/browser-${person}`)}`,
     '--window-size=390,844',
+    `--window-position=${(person - 1) * 400},0`,
+    // Without it every window begins with a warning about the flags.
+    '--test-type',
     ...practiceFlags(server.identity.certificateKeyHash),
   ];
-  const profile = (number: number) =>
-    `--user-data-dir=${join(import.meta.dirname, `../.practice/browser-${number}`)}`;
   try {
     if (!hasDisplay()) throw new Error('There is no display to open a window on.');
     const chromium = await chromiumPath();
-    for (let number = 1; number <= people; number++) {
-      windows.push(spawn(chromium, [profile(number), ...flags], { stdio: 'ignore' }));
+    for (let person = 1; person <= people; person++) {
+      windows.push(spawn(chromium, flagsOf(person), { stdio: 'ignore' }));
     }
   } catch (error) {
     console.log(`\n${messageOf(error)} This opens the app without a certificate warning:`);
-    console.log(`chromium ${[profile(1), ...flags].join(' ')}`);
+    console.log(`chromium ${flagsOf(1).join(' ')}`);
   }
 }
 

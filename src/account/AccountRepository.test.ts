@@ -289,10 +289,12 @@ describe('leaving', () => {
 
   it('does not wait for a server that never answers', async () => {
     await login('ada');
-    server.instead = () => new Promise(() => {});
+    const never = () => new Promise<undefined>(() => {});
+    const { repository } = await device.open({ recordAction: never });
+    server.instead = never;
     vi.useFakeTimers();
-    const leaving = device.repository.logoutAccount('harbour:ada');
-    await vi.advanceTimersByTimeAsync(4_000);
+    const leaving = repository.logoutAccount('harbour:ada');
+    await vi.advanceTimersByTimeAsync(8_000);
     await leaving;
     vi.useRealTimers();
     expect(everySecret()).not.toContain('cv');

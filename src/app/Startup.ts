@@ -74,7 +74,7 @@ export class Startup {
 
   async lookAgainOnReturn(): Promise<void> {
     if (this.phase !== 'ready' && this.phase !== 'stopped') return;
-    if (performance.now() - this.askedAt < askAgainAfter) return;
+    if (Date.now() - this.askedAt < askAgainAfter) return;
     const answer = await this.ask();
     if (answer.stopsTheApp) this.change({ answer, phase: 'stopped' });
     else if (this.phase === 'stopped' && !answer.hasSomethingToSay) this.change({ answer, phase: 'ready' });
@@ -97,7 +97,8 @@ export class Startup {
   }
 
   private async ask(fresh = false): Promise<AppUpdateAnswer> {
-    this.askedAt = performance.now();
+    // By the clock on the wall: the page's own stands still while a phone sleeps.
+    this.askedAt = Date.now();
     try {
       return await this.hooks.askWhetherWeMayOpen(fresh);
     } catch {

@@ -1,5 +1,13 @@
 import { AccountLocalDataSource } from '../account/AccountLocalDataSource.ts';
 import { AccountRepository } from '../account/AccountRepository.ts';
+import {
+  GuestLoginUseCase,
+  LoginUseCase,
+  LogoutAccountUseCase,
+  SignupUseCase,
+  SwitchAccountUseCase,
+  SwitchServerUseCase,
+} from '../account/accountUseCases.ts';
 import { EndpointProfileBootstrapDataSource } from '../account/EndpointProfileBootstrapDataSource.ts';
 import { SavedLoginStore } from '../account/SavedLoginStore.ts';
 import { ServerConfigBloc } from '../account/ServerConfigBloc.ts';
@@ -26,7 +34,8 @@ import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.
 /** Fills the service container, once. Only the settings store is built here; the others when first asked for. */
 export async function configureDependencies(): Promise<void> {
   await getIt.builtNow('SharedPrefsStorageService', () =>
-    new SharedPrefsStorageService(browserBackends).init(),
+    // Another window may renew the session or change the account, so its tokens are never taken from memory.
+    new SharedPrefsStorageService(browserBackends, true).init(),
   );
   const store = getIt.get('SharedPrefsStorageService');
 
@@ -72,6 +81,16 @@ export async function configureDependencies(): Promise<void> {
         remote: getIt.get('CustomerAuthRemoteDataSource'),
         sessions: getIt.get('CustomerSessionStore'),
       }),
+  );
+
+  getIt.lazySingleton('LoginUseCase', () => new LoginUseCase(getIt.get('AccountRepository')));
+  getIt.lazySingleton('GuestLoginUseCase', () => new GuestLoginUseCase(getIt.get('AccountRepository')));
+  getIt.lazySingleton('SignupUseCase', () => new SignupUseCase(getIt.get('AccountRepository')));
+  getIt.lazySingleton('SwitchAccountUseCase', () => new SwitchAccountUseCase(getIt.get('AccountRepository')));
+  getIt.lazySingleton('LogoutAccountUseCase', () => new LogoutAccountUseCase(getIt.get('AccountRepository')));
+  getIt.lazySingleton(
+    'SwitchServerUseCase',
+    () => new SwitchServerUseCase(getIt.get('ServerProfileRepository')),
   );
 
   getIt.lazySingleton('UpdateClient', () => new UpdateClient(getIt.get('updateDio'), store));

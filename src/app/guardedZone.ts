@@ -5,15 +5,21 @@ import { VoiceTrace } from '../voice/VoiceTrace.ts';
 
 /** From here on, an error that nobody else caught is traced, printed and reported; the app goes on. */
 export function enterGuardedZone(page: Window): void {
-  page.addEventListener('error', (event) => handleUncaught(event.error ?? event.message));
-  page.addEventListener('unhandledrejection', (event) => handleUncaught(event.reason));
+  // The browser's own print of an error shows every secret in it: ours takes its place.
+  page.addEventListener('error', (event) => {
+    event.preventDefault();
+    handleUncaught(event.error ?? event.message);
+  });
+  page.addEventListener('unhandledrejection', (event) => {
+    event.preventDefault();
+    handleUncaught(event.reason);
+  });
 }
 
 export function handleUncaught(error: unknown): void {
-  const stack = error instanceof Error ? (error.stack ?? '') : '';
   VoiceTrace.event('unhandled_error', {
     error: LogRedaction.redact(String(error)),
-    where: LogRedaction.redact(stack.split('\n').slice(0, 4).join(' | ')),
+    where: LogRedaction.redact(placesOf(error).slice(0, 4).join(' | ')),
   });
   console.error(error);
   reportWhenWeCan(error, { fatal: true, source: 'run_zone' });
@@ -23,4 +29,10 @@ export function handleUncaught(error: unknown): void {
 export function reportWhenWeCan(error: unknown, how: HowItHappened): void {
   if (!getIt.has('ClientErrorReporter')) return;
   void ClientErrorReporter.safely(() => getIt.get('ClientErrorReporter').captureError(error, how));
+}
+
+/** The lines of the stack that name a place; the message stands above them, on as many lines as it has. */
+function placesOf(error: unknown): string[] {
+  const lines = error instanceof Error ? (error.stack ?? '').split('\n') : [];
+  return lines.filter((line) => /^\s+at /.test(line)).map((line) => line.trim());
 }

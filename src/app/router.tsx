@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import { createBrowserRouter, Outlet, type RouteObject, redirect, useBlocker } from 'react-router';
 import { SessionState } from '../account/SessionState.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
-import { BuildErrorBoundary, BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
+import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
 import { BackStops } from '../ui/layout/BackStops.ts';
 import { guard } from './routeGuard.ts';
 
@@ -11,11 +11,14 @@ function page(path: string, load: () => Promise<ComponentType>): RouteObject {
   return { path, lazy: async () => ({ Component: await load() }) };
 }
 
+const signIn = async () => (await import('../entry/MergedLoginPage.tsx')).MergedLoginPage;
+
 const pages: RouteObject[] = [
   page('/', async () => (await import('../entry/EntryScreen.tsx')).EntryScreen),
   page('/splash', async () => (await import('../entry/SplashScreen.tsx')).SplashScreen),
-  page('/auth', async () => (await import('../entry/AuthPage.tsx')).AuthPage),
-  page('/server_setup', async () => (await import('../entry/MergedLoginPage.tsx')).MergedLoginPage),
+  // The address of an earlier sign-in page; the server is always known there.
+  page('/auth', signIn),
+  page('/server_setup', signIn),
   page(
     '/change_password',
     async () => (await import('../entry/ChangePasswordScreen.tsx')).RequiredPasswordPage,
@@ -25,11 +28,7 @@ const pages: RouteObject[] = [
 
 function EveryPage() {
   useBlocker(({ historyAction }) => historyAction === 'POP' && BackStops.offer());
-  return (
-    <BuildErrorBoundary>
-      <Outlet />
-    </BuildErrorBoundary>
-  );
+  return <Outlet />;
 }
 
 let router: ReturnType<typeof makeRouter> | undefined;
@@ -44,6 +43,7 @@ function makeRouter() {
   const router = createBrowserRouter([
     {
       Component: EveryPage,
+      // Stands in for a page that can't be drawn or loaded, until the person goes on to another.
       ErrorBoundary: BuildErrorFallback,
       HydrateFallback: () => null,
       loader({ request }) {

@@ -1,6 +1,7 @@
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
+import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
 import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../reporting/updates/AppUpdateCheck.ts';
 import { getIt } from '../services.ts';
@@ -27,6 +28,10 @@ export const startupHooks: StartupHooks = {
   },
 
   afterWork() {
+    // The splash has been drawn by now, so that the window has its size.
+    TheScreenTurns.instance.decide('first_frame');
+    void WhatKindOfDevice.current();
+    leaveTheHostItsWords();
     const reporter = getIt.get('ClientErrorReporter');
     reporter.installGlobalHandlers();
     void reporter.flushPending();
@@ -46,4 +51,11 @@ async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void>
   if (store.getBoolValue('is_user_login') && !BootstrapRouteGuard.hasRoutableSignedInAccount(store)) {
     await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: false });
   }
+}
+
+/** The texts come with the first page; the splash does without them. */
+function leaveTheHostItsWords(): void {
+  import('../ui/texts/NoticeWords.ts')
+    .then(({ NoticeWords }) => NoticeWords.writeForAndroid(prefs()))
+    .catch(() => {});
 }

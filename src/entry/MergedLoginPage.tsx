@@ -16,6 +16,7 @@ import { ActivationForm } from './signIn/ActivationForm.tsx';
 import { AddressForm } from './signIn/AddressForm.tsx';
 import { GuestForm } from './signIn/GuestForm.tsx';
 import { JoinForm } from './signIn/JoinForm.tsx';
+import { NoticeCard } from './signIn/NoticeCard.tsx';
 import { PasswordForm } from './signIn/PasswordForm.tsx';
 import { ServerChoice } from './signIn/ServerChoice.ts';
 import { SignInFlow, type SignInRequest } from './signIn/SignInFlow.ts';
@@ -42,7 +43,7 @@ export function MergedLoginPage() {
 function SignIn({ request }: { request: SignInRequest }) {
   const navigate = useNavigate();
   const [flow] = useState(() => makeFlow(request, (path) => void navigate(path, { replace: true })));
-  const { view, goBackTo, busy } = useValue(flow.state);
+  const { view, notice, goBackTo, busy } = useValue(flow.state);
   const page = useRef<HTMLElement>(null);
   useFocusThatFollows(flow, page);
   useEffect(() => {
@@ -62,6 +63,7 @@ function SignIn({ request }: { request: SignInRequest }) {
             <h1>{t('app.title')}</h1>
             <p>{t('signIn.tagline')}</p>
           </header>
+          {notice?.kind === 'info' && <NoticeCard notice={notice} />}
           <Form flow={flow} />
           {goBackTo && (
             <Button kind="text" wide disabled={busy} onClick={() => flow.goBack()}>

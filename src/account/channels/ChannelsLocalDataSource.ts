@@ -3,7 +3,7 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
-import { replaceChannels, type WhoseChannels } from './replaceChannels.ts';
+import { replaceChannels, rights, type WhoseChannels } from './replaceChannels.ts';
 
 interface Waiting {
   whose: WhoseChannels;
@@ -25,7 +25,8 @@ export class ChannelsLocalDataSource {
   async getAllChannels(): Promise<ChannelEntity[]> {
     const database = await this.localStore.database;
     const rows = await database.run({
-      sql: 'SELECT * FROM channels WHERE account_scope_id = $scope AND deleted_at IS NULL ORDER BY id',
+      sql: `SELECT id, remote_channel_id, name, policy_revision, ${rights} FROM channels
+        WHERE account_scope_id = $scope AND deleted_at IS NULL ORDER BY id`,
       bind: { $scope: CustomerAccountScope.databaseScopeId(this.store) },
     });
     return rows.map(ChannelEntity.fromRow);

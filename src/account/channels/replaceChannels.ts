@@ -8,7 +8,8 @@ export interface WhoseChannels {
 
 const own = 'account_scope_id = $scope';
 const idsOfOwnRows = `SELECT remote_channel_id FROM channels WHERE ${own} AND remote_channel_id IS NOT NULL`;
-const rights = [
+/** What a person may do on a channel: the server's words, which are also the columns. */
+export const rights = [
   'can_listen',
   'can_speak',
   'can_send_sos',

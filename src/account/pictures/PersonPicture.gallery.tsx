@@ -24,7 +24,7 @@ const row = { display: 'flex', gap: 16, alignItems: 'center' } as const;
 
 function Face({ address, size }: { address: string; size: number }) {
   return (
-    <span style={{ overflow: 'hidden', borderRadius: '50%' }}>
+    <span style={{ display: 'grid', overflow: 'hidden', borderRadius: '50%' }}>
       <PersonPicture address={address} size={size} fallback={initial(size)} />
     </span>
   );

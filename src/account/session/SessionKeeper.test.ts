@@ -67,6 +67,7 @@ describe('SessionKeeper', () => {
     const keeper = new SessionKeeper();
     keeper.start(device.store);
     keeper.start(device.store);
+    expect(vi.getTimerCount()).toBe(1);
     await pass(4 * minutes);
     expect(renewals()).toBe(0);
     await pass(2 * minutes);
@@ -111,6 +112,6 @@ describe('SessionKeeper', () => {
     keeper.renewSoon();
     await device.repository.logoutAccount('harbour:ada');
     await pass(60_000);
-    expect(renewals()).toBe(1);
+    expect([renewals(), vi.getTimerCount()]).toEqual([1, 1]);
   });
 });

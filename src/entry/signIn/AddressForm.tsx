@@ -3,10 +3,11 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { SavedAccounts } from './SavedAccounts.tsx';
 import type { SignInFlow } from './SignInFlow.ts';
-import { EntryForm } from './SignInPanel.tsx';
+import { BackToSignIn, EntryForm } from './SignInPanel.tsx';
 
 export function AddressForm({ flow }: { flow: SignInFlow }) {
   const { fields, problems } = useValue(flow.state);
+  const server = useValue(flow.server);
   return (
     <>
       <EntryForm flow={flow} submit={t('address.next')} onSubmit={() => flow.confirmAddress()}>
@@ -16,6 +17,7 @@ export function AddressForm({ flow }: { flow: SignInFlow }) {
           showProblem={problems.address !== undefined}
         />
       </EntryForm>
+      {server && <BackToSignIn flow={flow} />}
       <SavedAccounts flow={flow} />
     </>
   );

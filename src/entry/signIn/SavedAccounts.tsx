@@ -3,11 +3,11 @@ import { useValue } from '../../ui/useValue.ts';
 import styles from './SavedAccounts.module.css';
 import type { SignInFlow } from './SignInFlow.ts';
 
-/** One press signs in. The only account of a server needs no row: the form has it filled in. */
+/** One press signs in. The only one is not listed where it stands in the form already. */
 export function SavedAccounts({ flow }: { flow: SignInFlow }) {
   const { savedLogins, fields, busy } = useValue(flow.state);
-  const isFilledIn = savedLogins.length === 1 && savedLogins[0]?.username === fields.email;
-  if (savedLogins.length === 0 || isFilledIn) return null;
+  const [first, second] = savedLogins;
+  if (!first || (!second && first.address === fields.address)) return null;
   return (
     <section className={styles.accounts} aria-label={t('signIn.savedAccounts')}>
       <h2 className={styles.title}>{t('signIn.savedAccounts')}</h2>
@@ -24,7 +24,7 @@ export function SavedAccounts({ flow }: { flow: SignInFlow }) {
           </span>
           <span className={styles.words}>
             <span className={styles.name}>{login.username}</span>
-            <span className={styles.address}>{login.address}</span>
+            {login.address !== fields.address && <span className={styles.address}>{login.address}</span>}
           </span>
         </button>
       ))}

@@ -90,10 +90,10 @@ export class SignInFlow {
     this.services = services;
     const { store, choice, profiles } = services;
     const { notice, hasNewPassword } = openingNotice(request.notice);
-    if (!request.importCode) choice.remember();
+    choice.remember();
     const server = choice.server.value;
     this.patch({
-      view: server ? 'signIn' : 'address',
+      view: server && !request.importCode ? 'signIn' : 'address',
       notice,
       goBackTo: SignedInAccount.find(store, profiles.getServers()),
     });
@@ -355,12 +355,14 @@ export class SignInFlow {
     this.fillInSavedLogin();
   }
 
+  /** Only a single one: several are there to choose from. */
   private fillInSavedLogin(): void {
     const { fields, savedLogins } = this.state.value;
-    const saved = savedLogins.find(({ address }) => address.toLowerCase() === fields.address.toLowerCase());
-    if (!saved || fields.email || fields.password) return;
-    this.type({ email: saved.username, password: saved.password });
+    const [saved, another] = savedLogins;
+    if (!saved || another || saved.address.toLowerCase() !== fields.address.toLowerCase()) return;
+    if (fields.email && fields.email !== saved.username) return;
     this.patch({ remember: true });
+    if (!fields.email && !fields.password) this.type({ email: saved.username, password: saved.password });
   }
 
   private lastIdentifier(): string {

@@ -21,7 +21,6 @@ interface SignInPanelProps {
 
 /** One of the ways in that start from the sign-in form, and lead back there. */
 export function SignInPanel({ flow, title, intro, children, submit, onSubmit }: SignInPanelProps) {
-  const { busy } = useValue(flow.state);
   const id = useId();
   return (
     <section className={styles.panel} aria-labelledby={id}>
@@ -33,16 +32,23 @@ export function SignInPanel({ flow, title, intro, children, submit, onSubmit }: 
       <EntryForm flow={flow} submit={submit} onSubmit={onSubmit}>
         {children}
       </EntryForm>
-      <Button
-        kind="text"
-        wide
-        disabled={busy}
-        icon={<BackIcon aria-hidden="true" />}
-        onClick={() => flow.open('signIn')}
-      >
-        {t('signIn.backToSignIn')}
-      </Button>
+      <BackToSignIn flow={flow} />
     </section>
+  );
+}
+
+export function BackToSignIn({ flow }: { flow: SignInFlow }) {
+  const { busy } = useValue(flow.state);
+  return (
+    <Button
+      kind="text"
+      wide
+      disabled={busy}
+      icon={<BackIcon aria-hidden="true" />}
+      onClick={() => flow.back()}
+    >
+      {t('signIn.backToSignIn')}
+    </Button>
   );
 }
 
@@ -61,7 +67,7 @@ export function EntryForm({ flow, children, submit, onSubmit }: EntryFormProps) 
       }}
     >
       {children}
-      {notice && <NoticeCard notice={notice} />}
+      {notice?.kind === 'error' && <NoticeCard notice={notice} />}
       <Button type="submit" big wide busy={busy}>
         {submit}
       </Button>

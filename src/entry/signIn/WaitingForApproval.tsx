@@ -4,13 +4,11 @@ import { ReadableDeviceName } from '../../host/ReadableDeviceName.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { NoticeCard } from './NoticeCard.tsx';
 import type { SignInFlow } from './SignInFlow.ts';
 import styles from './WaitingForApproval.module.css';
 
 /** There is nothing to do here: it goes on by itself as soon as the manager has said yes. */
 export function WaitingForApproval({ flow }: { flow: SignInFlow }) {
-  const { notice } = useValue(flow.state);
   const checking = useValue(flow.approval.checking);
   const lastChecked = useValue(flow.approval.lastChecked);
   const [device, setDevice] = useState('');
@@ -18,7 +16,6 @@ export function WaitingForApproval({ flow }: { flow: SignInFlow }) {
 
   return (
     <section className={styles.waiting}>
-      {notice && <NoticeCard notice={notice} />}
       <WaitingIcon className={styles.icon} aria-hidden="true" />
       <h2 className={styles.title} tabIndex={-1}>
         {t('waiting.title')}

@@ -1,6 +1,6 @@
+import { textForm } from '../../account/contract/contractReaders.ts';
 import { readObject } from '../../host/readers.ts';
 import { type InstalledSigner, readDigests } from './InstalledSigner.ts';
-import { textOf } from './textOf.ts';
 
 /** One place to get a newer build. */
 export interface AppDownloadChoice {
@@ -15,11 +15,11 @@ export interface AppDownloadChoice {
 export function readDownload(value: unknown): AppDownloadChoice | null {
   const json = readObject(value);
   if (!json) return null;
-  const url = textOf(json.url).trim();
-  const label = textOf(json.label).trim();
+  const url = textForm(json.url).trim();
+  const label = textForm(json.label).trim();
   // A link that a person taps leads to a page, a file or the store, never to a script.
   if (!label || !/^(https?|market):\/\//i.test(url)) return null;
-  return { kind: textOf(json.kind) || 'file', label, url, accepts: readDigests(json.accepts) };
+  return { kind: textForm(json.kind) || 'file', label, url, accepts: readDigests(json.accepts) };
 }
 
 export function downloadToJson({ kind, label, url, accepts }: AppDownloadChoice): object {

@@ -1,8 +1,8 @@
+import { optionalDateTime, parseInteger, textForm } from '../../account/contract/contractReaders.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { type AppDownloadChoice, downloadToJson, reaches, readDownload } from './AppDownloadChoice.ts';
 import type { InstalledSigner } from './InstalledSigner.ts';
-import { textOf } from './textOf.ts';
 
 /** `open`: nothing to say. `offerUpdate` may be passed by; `mustUpdate` and `closed` stop the app. */
 export type AppGate = 'open' | 'offerUpdate' | 'mustUpdate' | 'closed';
@@ -56,9 +56,9 @@ export class AppUpdateAnswer {
     return new AppUpdateAnswer({
       ...readUpdate(readObject(data.update) ?? {}),
       closed: maintenance.on === true,
-      title: textOf(maintenance.title),
-      message: textOf(maintenance.message),
-      backBy: readTime(maintenance.back_by),
+      title: textForm(maintenance.title),
+      message: textForm(maintenance.message),
+      backBy: optionalDateTime(maintenance, 'back_by'),
       heardNow: true,
     });
   }
@@ -119,23 +119,16 @@ function storePage(): AppDownloadChoice {
 }
 
 function readUpdate(json: Record<string, unknown>): Partial<Fields> {
-  const build = textOf(json.build).trim();
   return {
     needed: json.needed === true,
     must: json.must === true,
-    version: textOf(json.version),
-    build: /^[+-]?\d+$/.test(build) ? Number(build) : 0,
-    notes: textOf(json.notes),
+    version: textForm(json.version),
+    build: parseInteger(textForm(json.build)) ?? 0,
+    notes: textForm(json.notes),
     downloads: readList(json.downloads)
       .map(readDownload)
       .filter((download) => download !== null),
   };
-}
-
-function readTime(value: unknown): Date | null {
-  const text = textOf(value).trim();
-  const time = new Date(text);
-  return /^\d{4}-\d{2}-\d{2}/.test(text) && !Number.isNaN(time.getTime()) ? time : null;
 }
 
 /** The first run of digits of each of the first three pieces: 1.5.4+66 is 1, 5, 4. */

@@ -27,6 +27,9 @@ export class AppUpdateCheck {
     try {
       const { data } = await axios.get(`https://${buildSettings.makerHost}/api/v1/app/update`, {
         timeout,
+        // The page of a hotel's network is no answer, and must not take the place of the last one.
+        responseType: 'json',
+        transitional: { silentJSONParsing: false },
         headers: { Accept: 'application/json' },
         params: {
           platform,

@@ -4,10 +4,11 @@ import { type Answer, meetingPlace, type Question } from './questions.ts';
 
 interface Unanswered {
   question: Question;
-  settle(answer: Omit<Answer, 'id'>): void;
+  resolve(rows: readonly Row[]): void;
+  reject(error: Error): void;
 }
 
-const answersTakeAtMost = 20_000;
+const silenceLastsAtMost = 20_000;
 
 /**
  * One database for all windows of the app, although only one worker can hold its file. A lock decides in whose window
@@ -22,11 +23,15 @@ export class SharedDatabase implements LocalDatabase {
   private holder: BroadcastChannel | undefined;
   private asked = 0;
   private failed = false;
+  private silence: ReturnType<typeof setTimeout> | undefined;
 
   /** Without a password, nothing is written to the disk. */
   static async open(password: string | null): Promise<SharedDatabase> {
     const database = new SharedDatabase();
-    withLock(meetingPlace, () => holdTheFile(password)).catch(() => database.giveUp());
+    withLock(meetingPlace, () => holdTheFile(password)).catch(() => {
+      database.failed = true;
+      database.giveUp();
+    });
     await database.run({ sql: 'SELECT 1' });
     return database;
   }
@@ -36,21 +41,15 @@ export class SharedDatabase implements LocalDatabase {
       if (typeof data === 'string' && data !== this.holder?.name) this.turnTo(data);
     };
     this.hall.postMessage(null);
-    this.answers.onmessage = ({ data }: MessageEvent<Answer>) => this.unanswered.get(data.id)?.settle(data);
+    this.answers.onmessage = ({ data }: MessageEvent<Answer>) => this.hear(data);
   }
 
   run(...statements: readonly Statement[]): Promise<readonly Row[]> {
     const question = { id: ++this.asked, answerTo: this.address, statements };
     return new Promise((resolve, reject) => {
-      const settle = ({ rows, error = 'The local database does not answer.' }: Omit<Answer, 'id'>) => {
-        clearTimeout(timer);
-        this.unanswered.delete(question.id);
-        if (rows) resolve(rows);
-        else reject(new Error(error));
-      };
-      const timer = setTimeout(settle, answersTakeAtMost, {});
-      if (this.failed) return settle({});
-      this.unanswered.set(question.id, { question, settle });
+      this.unanswered.set(question.id, { question, resolve, reject });
+      if (this.failed) this.giveUp();
+      else if (this.unanswered.size === 1) this.listen();
       this.holder?.postMessage(question);
     });
   }
@@ -61,9 +60,24 @@ export class SharedDatabase implements LocalDatabase {
     for (const { question } of this.unanswered.values()) this.holder.postMessage(question);
   }
 
+  private hear({ id, rows, error }: Answer): void {
+    const asked = this.unanswered.get(id);
+    this.unanswered.delete(id);
+    this.listen();
+    if (rows) asked?.resolve(rows);
+    else asked?.reject(new Error(error));
+  }
+
+  /** A browser may put the window that holds the file to sleep. */
+  private listen(): void {
+    clearTimeout(this.silence);
+    if (this.unanswered.size > 0) this.silence = setTimeout(() => this.giveUp(), silenceLastsAtMost);
+  }
+
   private giveUp(): void {
-    this.failed = true;
-    for (const { settle } of this.unanswered.values()) settle({});
+    const lost = [...this.unanswered.values()];
+    this.unanswered.clear();
+    for (const { reject } of lost) reject(new Error('The local database does not answer.'));
   }
 }
 

@@ -1,5 +1,5 @@
 import loadSqlite, { type Sqlite3Static } from '@evolu/sqlite-wasm';
-import wasm from '@evolu/sqlite-wasm/sqlite3.wasm?url';
+import wasmFile from '@evolu/sqlite-wasm/sqlite3.wasm?url';
 import { type Connection, prepare } from './sqlite.ts';
 
 declare global {
@@ -16,7 +16,7 @@ const filesAreFreeWithin = 10_000;
 export async function openDatabaseFile(password: string | null): Promise<Connection> {
   // It warns of a kind of storage that we don't use.
   Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => {} } });
-  const sqlite = await loadSqlite({ locateFile: () => wasm });
+  const sqlite = await loadSqlite({ locateFile: () => wasmFile });
   const folder = password === null ? null : await openFolder();
   const connection =
     password === null || folder === null
@@ -72,13 +72,18 @@ async function untilNobodyHolds(file: FileSystemFileHandle, giveUpAt: number): P
 }
 
 /** Null when the key doesn't fit or the file is damaged. */
-function openFile({ oo1, capi }: Sqlite3Static, filename: string, password: string): Connection | null {
+function openFile({ oo1, capi, wasm }: Sqlite3Static, filename: string, password: string): Connection | null {
   const connection = new oo1.DB({ filename, flags: 'c', vfs: `multipleciphers-${folderName}` });
   try {
     connection.exec("PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4");
-    connection.exec(`PRAGMA key = '${password.replaceAll("'", "''")}'`);
-    // After a crash in the middle of a write, these files are only put right from a write-ahead log.
-    connection.exec('PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL');
+    const key = [connection.pointer, password, password.length];
+    // Not as SQL: messages about errors quote that.
+    connection.checkRc(wasm.xCallWrapped('sqlite3_key', 'i32', ['i32', 'string', 'i32'], key));
+    // After a crash in the middle of a write, these files are only put right from a write-ahead log. Then a power cut
+    // costs the last writes at most, and nobody waits for the disk at every one.
+    connection.exec(
+      'PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL',
+    );
     if (connection.selectValue('PRAGMA quick_check(1)') === 'ok') return connection;
   } catch (error) {
     const code = error instanceof Error && 'resultCode' in error ? Number(error.resultCode) & 0xff : 0;

@@ -3,6 +3,6 @@ import { BuildErrorFallback } from './BuildErrorBoundary.tsx';
 
 export const page: GalleryPage = {
   title: 'BuildErrorBoundary',
-  about: 'Around every page and every part that may fail by itself: the rest of the screen goes on working.',
+  about: 'Around every part that may fail by itself: the rest of the screen goes on working.',
   examples: { 'In place of a part that failed': BuildErrorFallback },
 };

@@ -3,7 +3,8 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { CustomExpansionTile } from './CustomExpansionTile.tsx';
 
-const viewport = Object.assign(new EventTarget(), { height: window.innerHeight, scale: 1 });
+const fullHeight = window.innerHeight;
+const viewport = Object.assign(new EventTarget(), { height: fullHeight, scale: 1 });
 const select = vi.fn();
 
 beforeEach(() => {
@@ -21,8 +22,10 @@ afterEach(() => {
 const header = () => screen.getAllByRole('button', { name: 'Dock' })[0] ?? document.body;
 const isOpen = () => header().getAttribute('aria-expanded') === 'true';
 
+/** The whole page gets smaller with the keyboard, as the app asks for in its viewport. */
 function keyboard(height: number) {
-  viewport.height = window.innerHeight - height;
+  viewport.height = fullHeight - height;
+  vi.stubGlobal('innerHeight', viewport.height);
   act(() => void viewport.dispatchEvent(new Event('resize')));
 }
 

@@ -22,7 +22,7 @@ export function ListSkeleton({ rows, avatars = false, shrinks = false, padding }
       role="status"
       style={{ padding }}
     >
-      <span className={styles.spoken}>{t('loading')}</span>
+      <span className="visually-hidden">{t('loading')}</span>
       {Array.from({ length: rows }, (_, row) => {
         const width = widths[row % widths.length] ?? 0;
         return (

@@ -9,10 +9,16 @@ export function useKeyboardOpened(onOpened: () => void): void {
   useEffect(() => {
     const viewport = window.visualViewport;
     if (!viewport) return;
+    let width = window.innerWidth;
+    let tallest = window.innerHeight;
     let last = 0;
     const look = () => {
       // The scale is that of a pinch, which makes the visible part smaller too.
-      const inset = window.innerHeight - viewport.height * viewport.scale;
+      const height = viewport.height * viewport.scale;
+      // The whole page shrinks with the keyboard, so only its earlier height tells; a turned screen starts anew.
+      tallest = window.innerWidth === width ? Math.max(tallest, height) : height;
+      width = window.innerWidth;
+      const inset = tallest - height;
       if (inset > leastKeyboard && last <= leastKeyboard) opened();
       last = inset;
     };

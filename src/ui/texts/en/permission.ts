@@ -2,6 +2,9 @@ export const permission = {
   continue: 'Continue',
   notNow: 'Not now',
   blocked: 'This is switched off in your settings. Turn it on to use this.',
+  blockedInBrowser:
+    'This is switched off in your browser. Press the symbol beside the address of this page and allow it there.',
+  allowedNow: 'Done',
   'location.title': 'Location',
   'location.reason': 'Shows your place on the team map.',
   'microphone.title': 'Microphone',

@@ -1,0 +1,52 @@
+import axe from 'axe-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { createServer, type ViteDevServer } from 'vite';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { headlessChromium } from '../tools/chromium.ts';
+
+let developers: ViteDevServer;
+let browser: Browser;
+
+beforeAll(async () => {
+  developers = await createServer({ logLevel: 'error', server: { port: 0, hmr: false } });
+  await developers.listen();
+  browser = await chromium.launch(await headlessChromium(''));
+});
+afterAll(async () => {
+  await browser?.close();
+  await developers?.close();
+});
+
+async function openGallery(theme: string, width = 390): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width, height: 844 }, reducedMotion: 'reduce' });
+  await page.goto(`${developers.resolvedUrls?.local[0]}gallery.html?theme=${theme}`);
+  await page.getByRole('heading', { name: 'AppLoadingIndicator' }).waitFor({ timeout: 60_000 });
+  return page;
+}
+
+it.each(['dark', 'light'])(
+  'every shared element can be used by everybody, in the %s theme',
+  async (theme) => {
+    const page = await openGallery(theme);
+    await page.evaluate(axe.source);
+    const { violations } = await page.evaluate<axe.AxeResults>(
+      `axe.run({ runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa'] })`,
+    );
+    expect(violations.map(({ id, nodes }) => [id, ...nodes.map(({ target }) => target)])).toEqual([]);
+  },
+);
+
+it.each([240, 390, 800, 1440])('nothing is wider than a window of %i pixels', async (width) => {
+  const page = await openGallery('dark', width);
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBeLessThanOrEqual(width);
+});
+
+it('folds a repeated toast into one card with its count', async () => {
+  const page = await openGallery('dark');
+  const show = page.getByRole('button', { name: 'Success' });
+  await show.click();
+  await show.click();
+  await show.click();
+  await page.getByText('×3').waitFor();
+  expect(await page.getByRole('button', { name: 'Dismiss', exact: true }).count()).toBe(1);
+});

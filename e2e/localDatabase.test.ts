@@ -1,0 +1,151 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { build } from 'vite';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { PracticeServer } from '../server/PracticeServer.ts';
+import { headlessChromium } from '../tools/chromium.ts';
+
+let folder: string;
+let server: PracticeServer;
+let browser: Browser;
+/** One device: its windows share what is stored. */
+let device: BrowserContext;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'corvane-database-'));
+  await build({
+    root: join(import.meta.dirname, 'pages/localDatabase'),
+    configFile: join(import.meta.dirname, '../vite.config.ts'),
+    logLevel: 'error',
+    build: { outDir: folder },
+  });
+  server = await PracticeServer.start({ port: 0, appFolder: folder, voice: false });
+  browser = await chromium.launch(await headlessChromium(server.identity.certificateKeyHash));
+});
+afterAll(async () => {
+  await browser?.close();
+  await server?.stop();
+  await rm(folder, { recursive: true, force: true });
+});
+beforeEach(async () => {
+  device = await browser.newContext();
+});
+afterEach(() => device.close());
+
+async function openTab(): Promise<Page> {
+  const tab = await device.newPage();
+  await tab.goto(server.origin);
+  return tab;
+}
+
+const addChannel = (tab: Page, name: string) =>
+  tab.evaluate(
+    (name) => window.page.run(`INSERT INTO channels (name, created_at, updated_at) VALUES ('${name}', 0, 0)`),
+    name,
+  );
+
+const channelsIn = (tab: Page) => tab.evaluate(() => window.page.run('SELECT name FROM channels'));
+
+/** Everything in the private file system, as it lies there; changed first where a change is given. */
+const files = (tab: Page, change?: { at: number }) =>
+  tab.evaluate(async (change) => {
+    const found: string[] = [];
+    const walk = async (folder: FileSystemDirectoryHandle) => {
+      for await (const entry of folder.values()) {
+        if (entry.kind === 'directory') {
+          await walk(entry);
+          continue;
+        }
+        const { size } = await entry.getFile();
+        if (change && size > change.at) {
+          const writer = await entry.createWritable({ keepExistingData: true });
+          await writer.write({ type: 'write', position: change.at, data: new Uint8Array(64).fill(7) });
+          await writer.close();
+        }
+        found.push(new TextDecoder('latin1').decode(await (await entry.getFile()).arrayBuffer()));
+      }
+    };
+    await walk(await navigator.storage.getDirectory());
+    return found.join('');
+  }, change);
+
+it('keeps its rows over a reload, and nobody can read them in the file', async () => {
+  const tab = await openTab();
+  expect(await files(tab)).toBe('');
+  await addChannel(tab, 'Dock Four');
+  await tab.reload();
+  expect(await channelsIn(tab)).toEqual([{ name: 'Dock Four' }]);
+
+  const stored = await files(tab);
+  expect(stored.length).toBeGreaterThan(10_000);
+  expect(stored).not.toMatch(/Dock Four|CREATE TABLE|SQLite format/);
+});
+
+it.each([
+  ['its key is lost', (tab: Page) => tab.evaluate(() => window.page.loseTheKey())],
+  ['its beginning is damaged', (tab: Page) => files(tab, { at: 4096 + 100 })],
+  ['its middle is damaged', (tab: Page) => files(tab, { at: 4096 * 8 })],
+  ['its place in the folder is damaged', (tab: Page) => files(tab, { at: 0 })],
+])('goes on with a new file when %s', async (_what, damage) => {
+  const tab = await openTab();
+  await addChannel(tab, 'Dock Four');
+  await tab.reload();
+  await damage(tab);
+
+  expect(await channelsIn(tab)).toEqual([]);
+  await addChannel(tab, 'Gate');
+  await tab.reload();
+  expect(await channelsIn(tab)).toEqual([{ name: 'Gate' }]);
+});
+
+it('takes the writes of two windows at once, and loses none when the one that holds the file closes', async () => {
+  const tabs = [await openTab(), await openTab()] as const;
+  const [first, second] = tabs;
+  await addChannel(first, 'Dock Four');
+  await Promise.all(tabs.map((tab) => tab.evaluate(() => window.page.write('together', 40))));
+
+  const writing = second.evaluate(() => window.page.write('alone', 200));
+  await first.close();
+  await writing;
+  const texts = 'SELECT count(DISTINCT text) AS texts, count(*) >= 240 AS all_there FROM quick_messages';
+  expect(await second.evaluate((sql) => window.page.run(sql), texts)).toEqual([{ texts: 240, all_there: 1 }]);
+});
+
+it('is as it was before when its window closes in the middle of a write', async () => {
+  const [first, second] = [await openTab(), await openTab()];
+  await addChannel(first, 'Dock Four');
+  await first.evaluate(() => window.page.write('old', 500));
+  void first
+    .evaluate(() =>
+      window.page.run(
+        'PRAGMA cache_size = 5',
+        "UPDATE quick_messages SET text = 'new' || hex(zeroblob(2000))",
+        'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1e9) SELECT max(i) FROM n',
+      ),
+    )
+    .catch(() => {});
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  await first.close();
+  const changed = "SELECT count(*) AS changed FROM quick_messages WHERE text LIKE 'new%'";
+  expect(await second.evaluate((sql) => window.page.run(sql), changed)).toEqual([{ changed: 0 }]);
+});
+
+it('works for this run where the browser stores nothing', async () => {
+  await device.addInitScript(() => Object.defineProperty(tab, 'indexedDB', { value: undefined }));
+  const tab = await openTab();
+  await addChannel(tab, 'Dock Four');
+  expect(await channelsIn(tab)).toEqual([{ name: 'Dock Four' }]);
+  expect(await files(tab)).toBe('');
+});
+
+it('takes a list of 2,000 channels without holding the page up', async () => {
+  const tab = await openTab();
+  const blocked: number[] = [];
+  for (let time = 0; time < 5; time++) {
+    blocked.push(await tab.evaluate(() => window.page.syncChannels(2000)));
+  }
+  console.log(blocked);
+  expect(blocked.sort((one, other) => one - other)[2]).toBeLessThan(50);
+});

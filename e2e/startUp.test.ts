@@ -1,0 +1,79 @@
+import type { Page } from 'playwright-core';
+import { describe, expect, it } from 'vitest';
+import { practice } from './support.ts';
+
+const here = practice();
+
+const text = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor();
+const ground = (page: Page) => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+
+/** The part of the app that the start-up loads while the splash shows. */
+const laterScript = /\/assets\/MyApp-.*\.js$/;
+
+describe('the start', () => {
+  it.each([
+    ['dark', 'rgb(5, 9, 7)'],
+    ['light', 'rgb(241, 243, 245)'],
+  ] as const)('shows its splash and then a page, in the %s theme', async (theme, colour) => {
+    const page = await here.newWindow({ colorScheme: theme });
+    let goOn = () => {};
+    const held = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    await page.route(laterScript, async (route) => {
+      await held;
+      await route.continue();
+    });
+    await page.goto(here.server.origin);
+    await text(page, 'Getting your channels ready…');
+    expect(await ground(page)).toBe(colour);
+
+    goOn();
+    await page.getByLabel('Server URL').waitFor();
+    // Without a choice of their own, people start with the dark look.
+    expect(await ground(page)).toBe('rgb(5, 9, 7)');
+  });
+
+  it('says when it takes longer than usual, and names the step that failed', async () => {
+    const page = await here.newWindow();
+    await page.clock.install();
+    await page.route(laterScript, () => {});
+    await page.goto(here.server.origin);
+    await text(page, 'Getting your channels ready…');
+    await page.clock.runFor(20_000);
+    await text(page, 'Still getting ready. This is taking longer than usual…');
+    await page.clock.runFor(90_000);
+    await text(page, 'The app could not start');
+    await text(page, /^While loading its parts: /);
+  });
+
+  it('says so when the server goes away during the start', async () => {
+    const page = await here.newWindow();
+    await page.route(laterScript, (route) => route.abort());
+    await page.goto(here.server.origin);
+    await text(page, 'The app could not start');
+    await text(page, /^While loading its parts: /);
+  });
+});
+
+describe('the version question', () => {
+  it('stops the app for maintenance until it is over', async () => {
+    const { maker } = here.server;
+    maker.maintenance = { on: true, title: 'Back after the storm', message: '', back_by: null };
+    const page = await here.newWindow();
+    await page.goto(here.server.origin);
+    await text(page, 'Back after the storm');
+    await page.getByRole('button', { name: 'Check again' }).click();
+    await text(page, 'Still closed. Try again in a few minutes.');
+    maker.maintenance.on = false;
+    await page.getByRole('button', { name: 'Check again' }).click();
+    await page.getByLabel('Server URL').waitFor();
+  });
+
+  it('does not keep anybody waiting when nobody answers it', async () => {
+    here.server.disturb('/api/v1/app/update', { after: 10_000 });
+    const page = await here.newWindow();
+    await page.goto(here.server.origin);
+    await page.getByLabel('Server URL').waitFor({ timeout: 6_000 });
+  });
+});

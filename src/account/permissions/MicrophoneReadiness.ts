@@ -1,0 +1,25 @@
+import { BehaviorSubject } from 'rxjs';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { PlatformPermissions } from './PlatformPermissions.ts';
+
+const askedKey = 'microphone_asked_after_sign_in';
+
+/** Whether the person can be heard, and the one question about it after the first sign-in. */
+export const MicrophoneReadiness = {
+  /** The microphone was wanted while the phone was locked, when nobody can be asked for it. */
+  missedWhileLocked: new BehaviorSubject(false),
+
+  granted: async (): Promise<boolean> => (await PlatformPermissions.status('microphone')) === 'granted',
+
+  ask: async (): Promise<boolean> => (await PlatformPermissions.request('microphone')) === 'granted',
+
+  shouldAsk: async (store: SharedPrefsStorageService): Promise<boolean> =>
+    BootstrapRouteGuard.hasRoutableSignedInAccount(store) &&
+    !store.getBoolValue(askedKey) &&
+    !(await MicrophoneReadiness.granted()),
+
+  /** Called before the question, so that it is put once, whatever becomes of it. */
+  markAsked: (store: SharedPrefsStorageService): Promise<void> =>
+    store.setBoolValue(askedKey, true).catch(() => {}),
+};

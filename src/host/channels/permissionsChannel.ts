@@ -1,0 +1,27 @@
+import { hostLink } from '../HostLink.ts';
+
+/** As the phone words it. `denied` can still be asked for, `permanentlyDenied` only be changed in the settings. */
+const statuses = ['granted', 'limited', 'provisional', 'denied', 'permanentlyDenied', 'restricted'] as const;
+
+export type PermissionStatus = (typeof statuses)[number];
+
+const channel = 'corvane/permissions';
+/** A person reads before they answer. */
+const answerTakes = 600_000;
+
+/** What the phone lets the app use. A browser answers by itself, so here it gives undefined. */
+export const permissionsChannel = {
+  status: async (permission: string): Promise<PermissionStatus | undefined> =>
+    readStatus(await hostLink.call(channel, 'status', { permission })),
+
+  /** Lets the phone ask the person. */
+  request: async (permission: string): Promise<PermissionStatus | undefined> =>
+    readStatus(await hostLink.call(channel, 'request', { permission }, answerTakes)),
+
+  /** Whether the app's page in the phone's settings was opened. */
+  openSettings: async (): Promise<boolean> => (await hostLink.call(channel, 'openSettings')) === true,
+};
+
+function readStatus(answer: unknown): PermissionStatus | undefined {
+  return statuses.find((status) => status === answer);
+}
