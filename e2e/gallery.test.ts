@@ -50,3 +50,21 @@ it('folds a repeated toast into one card with its count', async () => {
   await page.getByText('×3').waitFor();
   expect(await page.getByRole('button', { name: 'Dismiss', exact: true }).count()).toBe(1);
 });
+
+it('asks for the location with its reasons, and tells where a refusal is taken back', async () => {
+  const page = await openGallery('dark');
+  const example = page.locator('[data-example="PermissionSheets/The whole way"]');
+  const ask = () => example.getByRole('button', { name: 'Find me' }).click();
+  await ask();
+  await page.getByText('Shows your place on the team map.').waitFor();
+  await page.getByRole('button', { name: 'Not now' }).click();
+  await example.getByText('denied').waitFor();
+
+  // Nobody sits before this browser, so it refuses.
+  await ask();
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByText('This is switched off in your browser.').waitFor();
+  await page.context().grantPermissions(['geolocation']);
+  await page.getByRole('button', { name: 'Done' }).click();
+  await example.getByText('granted').waitFor();
+});

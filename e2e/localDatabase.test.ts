@@ -73,14 +73,14 @@ const files = (tab: Page, change?: { at: number }) =>
 
 it('keeps its rows over a reload, and nobody can read them in the file', async () => {
   const tab = await openTab();
-  expect(await files(tab)).toBe('');
+  expect((await files(tab)).length).toBe(0);
   await addChannel(tab, 'Dock Four');
   await tab.reload();
   expect(await channelsIn(tab)).toEqual([{ name: 'Dock Four' }]);
 
   const stored = await files(tab);
   expect(stored.length).toBeGreaterThan(10_000);
-  expect(stored).not.toMatch(/Dock Four|CREATE TABLE|SQLite format/);
+  expect(/Dock Four|CREATE TABLE|SQLite format/.exec(stored)).toBeNull();
 });
 
 it.each([
@@ -133,11 +133,11 @@ it('is as it was before when its window closes in the middle of a write', async 
 });
 
 it('works for this run where the browser stores nothing', async () => {
-  await device.addInitScript(() => Object.defineProperty(tab, 'indexedDB', { value: undefined }));
+  await device.addInitScript(() => Object.defineProperty(window, 'indexedDB', { value: undefined }));
   const tab = await openTab();
   await addChannel(tab, 'Dock Four');
   expect(await channelsIn(tab)).toEqual([{ name: 'Dock Four' }]);
-  expect(await files(tab)).toBe('');
+  expect((await files(tab)).length).toBe(0);
 });
 
 it('takes a list of 2,000 channels without holding the page up', async () => {

@@ -30,7 +30,9 @@ export function practice(options: PracticeServerOptions = {}) {
       if (!browser) throw new Error('The browser starts before the first test.');
       const context = await browser.newContext({ viewport: phone, ...settings });
       const page = await context.newPage();
-      page.on('pageerror', (error) => expect.fail(`The page failed: ${error.stack}`));
+      page.on('console', (line) => {
+        if (line.text().includes('"what":"unhandled_error"')) expect.fail(`The app failed: ${line.text()}`);
+      });
       return page;
     },
   };

@@ -22,6 +22,7 @@ import { makerRoutes, practiceMaker } from './maker.ts';
 import { type ManifestChanges, manifestRoutes } from './manifest.ts';
 import { olderServiceRoutes } from './olderService.ts';
 import { practiceOrganisation } from './organisation.ts';
+import { profileRoutes } from './profile.ts';
 import { Refusal } from './Refusal.ts';
 import type { Organisation } from './records.ts';
 import { reportRoutes } from './reports.ts';
@@ -58,6 +59,7 @@ const customerApiRoutes = [
   sessionRoutes,
   passwordRoutes,
   channelRoutes,
+  profileRoutes,
   admissionRoutes,
   callRoutes,
   reportRoutes,

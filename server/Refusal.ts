@@ -51,6 +51,9 @@ const statuses = {
   current_password_required: 422,
   current_password_wrong: 422,
 
+  profile_change_denied: 403,
+  customer_avatar_gallery_full: 409,
+
   missing_rtc_admission: 401,
   expired_rtc_admission: 401,
   invalid_rtc_admission: 403,

@@ -41,7 +41,7 @@ export function channelsOf({ channels }: Organisation, { id, visit }: Person): C
     });
 }
 
-function standingOf({ id, name, handle, role, bio, rank, team }: Person) {
+function standingOf({ id, name, handle, role, bio, rank, team, profile, avatarPrivacy }: Person) {
   return {
     user_id: id,
     display_name: name,
@@ -52,8 +52,8 @@ function standingOf({ id, name, handle, role, bio, rank, team }: Person) {
     team: team?.name ?? '',
     team_rank: team?.rank ?? 0,
     bio,
-    bio_waiting: false,
-    picture_waiting: false,
-    picture_hidden: false,
+    bio_waiting: profile.bioWaiting !== '',
+    picture_waiting: profile.photographs.some(({ state }) => state === 'pending'),
+    picture_hidden: avatarPrivacy === 'none',
   };
 }

@@ -118,6 +118,7 @@ function branch(panelCode: string, name: string, facts: Partial<Branch> = {}): B
     systems: [],
     takesNewMembers: true,
     places: null,
+    checksProfiles: false,
     guestDoor: null,
     notices: [],
     ...facts,

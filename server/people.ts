@@ -1,3 +1,4 @@
+import { presets } from './presets.ts';
 import type { Organisation, Person, Restriction } from './records.ts';
 
 export function newPerson(id: number, name: string, facts: Partial<Person>): Person {
@@ -22,6 +23,15 @@ export function newPerson(id: number, name: string, facts: Partial<Person>): Per
     team: null,
     permissions: {},
     avatarPrivacy: 'branch',
+    profile: {
+      // Some have chosen a picture, and some have not.
+      preset: presets[id % (2 * presets.length)]?.key ?? '',
+      photographs: [],
+      bioWaiting: '',
+      acceptsWhisper: true,
+      acceptsCallsOnChannel: true,
+      history: [],
+    },
     newDevices: { needApproval: false, most: null, kinds: null },
     restriction: null,
     askedToJoinAt: null,

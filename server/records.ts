@@ -35,6 +35,8 @@ export interface Branch {
   takesNewMembers: boolean;
   /** How many people it has room for, if there is a limit. */
   places: number | null;
+  /** A manager looks at new names, words and pictures before colleagues do. */
+  checksProfiles: boolean;
   guestDoor: GuestDoor | null;
   notices: Notice[];
 }
@@ -79,12 +81,44 @@ export interface Person {
   permissions: Record<string, boolean>;
   /** Who sees their picture. */
   avatarPrivacy: 'branch' | 'team' | 'channel' | 'none';
+  profile: Profile;
   newDevices: NewDevices;
   restriction: Restriction | null;
   /** When they asked for their account in the app, if they did. */
   askedToJoinAt: Date | null;
   /** Only for a guest. */
   visit: GuestVisit | null;
+}
+
+/** How somebody shows themselves, beside their name and words. */
+export interface Profile {
+  /** The ready-made picture that stands there without a photograph; empty for none. */
+  preset: string;
+  photographs: Photograph[];
+  /** New words that a manager has yet to read. */
+  bioWaiting: string;
+  acceptsWhisper: boolean;
+  acceptsCallsOnChannel: boolean;
+  /** What became of the account, the newest first. */
+  history: AccountNews[];
+}
+
+export interface Photograph {
+  id: number;
+  state: 'approved' | 'pending' | 'rejected';
+  showing: boolean;
+  jpeg: Buffer;
+}
+
+export interface AccountNews {
+  id: number;
+  /** Such as `rank`, `right`, `picture` or `warning`. */
+  kind: string;
+  said: string;
+  why: string;
+  by: string;
+  severity: string;
+  at: string;
 }
 
 /** What holds for devices on which somebody has not signed in before. */

@@ -14,11 +14,6 @@ LogRedaction.installOnDebugPrint();
 enterGuardedZone(window);
 VoiceTrace.event('app.started', { platform: inAndroidHost ? 'device' : 'browser' });
 
-// The person's own choice can't be read yet; until then the device decides.
-document.documentElement.dataset.theme = matchMedia('(prefers-color-scheme: dark)').matches
-  ? 'dark'
-  : 'light';
-
 const startup = new Startup(startupHooks);
 const root = document.getElementById('root');
 if (root) {

@@ -26,8 +26,9 @@ export function sessionRoutes(api: FastifyInstance, { organisation }: PracticeSe
   api.post('/session/refresh', ({ body }) => {
     const refreshToken = readText(readObject(body)?.refresh_token) ?? '';
     const session = organisation.sessions.find((one) => one.refreshTokenHash === hashOf(refreshToken));
+    if (!session) throw new Refusal('customer_auth_invalid_token');
     const person = ownerOf(organisation, session);
-    if (!session || session.renewableUntil.getTime() <= Date.now()) throw new Refusal('session_expired');
+    if (session.renewableUntil.getTime() <= Date.now()) throw new Refusal('session_expired');
     const { sent, kept } = newTokens(organisation, person);
     // The old tokens never work again.
     Object.assign(session, kept);
@@ -71,11 +72,10 @@ export function whoAsks(organisation: Organisation, request: FastifyRequest): As
 export function whoseSession(organisation: Organisation, request: FastifyRequest): Asker {
   const [hash, another] = new Set(tokensOn(request).map(hashOf));
   const session = organisation.sessions.find((one) => one.accessTokenHash === hash);
-  const person = ownerOf(organisation, another === undefined ? session : undefined);
   const device = readObject(readObject(request.body)?.device);
-  if (!session || (device && device.device_fingerprint_hash !== session.fingerprintHash)) {
-    throw new Refusal('customer_auth_invalid_token');
-  }
+  const isOnItsDevice = !device || device.device_fingerprint_hash === session?.fingerprintHash;
+  if (!session || another || !isOnItsDevice) throw new Refusal('customer_auth_invalid_token');
+  const person = ownerOf(organisation, session);
   if (session.expiresAt.getTime() <= Date.now()) throw new Refusal('session_expired');
   const panelCode = panelCodeOn(request);
   if (panelCode && branchOf(organisation, panelCode).panelCode !== person.panelCode) {
@@ -101,9 +101,9 @@ function tokensOn({ headers, body }: FastifyRequest): string[] {
 }
 
 /** Refuses a session that is over, though its time is not, and says why. */
-function ownerOf(organisation: Organisation, session: Session | undefined): Person {
-  const person = organisation.people.find(({ id }) => id === session?.personId);
-  if (!session || !person) throw new Refusal('customer_auth_invalid_token');
+function ownerOf(organisation: Organisation, session: Session): Person {
+  const person = organisation.people.find(({ id }) => id === session.personId);
+  if (!person) throw new Refusal('customer_auth_invalid_token');
   if (person.visit && person.visit.endsAt.getTime() <= Date.now()) throw new Refusal('guest_visit_ended');
   const reason = session.endedBecause ?? whyItEnds(organisation, session, person);
   if (reason) throw new Refusal('customer_auth_invalid_token', { reason });

@@ -21,7 +21,7 @@ export function signInRoutes(api: FastifyInstance, server: PracticeServer): void
     const branch = branchToEnter(server, request);
     const { identifier, secret } = credentialsOn(request);
     const person = findPerson(organisation, identifier);
-    const isRight = isTheSecret(secret, person?.password ?? null);
+    const isRight = isTheSecret(secret, person?.password);
     attempts.judge(person?.id ?? identifier, person && isRight, 'customer_auth_invalid_credentials');
     // Only somebody who knows the password hears more about the account.
     if (person.panelCode !== branch.panelCode) {
@@ -35,7 +35,7 @@ export function signInRoutes(api: FastifyInstance, server: PracticeServer): void
     refuseForeignPasswords(branch);
     const { identifier, secret, activationCode } = credentialsOn(request);
     const isMeant = ({ panelCode, activationCode: code }: Person) =>
-      panelCode === branch.panelCode && isTheSecret(activationCode, code && code.toUpperCase());
+      panelCode === branch.panelCode && isTheSecret(activationCode, code);
     const person = branch.activationCodes && organisation.people.find(isMeant);
     attempts.judge(request.ip, person, 'activation_code_invalid');
     if (!identifier) throw new Refusal('activation_email_required');

@@ -36,3 +36,23 @@ it.each(['{ torn', '[]', 'null', '{"ptt":"yes"}'])('reads a damaged map: %s', as
   await store.setStringValue('app_permissions', text);
   expect(AppPermissions.of(store).allows('ptt')).toBe(text !== '{"ptt":"yes"}');
 });
+
+it('answers for whole sections of the app', async () => {
+  const store = await memoryPrefs();
+  const decided = async (granted: Record<string, boolean>) => {
+    await AppPermissions.store(store, granted);
+    return AppPermissions.of(store);
+  };
+  expect(await decided({ chat_private: false, chat_team: false, chat_branch: false })).toMatchObject({
+    chatHasAnything: true,
+    privateSend: false,
+    chatChannelSend: true,
+  });
+  expect(await decided({ chat_tab: false, chat_private: true })).toMatchObject({
+    chatHasAnything: false,
+    mayOpenPrivateChat: false,
+  });
+  expect(await decided({ chat_send_text: false })).toMatchObject({ chatTeam: true, chatTeamSend: false });
+  const blind = { location_see_team: false, location_see_branch: false, location_see_channel: false };
+  expect(await decided(blind)).toMatchObject({ seeOthersLocation: false, findTeammate: false });
+});

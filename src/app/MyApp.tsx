@@ -1,15 +1,14 @@
+import { useEffect } from 'react';
 import { RouterProvider } from 'react-router/dom';
-import { ModalHost } from '../ui/layout/ModalHost.tsx';
-import { ToastHost } from '../ui/toasts/ToastHost.tsx';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { getGoRouter } from './router.tsx';
 
-/** The app itself, once the start-up is done: its pages, and what lies over them. */
+/** The app itself, once the start-up is done. */
 export default function MyApp() {
-  return (
-    <>
-      <RouterProvider router={getGoRouter()} />
-      <ModalHost />
-      <ToastHost />
-    </>
-  );
+  useEffect(() => {
+    if (prefs().onlyThisRun) AppNotifications.instance.warning(t('entry.onlyThisRun'));
+  }, []);
+  return <RouterProvider router={getGoRouter()} />;
 }

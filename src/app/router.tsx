@@ -4,11 +4,18 @@ import { SessionState } from '../account/SessionState.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
 import { BackStops } from '../ui/layout/BackStops.ts';
+import { ModalHost } from '../ui/layout/ModalHost.tsx';
+import { ToastHost } from '../ui/toasts/ToastHost.tsx';
 import { guard } from './routeGuard.ts';
 
 /** A page comes with its own script when it is first opened. */
 function page(path: string, load: () => Promise<ComponentType>): RouteObject {
-  return { path, lazy: async () => ({ Component: await load() }) };
+  return {
+    path,
+    lazy: async () => ({ Component: await load() }),
+    // Stands in for a page that can't be drawn or loaded, until the person goes on to another.
+    ErrorBoundary: BuildErrorFallback,
+  };
 }
 
 const signIn = async () => (await import('../entry/MergedLoginPage.tsx')).MergedLoginPage;
@@ -26,9 +33,16 @@ const pages: RouteObject[] = [
   page('/ptt', async () => (await import('../home/PttHomeShell.tsx')).PttHomeShell),
 ];
 
+/** A page, and what lies over it. */
 function EveryPage() {
   useBlocker(({ historyAction }) => historyAction === 'POP' && BackStops.offer());
-  return <Outlet />;
+  return (
+    <>
+      <Outlet />
+      <ModalHost />
+      <ToastHost />
+    </>
+  );
 }
 
 let router: ReturnType<typeof makeRouter> | undefined;
@@ -43,7 +57,6 @@ function makeRouter() {
   const router = createBrowserRouter([
     {
       Component: EveryPage,
-      // Stands in for a page that can't be drawn or loaded, until the person goes on to another.
       ErrorBoundary: BuildErrorFallback,
       HydrateFallback: () => null,
       loader({ request }) {

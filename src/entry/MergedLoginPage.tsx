@@ -1,5 +1,5 @@
 import axios from 'axios';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { BranchAddressResolver } from '../account/BranchAddressResolver.ts';
 import { PanelCodeResolver } from '../account/PanelCodeResolver.ts';
@@ -42,10 +42,13 @@ export function MergedLoginPage() {
 
 function SignIn({ request }: { request: SignInRequest }) {
   const navigate = useNavigate();
-  const [flow] = useState(() => makeFlow(request, (path) => void navigate(path, { replace: true })));
+  const [flow] = useState(() => makeFlow((path) => void navigate(path, { replace: true })));
   const { view, notice, goBackTo, busy } = useValue(flow.state);
+  const opening = useRef(request);
   const page = useRef<HTMLElement>(null);
   useFocusThatFollows(flow, page);
+  // Before anything is painted: nobody sees an empty form first.
+  useLayoutEffect(() => flow.start(opening.current), [flow]);
   useEffect(() => {
     const removeStop = BackStops.add(() => flow.back());
     return () => {
@@ -78,7 +81,7 @@ function SignIn({ request }: { request: SignInRequest }) {
   );
 }
 
-function makeFlow(request: SignInRequest, goTo: (path: string) => void): SignInFlow {
+function makeFlow(goTo: (path: string) => void): SignInFlow {
   const store = prefs();
   const plainClient = axios.create(CustomerHttpPolicy.baseOptions());
   const profiles = getIt.get('ServerProfileLocalDataSource');
@@ -101,5 +104,5 @@ function makeFlow(request: SignInRequest, goTo: (path: string) => void): SignInF
     switchAccount: getIt.get('SwitchAccountUseCase'),
     goTo,
   };
-  return new SignInFlow(services, request);
+  return new SignInFlow(services);
 }

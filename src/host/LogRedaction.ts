@@ -3,8 +3,8 @@
  * stay, so that a log can still be read.
  */
 
-// The kinds of token the customer server hands out: session, refresh, reference, diagnostics reader.
-const serverToken = /\b(cvses|cvref|cvlnk|cvdbg)_[A-Za-z0-9._~-]+/g;
+// The kinds of token the customer server hands out: session, refresh, voice admission, diagnostics reader.
+const serverToken = /\b(cvses|cvref|cvrtc|cvdbg)_[A-Za-z0-9._~-]+/g;
 
 const bearer = /\b(Bearer)\s+[A-Za-z0-9._~+/=-]+/gi;
 

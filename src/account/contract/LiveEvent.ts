@@ -1,7 +1,7 @@
 import { readInt, readObject } from '../../host/readers.ts';
 import { optionalString, textForm } from './contractReaders.ts';
 
-const liveEventNames = [
+export const liveEventNames = [
   'live:membership-changed',
   'live:channel-changed',
   'live:account-changed',

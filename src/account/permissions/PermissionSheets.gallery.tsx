@@ -1,7 +1,10 @@
+import { useState } from 'react';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { AppPermission } from './AppPermission.ts';
+import { askForTheLocation } from './askForTheLocation.ts';
 import { PermissionSheets } from './PermissionSheets.tsx';
 
 const permissions: AppPermission[] = [
@@ -21,6 +24,18 @@ const example = (name: string, open: () => Promise<boolean>) => () => (
   </Button>
 );
 
+function AskForTheLocation() {
+  const [outcome, setOutcome] = useState('not asked');
+  return (
+    <div style={{ display: 'flex', alignItems: 'center', gap: 16 }}>
+      <Button kind="outlined" onClick={async () => setOutcome(await askForTheLocation(prefs()))}>
+        Find me
+      </Button>
+      <output>{outcome}</output>
+    </div>
+  );
+}
+
 export const page: GalleryPage = {
   title: 'PermissionSheets',
   about: 'Says why the app wants to use something, before the device asks.',
@@ -34,6 +49,7 @@ export const page: GalleryPage = {
         ))}
       </div>
     ),
+    'The whole way': AskForTheLocation,
     'Calls on a locked phone': example('Explain', () => PermissionSheets.explainFullScreenCalls(settings)),
     'Refused for good': example('Guide', () => PermissionSheets.openSettingsGuidance(settings)),
   },

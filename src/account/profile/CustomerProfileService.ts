@@ -87,7 +87,9 @@ export class CustomerProfileService {
 
   async uploadAvatarForOutcome(jpeg: Blob): Promise<AvatarUploadOutcome> {
     const avatar = new File([jpeg], 'avatar.jpg', { type: 'image/jpeg' });
-    const answer = avatar.size > 0 ? await this.ask('/profile/avatar', { avatar }) : null;
+    const form = new FormData();
+    form.set('avatar', avatar);
+    const answer = avatar.size > 0 ? await this.ask('/profile/avatar', form) : null;
     const sent = answer?.status === 200;
     const data = sent ? readObject(answer.body.data) : null;
     const galleryFull = readObject(answer?.body.error)?.code === 'customer_avatar_gallery_full';
@@ -155,17 +157,19 @@ export class CustomerProfileService {
   }
 
   /** Null while nobody is signed in. */
-  private async ask(path: string, fields: JsonObject = {}): Promise<Answer | null> {
+  private async ask(path: string, fields: JsonObject | FormData = {}): Promise<Answer | null> {
     const token = await this.token();
     if (!token) return null;
-    const body = { session_token: token, ...fields };
+    const isForm = fields instanceof FormData;
+    if (isForm) fields.set('session_token', token);
+    const body = isForm ? fields : { session_token: token, ...fields };
     try {
       const baseURL = ActiveCustomerEndpoint.requireTrustedCustomerApiBaseUrl(this.store);
       const client = withTheBranch(
         axios.create({ baseURL, timeout, validateStatus: () => true }),
         this.store,
       );
-      const { status, data } = await (fields.avatar ? client.postForm(path, body) : client.post(path, body));
+      const { status, data } = await client.post(path, body);
       return { status, body: readObject(data) ?? {} };
     } catch {
       return { status: 0, body: {} };

@@ -69,7 +69,7 @@ const blank: SignInState = {
   problems: {},
   notice: null,
   busy: false,
-  failures: 0,
+  steps: 0,
   savedLogins: [],
   goBackTo: null,
 };
@@ -86,9 +86,13 @@ export class SignInFlow {
   private run = 0;
   private underWay: Promise<unknown> = Promise.resolve();
 
-  constructor(services: SignInServices, request: SignInRequest) {
+  constructor(services: SignInServices) {
     this.services = services;
-    const { store, choice, profiles } = services;
+  }
+
+  /** For a page that is really shown: what it has to tell is told once. */
+  start(request: SignInRequest): void {
+    const { store, choice, profiles } = this.services;
     const { notice, hasNewPassword } = openingNotice(request.notice);
     choice.remember();
     const server = choice.server.value;
@@ -130,6 +134,7 @@ export class SignInFlow {
   open(view: SignInView): void {
     if (this.state.value.busy) return;
     this.patch({ view, problems: {}, notice: null });
+    this.moveOn();
     if (view === 'guest') void this.services.choice.lookAtTheGuestDoor();
   }
 
@@ -260,7 +265,7 @@ export class SignInFlow {
   private async attempt(problems: FieldProblems, work: () => Promise<SignInNotice | null>): Promise<void> {
     if (this.state.value.busy) return;
     this.patch({ problems, notice: null });
-    if (Object.keys(problems).length > 0) return this.tellThatItFailed();
+    if (Object.keys(problems).length > 0) return this.moveOn();
     const run = ++this.run;
     this.patch({ busy: true });
     const prove = async (): Promise<SignInNotice | null> => {
@@ -277,7 +282,7 @@ export class SignInFlow {
     const notice = await outcome;
     if (run !== this.run) return;
     this.patch({ busy: false, notice });
-    if (notice) this.tellThatItFailed();
+    this.moveOn();
   }
 
   /** Null once the person is in. */
@@ -395,8 +400,8 @@ export class SignInFlow {
     return this.state.value.fields;
   }
 
-  private tellThatItFailed(): void {
-    this.patch({ failures: this.state.value.failures + 1 });
+  private moveOn(): void {
+    this.patch({ steps: this.state.value.steps + 1 });
   }
 
   private type(typed: Partial<SignInFields>): void {

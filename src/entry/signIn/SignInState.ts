@@ -35,8 +35,8 @@ export interface SignInState {
   readonly problems: FieldProblems;
   readonly notice: SignInNotice | null;
   readonly busy: boolean;
-  /** Counts the attempts that came to nothing: each time, the focus goes to where the person can mend it. */
-  readonly failures: number;
+  /** Counts what the person has done: each time, the focus goes to where they go on. */
+  readonly steps: number;
   readonly savedLogins: readonly SavedLogin[];
   /** Somebody who is in already, for when no account is added after all. */
   readonly goBackTo: AccountProfileEntity | null;

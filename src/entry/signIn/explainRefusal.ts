@@ -72,13 +72,12 @@ export function explainRefusal(
 ): SignInNotice {
   const refused = failure.kind === 'SignInRefusedFailure' ? failure : null;
   const words = wordsFor.get(refused?.code ?? '') ?? {};
-  const ownMessage = (passwordsFromWorkplace && words.atWorkplace) || words.message;
   const ownTitle =
     words.title ?? (refused?.title ? undefined : (otherwise ?? (refused && 'signIn.cannotTitle')));
-  return {
-    kind: 'error',
-    title: ownTitle ? t(ownTitle) : refused?.title,
-    message: ownMessage ? t(ownMessage) : failure.message,
-    goOnAt: words.goOnAt,
-  };
+  const ownMessage = (passwordsFromWorkplace && words.atWorkplace) || words.message;
+  const title = ownTitle ? t(ownTitle) : refused?.title;
+  const message = ownMessage ? t(ownMessage) : failure.message;
+  // Some sentences begin with what the title has just said.
+  const repeated = title && message.startsWith(`${title}. `) ? title.length + 2 : 0;
+  return { kind: 'error', title, message: message.slice(repeated), goOnAt: words.goOnAt };
 }

@@ -25,6 +25,7 @@ export function ServerAddressField({ value, onValueChange, showProblem }: Server
       inputMode="url"
       label={t('address.label')}
       leading={<Key aria-hidden="true" />}
+      name="address"
       onValueChange={onValueChange}
       spellCheck={false}
       value={value}

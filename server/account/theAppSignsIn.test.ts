@@ -1,0 +1,108 @@
+import axios from 'axios';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ActiveRestrictionStore } from '../../src/account/ActiveRestriction.ts';
+import { AppPermissions } from '../../src/account/AppPermissions.ts';
+import { GuestVisit } from '../../src/account/GuestVisit.ts';
+import { newDevice, serverProfile } from '../../src/account/session/newDevice.ts';
+import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
+import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
+import { PracticeServer } from '../PracticeServer.ts';
+import { personCalled } from '../people.ts';
+import { resetPassword } from './passwords.ts';
+
+/** The app's own client, with the app's own storage, on the server that stands in for a customer's. */
+let server: PracticeServer;
+let device: Awaited<ReturnType<typeof newDevice>>;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {});
+  server = await PracticeServer.start({ port: 0 });
+  axios.defaults.httpsAgent = server.agent;
+  device = await newDevice();
+  const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
+  await device.servers.saveServers([profile]);
+  await device.servers.setActiveServer(profile);
+});
+afterEach(async () => {
+  delete axios.defaults.httpsAgent;
+  await server.stop();
+});
+
+const branch = { panelCode: 'TARNFELL', connectionCode: '' };
+const login = (loginIdentifier: string, password = 'clearskies') =>
+  device.repository.login({ loginIdentifier, password, ...branch });
+const codeOf = (request: Promise<unknown>) =>
+  request.then(
+    () => 'fine',
+    (error) => error.code,
+  );
+
+it('signs in, reads what it may do, and comes into its channels only', async () => {
+  const person = personCalled(server.organisation, 'kofi');
+  const summary = 'Listen only until Monday.';
+  person.restriction = {
+    ...{ id: 3, level: 'yellow', label: 'Yellow', reason: 'Swearing', restricts: ['talk'], summary },
+    ...{ permanent: true, starts_at: null, ends_at: null },
+  };
+  expect(await login('kofi')).toMatchObject({ status: 'approved', displayName: 'Kofi Mensah' });
+  expect(AppPermissions.of(device.store)).toMatchObject({ whisper: false, pttTab: true });
+  expect(device.plain.get('customer_bootstrap_config')).toBeTruthy();
+
+  person.permissions.whisper = true;
+  const { channels } = await device.remote.listChannels();
+  expect(channels.map(({ channelId }) => channelId)).toEqual(['11', '15', '16']);
+  expect(AppPermissions.of(device.store).whisper).toBe(true);
+  expect(ActiveRestrictionStore.instance.current.value).toMatchObject({ summary });
+  expect(await codeOf(device.remote.requestRtcAdmission('11'))).toBe('fine');
+  expect(await codeOf(device.remote.requestRtcAdmission('presence', 'presence'))).toBe('fine');
+  expect(await codeOf(device.remote.requestRtcAdmission('13'))).toBe('channel_denied');
+  expect(await device.remote.reportLocationTelemetry({ lat: 1, lng: 2 })).toBe(true);
+});
+
+it('renews an ended session once for all requests, and hears why one is over', async () => {
+  await login('amara');
+  for (const session of server.organisation.sessions) session.expiresAt = new Date();
+  await Promise.all([device.remote.listChannels(), device.remote.requestRtcAdmission('11')]);
+  expect(server.requestsTo('/session/refresh')).toHaveLength(1);
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 });
+  resetPassword(server.organisation, personCalled(server.organisation, 'amara'), 'bluemountain');
+  expect(await codeOf(device.remote.listChannels())).toBe('customer_auth_invalid_token');
+  vi.useRealTimers();
+  expect(WhyTheSessionEnded.take()?.reason).toBe('password_reset');
+  expect(device.accounts.getActiveAccount()).toBeNull();
+});
+
+it('asks to join, waits, and is let in', async () => {
+  const asks = { displayName: 'Noor Aziz', contact: 'noor@home.example', password: 'bluemountain' };
+  const join = () => device.repository.signup({ ...asks, panelCode: 'TARNFELL' });
+  expect(await join()).toMatchObject({ status: 'pending' });
+  expect(await join()).toMatchObject({ status: 'duplicate' });
+  expect(await login('noor@home.example', 'bluemountain')).toMatchObject({ status: 'pending' });
+  personCalled(server.organisation, 'noor').approval = 'approved';
+  expect(await login('noor@home.example', 'bluemountain')).toMatchObject({ status: 'approved' });
+});
+
+it('visits as a guest, and leaves', async () => {
+  const visit = { displayName: 'Noor', guestCode: '2468', panelCode: 'LAKESIDE', connectionCode: '' };
+  const { id } = await device.repository.guestLogin(visit);
+  GuestVisit.began();
+  expect(GuestVisit.pass).toMatchObject({
+    branchName: 'Lakeside',
+    channelName: 'Lake patrol',
+    mayTalk: false,
+  });
+  expect((await device.remote.listChannels()).channels).toHaveLength(1);
+  await device.repository.logoutAccount(id);
+  expect(server.organisation.sessions).toEqual([]);
+});
+
+it('changes a password that the server wants changed', async () => {
+  expect((await login('samuel', 'firstmorning')).mustChangePassword).toBe(true);
+  expect(await codeOf(device.remote.listChannels())).toBe('password_change_required');
+  const passwords = new PasswordChangeService(device.http, device.store);
+  expect((await passwords.change('firstmorning', 'firstmorning')).outcome).toBe('reused');
+  expect((await passwords.change('bluemountain', 'bluemountain')).outcome).toBe('changed');
+  expect(await codeOf(device.remote.listChannels())).toBe('fine');
+  expect((await passwords.change('greymountain', 'greymountain', 'wrong')).outcome).toBe('currentWrong');
+});

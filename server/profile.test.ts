@@ -1,0 +1,139 @@
+import axios from 'axios';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { PersonPictureStore } from '../src/account/pictures/PersonPictureStore.ts';
+import { CustomerProfileService } from '../src/account/profile/CustomerProfileService.ts';
+import { signedInPrefs } from '../src/account/signedInPrefs.ts';
+import { getIt } from '../src/services.ts';
+import type { SharedPrefsStorageService } from '../src/storage/SharedPrefsStorageService.ts';
+import { AppInTest } from './account/AppInTest.ts';
+import { PracticeServer } from './PracticeServer.ts';
+import { personCalled } from './people.ts';
+import type { Person } from './records.ts';
+
+let server: PracticeServer;
+let store: SharedPrefsStorageService;
+let service: CustomerProfileService;
+let amara: Person;
+
+/** The app's own client, on the device of whoever signs in. */
+async function signIn(handle: string): Promise<void> {
+  const app = new AppInTest(server);
+  await app.signIn(handle);
+  await store.setSecureStringValue('api_token', app.token);
+}
+
+beforeAll(async () => {
+  store = await signedInPrefs();
+  await getIt.builtNow('SharedPrefsStorageService', async () => store);
+});
+beforeEach(async () => {
+  server = await PracticeServer.start({ port: 0, voice: false });
+  axios.defaults.httpsAgent = server.agent;
+  await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
+  await signIn('amara');
+  service = new CustomerProfileService(store);
+  amara = personCalled(server.organisation, 'amara');
+});
+afterEach(() => server.stop());
+afterAll(() => {
+  delete axios.defaults.httpsAgent;
+  getIt.clear();
+});
+
+const jpeg = (text: string) => new Blob([text]);
+const checkProfiles = () => {
+  for (const branch of server.organisation.branches) branch.checksProfiles = true;
+};
+const saved = { saved: true, waiting: false, refused: false, offline: false };
+
+it('takes a new name and new words, at once or after a manager has read them', async () => {
+  expect(await service.setDisplayName(' Amara O. ')).toEqual({ ...saved, displayName: 'Amara O.' });
+  expect(await service.setBio('On call')).toEqual(saved);
+  checkProfiles();
+  expect(await service.setDisplayName('Boss')).toEqual({ ...saved, waiting: true, displayName: 'Amara O.' });
+  expect(await service.setBio('The boss')).toEqual({ ...saved, waiting: true });
+  expect(await service.wholeProfile()).toMatchObject({ bio: 'On call', bioWaitingText: 'The boss' });
+
+  amara.permissions = { own_name: false, own_bio: false };
+  const refused = { saved: false, waiting: false, refused: true, offline: false };
+  expect(await service.setDisplayName('Amara')).toEqual({ ...refused, displayName: '' });
+  expect(await service.setBio('')).toEqual(refused);
+  server.disturb('/profile/name', { drop: true });
+  expect(await service.setDisplayName('Amara')).toMatchObject({ saved: false, offline: true });
+  expect(await service.setDisplayName('  ')).toMatchObject({ saved: false, offline: false });
+});
+
+it('keeps photographs, up to its limit, and shows the chosen one', async () => {
+  const upload = () => service.uploadAvatarForOutcome(jpeg('photograph'));
+  expect(await upload()).toMatchObject({ sent: true, pending: false });
+  checkProfiles();
+  expect(await upload()).toMatchObject({
+    sent: true,
+    pending: true,
+    message: 'A manager looks at your picture first.',
+  });
+  expect(await service.usePicture(2)).toBe(false);
+  for (let each = 0; each < 3; each++) await upload();
+  expect(await upload()).toMatchObject({
+    sent: false,
+    galleryFull: true,
+    refused: false,
+    message: 'You can keep 5 pictures. Remove one first.',
+  });
+  expect(await service.deletePicture(5)).toBe(true);
+  expect((await service.wholeProfile())?.pictures).toEqual([
+    { id: 1, state: 'approved', showing: true },
+    ...[2, 3, 4].map((id) => ({ id, state: 'pending', showing: false })),
+  ]);
+  amara.permissions = { own_photo: false };
+  expect(await upload()).toMatchObject({ sent: false, refused: true });
+  expect(await service.uploadAvatarForOutcome(new Blob())).toMatchObject({ sent: false, refused: false });
+});
+
+it('shows pictures to whom their owner likes', async () => {
+  const see = async (address: Promise<string | null>) => {
+    const picture = await new PersonPictureStore().read((await address) ?? '');
+    return picture && [picture.type, (await picture.text()).slice(0, 10)];
+  };
+  await service.setAvatarPreset('dusk');
+  expect(await see(service.avatarUrl(amara.id))).toEqual(['image/svg+xml', '<svg xmlns']);
+  await service.uploadAvatarForOutcome(jpeg('photograph'));
+  expect(await see(service.myPictureUrl(1))).toEqual(['', 'photograph']);
+
+  await signIn('mei');
+  expect(await service.theirPictures(amara.id)).toEqual([1]);
+  expect(await see(service.theirPictureUrl(amara.id, 1))).toEqual(['', 'photograph']);
+  expect(await see(service.avatarUrl(amara.id))).toEqual(['', 'photograph']);
+
+  await signIn('amara');
+  expect(await service.setPrivacy('team')).toBe(true);
+  expect(await service.setPrivacy('friends')).toBe(false);
+  await signIn('mei');
+  expect(await service.theirPictures(amara.id)).toEqual([]);
+  expect(await see(service.avatarUrl(amara.id))).toBeNull();
+  await signIn('jonas');
+  expect(await see(service.avatarUrl(amara.id))).toEqual(['', 'photograph']);
+});
+
+it('keeps the wishes about calls, and the record of the account', async () => {
+  expect(await service.setAcceptsWhisper(false)).toBe(true);
+  expect(await service.setAcceptsCallsOnChannel(false)).toBe(true);
+  expect(amara.profile).toMatchObject({ acceptsWhisper: false, acceptsCallsOnChannel: false });
+
+  const at = '2030-05-01T12:00:00Z';
+  amara.profile.history = [{ id: 4, kind: 'rank', said: 'Rank 9', why: '', by: 'Priya', severity: '', at }];
+  expect(await service.myRecord()).toEqual([
+    { id: 4, kind: 'rank', said: 'Rank 9', why: '', by: 'Priya', severity: '', at: new Date(at) },
+  ]);
+});
+
+it('asks nobody without a session, and tells nobody but the trusted server', async () => {
+  await store.setBoolValue('active_bootstrap_trusted', false);
+  expect(await service.setBio('On call')).toMatchObject({ saved: false, offline: true });
+  expect(await service.avatarUrl(amara.id)).toBeNull();
+  await store.setBoolValue('active_bootstrap_trusted', true);
+  await store.removeSecureKey('api_token');
+  expect(await service.setBio('On call')).toMatchObject({ saved: false, offline: false });
+  expect(await service.wholeProfile()).toBeNull();
+  expect(server.requestsTo('/profile/bio')).toEqual([]);
+});

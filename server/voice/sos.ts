@@ -1,0 +1,52 @@
+import { readText } from '../../src/host/readers.ts';
+import { endTalk, floorState, giveFloor } from './floor.ts';
+import { readPlace } from './places.ts';
+import { type Alert, type Member, type Room, tell } from './Room.ts';
+import { type Answers, refusal } from './requests.ts';
+import { endWhisper } from './whispers.ts';
+
+export const sosAnswers: Answers = {
+  'ptt-start-sos'({ service, member, room, payload }) {
+    if (!service.may(member, 'sos')) return refusal('sos_not_allowed');
+    const { person, name, socket } = member;
+    const requestId = readText(payload.request_id) ?? '';
+    // An SOS that is sent again after a lost connection comes without its place.
+    const place = readPlace(payload.location) ?? room.alerts.get(person.id)?.place;
+    raise(room, person.id, { socketId: socket.id, name, requestId, place });
+    endWhisper(member, 'sos');
+    const talk = giveFloor(service, room, member, requestId);
+    // They have the floor without a press of the button.
+    socket.emit('ptt-floor-granted', { ...floorState(room, talk), request_id: requestId });
+    return { status: 'granted', request_id: requestId };
+  },
+
+  'ptt-end-sos'({ member: { person }, room }) {
+    const alert = room.alerts.get(person.id);
+    room.alerts.delete(person.id);
+    if (alert) tell(room, 'ptt-end-sos', alertState(room, alert));
+    if (alert && room.talk?.member.person === person) endTalk(room, 'ptt-floor-released', 'sos_ended');
+    return { status: 'ended' };
+  },
+};
+
+/** Whoever comes hears of the alerts that are running. Their own follows them to their new connection. */
+export function tellAlerts(room: Room, { socket, person, name }: Member): void {
+  const own = room.alerts.get(person.id);
+  if (own && !room.members.has(own.socketId)) raise(room, person.id, { ...own, name, socketId: socket.id });
+  for (const alert of room.alerts.values()) socket.emit('ptt-start-sos', alertState(room, alert));
+}
+
+function raise(room: Room, personId: number, alert: Alert): void {
+  const earlier = room.alerts.get(personId);
+  if (earlier && earlier.socketId !== alert.socketId) tell(room, 'ptt-end-sos', alertState(room, earlier));
+  room.alerts.set(personId, alert);
+  tell(room, 'ptt-start-sos', alertState(room, alert));
+}
+
+const alertState = ({ id }: Room, { socketId, name, requestId, place }: Alert) => ({
+  room: id,
+  name,
+  socket_id: socketId,
+  request_id: requestId,
+  location: place,
+});

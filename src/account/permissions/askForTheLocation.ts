@@ -1,0 +1,15 @@
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { type AppPermissionOutcome, AppPermissionRequester } from './AppPermissionRequester.ts';
+import { PermissionSheets } from './PermissionSheets.tsx';
+import { PlatformPermissions } from './PlatformPermissions.ts';
+
+/** The whole way: why the app wants it, the device's own question, and the settings where only they can help. */
+export async function askForTheLocation(store: SharedPrefsStorageService): Promise<AppPermissionOutcome> {
+  const requester = new AppPermissionRequester(store);
+  const needsReasons = requester.refusalCount === 0 && (await requester.check()) !== 'granted';
+  if (needsReasons && !(await PermissionSheets.explain('location'))) return 'denied';
+  const outcome = await requester.request();
+  if (outcome !== 'needsSettings') return outcome;
+  await PermissionSheets.openSettingsGuidance(() => PlatformPermissions.openSettings('location'));
+  return requester.check();
+}

@@ -1,0 +1,58 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PersonPicture } from './PersonPicture.tsx';
+import { PersonPictureStore } from './PersonPictureStore.ts';
+
+const address = 'https://harbour.example/profile/avatar/12?v=0';
+const store = PersonPictureStore.instance;
+/** The addresses of the blobs that are in use. */
+let held: string[];
+let pictures: Record<string, Blob>;
+
+beforeEach(() => {
+  held = [];
+  let made = 0;
+  URL.createObjectURL = () => {
+    held.push(`blob:${++made}`);
+    return `blob:${made}`;
+  };
+  URL.revokeObjectURL = (gone) => {
+    held = held.filter((one) => one !== gone);
+  };
+  pictures = {};
+  vi.spyOn(store, 'keptAt').mockReturnValue(null);
+  vi.spyOn(store, 'read').mockImplementation(async (one) => pictures[one] ?? null);
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+const show = (one = address) =>
+  act(async () => void render(<PersonPicture address={one} size={40} alt="Mei" fallback="M" loading="…" />));
+const shown = () =>
+  screen.queryByRole('img', { name: 'Mei' })?.getAttribute('src') ?? document.body.textContent;
+
+it('follows the person to their new picture, and lets go of each', async () => {
+  pictures[address] = new Blob(['old']);
+  await show();
+  expect(shown()).toBe('blob:1');
+
+  pictures[store.freshestAddress(address).replace('v=0', 'v=7000')] = new Blob(['new']);
+  await act(async () => store.movedTo(12, 7000));
+  expect([shown(), held]).toEqual(['blob:2', ['blob:2']]);
+  cleanup();
+  expect(held).toEqual([]);
+});
+
+it('shows the fallback where there is no picture, or none that can be read', async () => {
+  await show('https://harbour.example/profile/avatar/3?v=0');
+  expect(shown()).toBe('M');
+  cleanup();
+
+  pictures['https://harbour.example/profile/avatar/4?v=0'] = new Blob(['noise']);
+  await show('https://harbour.example/profile/avatar/4?v=0');
+  fireEvent.error(screen.getByRole('img', { name: 'Mei' }));
+  expect(shown()).toBe('M');
+});

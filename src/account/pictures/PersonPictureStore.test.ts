@@ -1,0 +1,87 @@
+import axios from 'axios';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { answering, type FakeAnswer } from '../../network/answering.ts';
+import { getIt } from '../../services.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { signedInPrefs } from '../signedInPrefs.ts';
+import { PersonPictureStore } from './PersonPictureStore.ts';
+
+const usual = axios.defaults.adapter;
+const base = 'https://harbour.example/api/customer/v1/profile/avatar';
+let prefs: SharedPrefsStorageService;
+let store: PersonPictureStore;
+let asked: string[];
+let answer: FakeAnswer;
+
+beforeAll(async () => {
+  prefs = await signedInPrefs();
+  await getIt.builtNow('SharedPrefsStorageService', async () => prefs);
+  axios.defaults.adapter = answering(({ url = '', headers }) => {
+    asked.push(`${url.replace(base, '')} ${headers.get('Authorization')}`);
+    return answer;
+  });
+});
+afterAll(() => {
+  if (usual) axios.defaults.adapter = usual;
+  getIt.clear();
+});
+beforeEach(() => {
+  store = new PersonPictureStore();
+  asked = [];
+  answer = { data: bytes('picture') };
+});
+
+function bytes(text: string): ArrayBuffer {
+  return new TextEncoder().encode(text).buffer;
+}
+
+it('fetches a picture once for all who ask, with the session, and once for each account', async () => {
+  const [one, other] = await Promise.all([store.read(`${base}/1?v=0`), store.read(`${base}/1?v=0`)]);
+  expect(one).toBe(other);
+  expect(store.keptAt(`${base}/1?v=0`)).toBe(one);
+  await prefs.setStringValue('active_account_id', 'bob');
+  expect(store.keptAt(`${base}/1?v=0`)).toBeNull();
+  await store.read(`${base}/1?v=0`);
+  expect(asked).toEqual(['/1?v=0 Bearer cvses_ada', '/1?v=0 Bearer cvses_ada']);
+});
+
+it.each<FakeAnswer>([{ status: 404 }, { status: 503 }, { fails: 'ERR_NETWORK' }, { data: bytes('') }])(
+  'tries again after %j',
+  async (failure) => {
+    answer = failure;
+    expect(await store.read(`${base}/1?v=0`)).toBeNull();
+    answer = { data: bytes('picture') };
+    expect(await (await store.read(`${base}/1?v=0`))?.text()).toBe('picture');
+  },
+);
+
+it('gives a drawing the type under which an image shows it', async () => {
+  const typeOf = async (text: string) => {
+    answer = { data: bytes(text) };
+    return (await store.read(`${base}/${asked.length}?v=0`))?.type;
+  };
+  expect(await typeOf('<?xml version="1.0"?>\n<svg xmlns="">')).toBe('image/svg+xml');
+  expect(await typeOf(`${' '.repeat(253)}<svg>`)).toBe('');
+  expect(await typeOf('<SVG>')).toBe('');
+});
+
+it('forgets the pictures of somebody who changed theirs, and knows the newest address', async () => {
+  for (const id of [1, 12, 120]) await store.read(`${base}/${id}?v=0`);
+  store.movedTo(12, 5000);
+  store.movedTo(12, 4000);
+  store.movedTo(0, 9000);
+  expect(store.changes.value).toBe(1);
+  expect([1, 12, 120].map((id) => store.keptAt(`${base}/${id}?v=0`) !== null)).toEqual([true, false, true]);
+
+  expect(store.freshestAddress(`${base}/12?v=0&size=2`)).toBe(`${base}/12?v=5000&size=2`);
+  for (const address of [`${base}/12?v=6000`, `${base}/1?v=0`, 'https://harbour.example/12', 'no address']) {
+    expect(store.freshestAddress(address)).toBe(address);
+  }
+});
+
+it('holds 120 pictures, and gives up the first one', async () => {
+  for (let id = 1; id <= 120; id++) await store.read(`${base}/${id}?v=0`);
+  await store.read(`${base}/1?v=0`);
+  await store.read(`${base}/121?v=0`);
+  expect([1, 2, 121].map((id) => store.keptAt(`${base}/${id}?v=0`) !== null)).toEqual([false, true, true]);
+});

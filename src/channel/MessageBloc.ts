@@ -1,0 +1,106 @@
+import { BehaviorSubject, type Subscription } from 'rxjs';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import type { PrivatePttMessage } from './records/PrivatePttMessage.ts';
+import type { PttMessage } from './records/PttMessage.ts';
+import type { SocketRepository } from './SocketRepository.ts';
+
+export type MessageState =
+  | { kind: 'MessageInitial' }
+  | { kind: 'SocketMessagesUpdated'; messages: readonly PttMessage[]; newest: PttMessage }
+  | { kind: 'SocketPrivateMessagesUpdated'; messages: readonly PrivatePttMessage[] }
+  | { kind: 'SocketMessageSent' }
+  | { kind: 'SocketPrivateMessageSent' }
+  | { kind: 'MessageEmptyState' };
+
+/** Every field is known when this person writes. */
+type Written<Message> = { [Field in keyof Message]: string };
+
+/** The texts that went over the channel since the app was opened, this person's own among them. */
+export class MessageBloc {
+  readonly state = new BehaviorSubject<MessageState>({ kind: 'MessageInitial' });
+
+  private readonly session: SocketRepository;
+  private readonly following: Subscription;
+  private readonly toChannel = new Conversation<PttMessage>();
+  private readonly toMember = new Conversation<PrivatePttMessage>();
+
+  constructor(session: SocketRepository) {
+    this.session = session;
+    this.following = session.messages.subscribe((message) => this.hear(message));
+    this.following.add(session.privateMessages.subscribe((message) => this.hearPrivately(message)));
+  }
+
+  get messages(): readonly PttMessage[] {
+    return this.toChannel.messages;
+  }
+
+  get privateMessages(): readonly PrivatePttMessage[] {
+    return this.toMember.messages;
+  }
+
+  sendMessage(message: Written<PttMessage>): void {
+    AudioPlayerHelper.playSent();
+    this.toChannel.write(message);
+    this.session.message(message.room, message.name, message.socketId, message.message);
+    this.state.next({ kind: 'SocketMessageSent' });
+  }
+
+  sendPrivateMessage(message: Written<PrivatePttMessage>): void {
+    AudioPlayerHelper.playSent();
+    this.toMember.write(message);
+    this.session.privateMessage(message.message, message.receiver);
+    this.state.next({ kind: 'SocketPrivateMessageSent' });
+  }
+
+  /** Whoever has shown the newest message says so, and it is not shown again. */
+  empty(): void {
+    this.state.next({ kind: 'MessageEmptyState' });
+  }
+
+  close(): void {
+    this.following.unsubscribe();
+    this.state.complete();
+  }
+
+  private hear(message: PttMessage): void {
+    if (!this.toChannel.take(message)) return;
+    AudioPlayerHelper.playChannelMessage();
+    this.state.next({ kind: 'SocketMessagesUpdated', messages: this.messages, newest: message });
+  }
+
+  private hearPrivately(message: PrivatePttMessage): void {
+    if (!this.toMember.take(message)) return;
+    AudioPlayerHelper.playPrivateMessage();
+    this.state.next({ kind: 'SocketPrivateMessagesUpdated', messages: this.privateMessages });
+  }
+}
+
+class Conversation<Message extends PttMessage> {
+  messages: readonly Message[] = [];
+  /** The server sends a person's own messages back to them, each once. */
+  private readonly comingBack: PttMessage[] = [];
+
+  write(message: Message): void {
+    this.messages = [...this.messages, message];
+    this.comingBack.push(message);
+  }
+
+  /** False for the copy of an own message. */
+  take(message: Message): boolean {
+    const own = this.comingBack.findIndex(
+      ({ socketId, message: text }) => socketId === message.socketId && text === message.message,
+    );
+    if (own >= 0) {
+      this.comingBack.splice(own, 1);
+      return false;
+    }
+    this.messages = [...this.messages, message];
+    return true;
+  }
+}
+
+declare module '../services.ts' {
+  interface ServiceTypes {
+    MessageBloc: MessageBloc;
+  }
+}

@@ -1,0 +1,73 @@
+import { type JsonObject, optionalString, textForm } from '../../account/contract/contractReaders.ts';
+import { readInt, readObject } from '../../host/readers.ts';
+import { optionalText } from './payloadReaders.ts';
+
+/** Somebody who is on the channel. */
+export interface Participant {
+  readonly socketId: string | null;
+  readonly name: string | null;
+  readonly avatarUrl: string | null;
+  readonly userId: number | null;
+  readonly handRaised: boolean;
+  /** Hears nothing of the channel now. */
+  readonly audioMuted: boolean;
+  /** Takes no whispers. */
+  readonly whisperClosed: boolean;
+  /** How good their connection is, and over what it runs; empty when not told. */
+  readonly linkQuality: string;
+  readonly linkProtocol: string;
+}
+
+const userIdKeys = ['account_id', 'accountId', 'user_id', 'userId'];
+const pictureKeys = [
+  'avatar_url',
+  'avatarUrl',
+  'avatar',
+  'profile_image',
+  'profileImage',
+  'profile_photo',
+  'profilePhoto',
+  'photo_url',
+  'photoUrl',
+  'image',
+];
+
+export const Participant = {
+  fromJson(payload: unknown): Participant | null {
+    const json = readObject(payload);
+    return (
+      json && {
+        socketId: optionalText(json.socket_id ?? json.socketId),
+        name: optionalText(json.name),
+        avatarUrl: first(pictureKeys, (key) => optionalString(json, key)),
+        userId: first(userIdKeys, (key) => userIdIn(json, key)),
+        handRaised: (json.hand_raised ?? json.handRaised) === true,
+        audioMuted: (json.audio_muted ?? json.audioMuted) === true,
+        whisperClosed: (json.whisper_closed ?? json.whisperClosed) === true,
+        linkQuality: textForm(json.link_quality ?? json.linkQuality),
+        linkProtocol: textForm(json.link_protocol ?? json.linkProtocol),
+      }
+    );
+  },
+
+  toJson: ({ socketId, name, userId, avatarUrl }: Participant) => ({
+    socket_id: socketId,
+    name,
+    ...(userId !== null && { user_id: userId }),
+    ...(avatarUrl !== null && { avatar_url: avatarUrl }),
+  }),
+};
+
+/** Some servers write "user-42" for person 42. */
+function userIdIn(json: JsonObject, key: string): number | null {
+  const digits = /\d+$/.exec(textForm(json[key]).trim())?.[0];
+  return readInt(Number(digits)) || null;
+}
+
+function first<T>(keys: readonly string[], read: (key: string) => T | null): T | null {
+  for (const key of keys) {
+    const value = read(key);
+    if (value !== null) return value;
+  }
+  return null;
+}

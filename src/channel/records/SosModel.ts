@@ -1,0 +1,35 @@
+import { textForm } from '../../account/contract/contractReaders.ts';
+import { readObject } from '../../host/readers.ts';
+import { readReal } from './payloadReaders.ts';
+
+/** A member's SOS that is running on the channel. */
+export interface SosModel {
+  readonly room: string;
+  readonly name: string;
+  readonly socketId: string;
+  readonly latitude: number | null;
+  readonly longitude: number | null;
+}
+
+export const SosModel = {
+  fromJson(payload: unknown): SosModel | null {
+    const json = readObject(payload);
+    const location = readObject(json?.location);
+    return (
+      json && {
+        room: textForm(json.room),
+        name: textForm(json.name),
+        socketId: textForm(json.socket_id ?? json.socketId),
+        latitude: readReal(location?.latitude) ?? readReal(json.latitude),
+        longitude: readReal(location?.longitude) ?? readReal(json.longitude),
+      }
+    );
+  },
+
+  toJson: ({ room, name, socketId, latitude, longitude }: SosModel) => ({
+    room,
+    name,
+    socket_id: socketId,
+    ...(latitude !== null && longitude !== null && { location: { latitude, longitude } }),
+  }),
+};

@@ -1,0 +1,104 @@
+import { ActiveCustomerEndpoint } from '../../account/ActiveCustomerEndpoint.ts';
+import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
+import { parseIsoDate } from '../../account/contract/isoDate.ts';
+import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
+import { SessionPart } from './SessionPart.ts';
+
+/** What opens the voice service, and where it is. */
+export interface RtcAdmission {
+  /** A secret. */
+  readonly token: string;
+  readonly signalingUrl: string;
+}
+
+/** Gets a fresh admission for a channel and stores it. */
+export type RtcAdmissionRequester = (channelId: string) => Promise<void>;
+
+/** The admission that was granted last. It is good for one channel and a few minutes. */
+export class Admission extends SessionPart {
+  rtcAdmissionRequester: RtcAdmissionRequester | null = null;
+
+  useCallAdmission(token: string, signalingUrl: string): void {
+    const admission = { token: token.trim(), signalingUrl: withoutSlash(signalingUrl) };
+    this.state.callAdmission = admission.token ? admission : null;
+  }
+
+  clearCallAdmission(): void {
+    this.state.callAdmission = null;
+  }
+
+  /** An admission that is no good is dropped, so that the next attempt gets another one. */
+  async requireValidRtcAdmission(): Promise<RtcAdmission> {
+    const { state } = this;
+    const { store } = this.session;
+    const { callAdmission } = state;
+    if (callAdmission) {
+      const signalingUrl = trustedSignalingUrl(store, callAdmission.signalingUrl);
+      return signalingUrl ? { ...callAdmission, signalingUrl } : refuse('invalid_rtc_admission');
+    }
+
+    const secret = async (key: string) => (await store.getSecureStringValue(key))?.trim() ?? '';
+    const drop = async (code: string) => {
+      await this.clearRtcAdmission();
+      return refuse(code);
+    };
+    const token = await secret('rtc_admission_token');
+    if (!token) return refuse('missing_rtc_admission');
+    const admitted = await secret('rtc_admission_channel_id');
+    const wanted = state.rejoinRoom ?? this.chosenChannel;
+    if (!admissionOpensChannel(admitted, wanted)) return drop('missing_rtc_admission');
+    const expiresAt = parseIsoDate(await secret('rtc_admission_expires_at'));
+    if (!expiresAt || expiresAt <= new Date()) return drop('expired_rtc_admission');
+    const signalingUrl = trustedSignalingUrl(store, await secret('rtc_admission_signaling_url'));
+    return signalingUrl ? { token, signalingUrl } : drop('invalid_rtc_admission');
+  }
+
+  async clearRtcAdmission(): Promise<void> {
+    for (const key of ['rtc_admission_token', 'rtc_admission_expires_at', 'rtc_admission_signaling_url']) {
+      await this.session.store.removeSecureKey(key);
+    }
+  }
+
+  /**
+   * Admissions don't last as long as a session: a lost one comes back with a new admission, for the room that it is
+   * to come back to. Only a refusal for good stops it; otherwise the stored admission may still do.
+   */
+  async refreshRtcAdmissionForRejoin(): Promise<void> {
+    const channelId = this.state.rejoinRoom ?? this.chosenChannel;
+    if (this.state.isCallSession || !this.rtcAdmissionRequester || !channelId) return;
+    try {
+      await this.rtcAdmissionRequester(channelId);
+    } catch (error) {
+      if (!(error instanceof AccountRepositoryException)) return;
+      if (CustomerErrorClassification.fromRtcAdmissionDenial(error.code).terminal) throw error;
+    }
+  }
+
+  private get chosenChannel(): string {
+    return this.session.store.getStringValue('active_channel_id')?.trim() ?? '';
+  }
+}
+
+/** Nothing speaks against an admission when it names no channel, or when no channel is wanted. */
+export function admissionOpensChannel(admitted: string | null, wanted: string): boolean {
+  const [one, other] = [admitted?.trim(), wanted.trim()];
+  return !one || !other || one === other;
+}
+
+export function refuse(code: string): never {
+  throw AccountRepositoryException.fromCustomerError(CustomerErrorClassification.fromRtcAdmissionDenial(code));
+}
+
+/** The given address, or that of the active server when none is given; null when it may not be trusted. */
+export function trustedSignalingUrl(
+  store: Parameters<typeof ActiveCustomerEndpoint.trustedRtcSignalingUrl>[0],
+  given: string | null,
+): string | null {
+  const url = withoutSlash(given?.trim() || (ActiveCustomerEndpoint.trustedRtcSignalingUrl(store) ?? ''));
+  return AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(url, true) ? url : null;
+}
+
+function withoutSlash(url: string): string {
+  return url.trim().replace(/\/$/, '');
+}

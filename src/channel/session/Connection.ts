@@ -1,0 +1,141 @@
+import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
+import { quietly } from '../../account/session/quietly.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { AccountLiveLink } from '../AccountLiveLink.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { refuse } from './Admission.ts';
+import { SessionPart } from './SessionPart.ts';
+import { type SignalingSocket, signalingAddress } from './SignalingSocket.ts';
+import { signalingEvents } from './signalingEvents.ts';
+
+const waitsFor = 10_000;
+
+/** The one connection to the voice service: how it is made, and how it is dropped. */
+export class Connection extends SessionPart {
+  private inFlight: Promise<void> | null = null;
+  private generation = 0;
+  private stopWaiting = () => {};
+
+  /** Ends when there is a connection, or when another attempt has taken this one's place. */
+  connect(): Promise<void> {
+    if (this.inFlight) return this.inFlight;
+    const generation = ++this.generation;
+    const isWanted = () => generation === this.generation;
+    const attempt = this.open(isWanted)
+      .catch((error) => {
+        if (isWanted()) throw error;
+      })
+      .finally(() => {
+        if (isWanted()) this.inFlight = null;
+      });
+    this.inFlight = attempt;
+    return attempt;
+  }
+
+  /** Drops the connection, and the attempt to make one. The service is not told; nobody here hears of it either. */
+  drop(): void {
+    this.generation += 1;
+    this.inFlight = null;
+    this.stopWaiting();
+    this.tearDown();
+  }
+
+  private async open(isWanted: () => boolean): Promise<void> {
+    const { state, session } = this;
+    if (state.isConnected) return;
+    state.networkRecoveryInFlight = false;
+    if (!session.notices.allowsCustomerFeature('webrtcPtt')) refuse('channel_denied');
+    this.tearDown();
+    if (state.reconnecting) {
+      session.guardrails.recordReconnectScheduled();
+      await session.admission.refreshRtcAdmissionForRejoin();
+      if (!isWanted()) return;
+    }
+    const { token, signalingUrl } = await session.admission.requireValidRtcAdmission();
+    if (!isWanted()) return;
+    const socket = await session.openSocket(signalingAddress(signalingUrl), token);
+    if (!isWanted()) return;
+    state.socket = socket;
+    this.bindSocketHandlers(socket);
+    await this.untilConnected(socket);
+  }
+
+  private tearDown(): void {
+    const { socket } = this.state;
+    this.state.socket = null;
+    // Its listeners first: this is no loss that anybody has to mend.
+    socket?.off();
+    socket?.disconnect();
+  }
+
+  private bindSocketHandlers(socket: SignalingSocket): void {
+    socket.on('connect', () => this.connected(socket));
+    socket.on('disconnect', () => {
+      AccountLiveLink.instance.takeOverFromChannelSocket();
+      this.session.recovery.handleUnexpectedDisconnect();
+    });
+    for (const [event, handle] of Object.entries(signalingEvents(this.session))) socket.on(event, handle);
+  }
+
+  private connected(socket: SignalingSocket): void {
+    const { state, session } = this;
+    VoiceTrace.event('signaling.connected', {
+      socket_id: socket.id ?? null,
+      was_reconnect: state.reconnecting,
+    });
+    state.networkRecoveryInFlight = false;
+    state.reconnecting = false;
+    session.guardrails.recordReconnectSucceeded();
+    void quietly(() => session.hooks.sendPendingSosEvents());
+    AccountLiveLink.instance.yieldToChannelSocket();
+  }
+
+  /** One that failed stays where it is, until the next attempt takes its place. */
+  private untilConnected(socket: SignalingSocket): Promise<void> {
+    return new Promise((resolve, reject) => {
+      let isOver = false;
+      const end = (finish: () => void) => {
+        if (isOver) return;
+        isOver = true;
+        clearTimeout(late);
+        finish();
+      };
+      const late = setTimeout(() => end(() => reject(this.tookTooLong())), waitsFor);
+      const refused = (error: unknown) => end(() => reject(this.wasRefused(error)));
+      this.stopWaiting = () => end(resolve);
+      socket.on('connect', () => end(resolve));
+      socket.on('connect_error', refused);
+      socket.on('error', refused);
+      socket.connect();
+      this.session.output.configureAudioOutput();
+    });
+  }
+
+  private tookTooLong(): AccountRepositoryException {
+    this.session.guardrails.recordSocketRequestFailed(true);
+    const late = CustomerErrorClassification.fromCustomerApi('timeout', { timeout: true });
+    return AccountRepositoryException.fromCustomerError(late);
+  }
+
+  private wasRefused(error: unknown): AccountRepositoryException {
+    this.handleRtcSignalingFailure(error);
+    this.session.guardrails.recordSocketRequestFailed(false);
+    const refusal = CustomerErrorClassification.fromRtcSignalingError(error);
+    return AccountRepositoryException.fromCustomerError(refusal);
+  }
+
+  /** The service says why it lets nobody in. Whatever the session had from before is worth nothing then. */
+  private handleRtcSignalingFailure(error: unknown): void {
+    const { state, session } = this;
+    const refusal = CustomerErrorClassification.fromRtcSignalingError(error);
+    if (refusal.state === 'serviceUnavailable') return;
+    void quietly(() => session.admission.clearRtcAdmission());
+    session.media.closeChannelMediaState(true);
+    state.forgetCurrentRoom();
+    if (refusal.terminal || refusal.userState === 'policyDenied') {
+      session.floor.emitFloorState(PttFloorControlState.refused('denied', refusal.code));
+    }
+    session.notices.emitGuardrailNotice(refusal.code, refusal.message, { always: true });
+  }
+}

@@ -1,0 +1,47 @@
+import { CustomerFeaturePolicySnapshot } from '../../account/CustomerFeaturePolicySnapshot.ts';
+import type { CustomerFeature } from '../../account/customerFeatures.ts';
+import { quietly } from '../../account/session/quietly.ts';
+import type { ChannelAction } from './SessionHooks.ts';
+import { SessionPart } from './SessionPart.ts';
+
+interface NoticeOptions {
+  /** Only of interest while the connection is bad, and then once in a while. */
+  aboutConnection?: boolean;
+  /** Shown again however lately it was. */
+  always?: boolean;
+}
+
+const seconds = 1000;
+
+/** What the organisation allows, what the person is told about it, and what the organisation is told. */
+export class Notices extends SessionPart {
+  private readonly shownAt = new Map<string, number>();
+
+  /** A refusal is told to the person. */
+  allowsCustomerFeature(
+    feature: CustomerFeature,
+    noticeMessage = 'This feature is disabled by Customer policy.',
+  ): boolean {
+    const { allowed, reason } = CustomerFeaturePolicySnapshot.fromPrefs(this.session.store).decision(feature);
+    if (!allowed) this.emitGuardrailNotice(reason, noticeMessage);
+    return allowed;
+  }
+
+  emitGuardrailNotice(code: string, text: string, { aboutConnection, always }: NoticeOptions = {}): void {
+    if (!this.session.store.getBoolValue('connection_warnings', true)) return;
+    const { quality } = this.session.guardrails;
+    if (aboutConnection && quality === 'online') return;
+    const key = aboutConnection ? text : code;
+    const now = Date.now();
+    const since = now - (this.shownAt.get(key) ?? -Infinity);
+    if (!always && since < (aboutConnection ? 300 : 120) * seconds) return;
+    this.shownAt.set(key, now);
+    this.shownAt.set(code, now);
+    this.session.events.guardrailNotice.next({ text, quality });
+  }
+
+  /** Nobody waits for it. */
+  recordAuditAction(action: ChannelAction): void {
+    void quietly(() => this.session.hooks.recordAction(action));
+  }
+}

@@ -1,0 +1,77 @@
+import { SessionPart } from './SessionPart.ts';
+
+/** Stands where an answer would, when none came. */
+export const noAnswer = Symbol('no answer');
+
+const waitsFor = 10_000;
+
+type Payload = Readonly<Record<string, unknown>>;
+
+interface Acknowledgement {
+  /** Handed the answer whenever it comes, also when nobody waits for it any more. */
+  take?: ((answer: unknown) => void) | undefined;
+  /** An acknowledgement that says nothing counts as none. */
+  mustSaySomething?: boolean;
+}
+
+/** Every request to the voice service goes through here. Each ends within ten seconds, one way or the other. */
+export class Requests extends SessionPart {
+  /** Whether the service acknowledged the request. */
+  async socketRequestWithTimeout(
+    event: string,
+    payload: Payload,
+    ackCallback?: (answer: unknown) => void,
+  ): Promise<boolean> {
+    const answer = await this.ask(event, payload, { take: ackCallback, mustSaySomething: true });
+    return answer !== noAnswer;
+  }
+
+  /** What the service answered, or `noAnswer`. */
+  socketRequestResponseWithTimeout(event: string, payload: Payload): Promise<unknown> {
+    return this.ask(event, payload);
+  }
+
+  private async ask(event: string, payload: Payload, wanted: Acknowledgement = {}): Promise<unknown> {
+    const { events, guardrails } = this.session;
+    events.requestBusy.next(true);
+    try {
+      if (!this.state.isConnected) return noAnswer;
+      const answer = await this.emitWithTimeout(event, payload, wanted.take);
+      if (answer === noAnswer || (wanted.mustSaySomething && answer === null)) {
+        this.failed(true);
+        return noAnswer;
+      }
+      guardrails.recordSocketRequestSucceeded();
+      return answer;
+    } catch {
+      this.failed(false);
+      return noAnswer;
+    } finally {
+      events.requestBusy.next(false);
+    }
+  }
+
+  private emitWithTimeout(event: string, payload: Payload, take?: (answer: unknown) => void): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const late = setTimeout(() => resolve(noAnswer), waitsFor);
+      this.state.socket?.emit(event, payload, (answer: unknown = null) => {
+        clearTimeout(late);
+        try {
+          take?.(answer);
+          resolve(answer);
+        } catch (error) {
+          reject(error);
+        }
+      });
+    });
+  }
+
+  private failed(timedOut: boolean): void {
+    this.session.guardrails.recordSocketRequestFailed(timedOut);
+    this.session.notices.emitGuardrailNotice(
+      timedOut ? 'socket_request_timeout' : 'socket_request_failed',
+      'Low connectivity detected. Corvane is reducing retry pressure.',
+      { aboutConnection: true },
+    );
+  }
+}

@@ -1,0 +1,62 @@
+import { BehaviorSubject, Subject } from 'rxjs';
+import { LinkReading } from '../../network/LinkWatch.ts';
+import type { ClientGuardrailNotice } from '../ClientGuardrailNotice.ts';
+import type { PttFloorControlState } from '../PttFloorControlState.ts';
+import type {
+  HandStatusEvent,
+  MicStatusEvent,
+  ProducerInfo,
+  PttReactionEvent,
+  WhisperStatusEvent,
+} from '../records/channelEvents.ts';
+import type { Participant } from '../records/Participant.ts';
+import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
+import type { PttMessage } from '../records/PttMessage.ts';
+import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
+import type { SosModel } from '../records/SosModel.ts';
+import type { WhisperModel } from '../records/WhisperModel.ts';
+import type { SosEventSubmissionState } from '../SosEventSubmissionState.ts';
+
+/** Whose connection was told of; the member in the list of participants knows more. */
+export interface PeerLinkReport {
+  readonly name: string;
+}
+
+/** Everything that a session tells. Once it is closed, what still comes is heard by nobody. */
+export class SessionEvents {
+  /** The channel was joined, or joined again after a break. */
+  readonly joinedRoom = new Subject<void>();
+  /** The connection was lost or closed. */
+  readonly disconnected = new Subject<void>();
+  readonly guardrailNotice = new Subject<ClientGuardrailNotice>();
+  readonly handStatusEvents = new Subject<HandStatusEvent>();
+  readonly messages = new Subject<PttMessage>();
+  readonly privateMessages = new Subject<PrivatePttMessage>();
+  readonly locations = new Subject<readonly ReceiveUsersLocations[]>();
+  /** A member whispers to this person, until `whisperEnded`. */
+  readonly whisperStarted = new Subject<WhisperModel>();
+  readonly whisperEnded = new Subject<void>();
+  readonly whisperStatusEvents = new Subject<WhisperStatusEvent>();
+  /** True when a request goes out, false when it has ended. */
+  readonly requestBusy = new Subject<boolean>();
+  readonly micStatusEvents = new Subject<MicStatusEvent>();
+  /** Another member took the floor, or gave it back. */
+  readonly pushPtt = new Subject<ProducerInfo>();
+  readonly releasePtt = new Subject<ProducerInfo>();
+  /** Every state of the floor, of this person's own presses and of the others. */
+  readonly floorControl = new Subject<PttFloorControlState>();
+  /** Everybody's SOS that is running, after one began or ended. */
+  readonly sosStarted = new Subject<readonly SosModel[]>();
+  readonly sosEnded = new Subject<readonly SosModel[]>();
+  readonly sosSubmission = new Subject<SosEventSubmissionState>();
+  readonly participantsUpdates = new Subject<readonly Participant[]>();
+  readonly reactions = new Subject<PttReactionEvent>();
+  readonly peerLinkReports = new Subject<PeerLinkReport>();
+  /** The socket id of the member to whom this person whispers. */
+  readonly whisperingTo = new BehaviorSubject<string | null>(null);
+  readonly myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
+
+  protected closeEvents(): void {
+    for (const stream of Object.values(this)) if (stream instanceof Subject) stream.complete();
+  }
+}

@@ -1,0 +1,64 @@
+import type { UserGeoLocation } from '../records/UserGeoLocation.ts';
+
+/** What the organisation's records keep of a person on a channel. */
+export interface ChannelAction {
+  readonly category: 'pttJoin' | 'pttDenied' | 'sos';
+  readonly outcome: 'succeeded' | 'denied';
+  /** Whether it was about a channel at all. */
+  readonly channelScopePresent: boolean;
+  readonly reasonCode?: string;
+  readonly trigger?: string;
+}
+
+export interface SosEvent {
+  readonly type: 'start' | 'end';
+  readonly requestId: string;
+  readonly channelId: string;
+  readonly signalingStatus: string;
+  readonly reasonCode: string | null;
+}
+
+export type SosEventReportResult =
+  | 'sent'
+  | 'queued'
+  | 'skippedPolicyUnavailable'
+  | 'skippedEndpointUnavailable'
+  | 'skippedQueueDisabled'
+  | 'skippedServerDenied';
+
+export type Position = Pick<UserGeoLocation, 'latitude' | 'longitude'>;
+
+/** Why spoken announcements have to wait. */
+export type AirKind = 'voiceArriving' | 'microphoneOpen' | 'sos';
+
+/** What others do about a session. They live above it, so the app hands them in. */
+export interface SessionHooks {
+  recordAction(action: ChannelAction): Promise<unknown>;
+  /** Reads a message aloud, if the person wants that. */
+  readAloud(source: 'publicChat' | 'privateChat', text: string): void;
+  isBlocked(userId: number): boolean;
+
+  /** Announcements wait until this is called again under the same name, with null. */
+  holdSpeech(name: string, kind: AirKind | null): void;
+  releaseSpeech(namesBeginWith: string): void;
+
+  reportSosEvent(event: SosEvent): Promise<SosEventReportResult>;
+  /** There is a connection again: reports that could not be sent may go out now. */
+  sendPendingSosEvents(): Promise<unknown>;
+
+  /** Where the device is now; null when nobody can tell. */
+  readPosition(wanted: { accuracy: 'low' | 'medium' }): Promise<Position | null>;
+  rememberMyPlace(position: Position): Promise<unknown>;
+}
+
+export const noSessionHooks: SessionHooks = {
+  async recordAction() {},
+  readAloud() {},
+  isBlocked: () => false,
+  holdSpeech() {},
+  releaseSpeech() {},
+  reportSosEvent: async () => 'skippedEndpointUnavailable',
+  async sendPendingSosEvents() {},
+  readPosition: async () => null,
+  async rememberMyPlace() {},
+};

@@ -1,0 +1,119 @@
+import type { Consumer, Device, Producer, Transport } from 'mediasoup-client/types';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { Participant } from '../records/Participant.ts';
+import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
+import type { RoomProducer } from '../records/RoomProducer.ts';
+import type { SosModel } from '../records/SosModel.ts';
+import { SosPriorityCallState } from '../SosPriorityCallState.ts';
+import type { RtcAdmission } from './Admission.ts';
+import type { Position } from './SessionHooks.ts';
+import type { SignalingSocket } from './SignalingSocket.ts';
+
+/** What the parts of a session know together. What only one of them needs, it keeps to itself. */
+export class SessionState {
+  private readonly store: SharedPrefsStorageService;
+
+  /** The connection to the voice service, also while it is being made or has failed. */
+  socket: SignalingSocket | null = null;
+  /** The session broke off and is to be made again. */
+  reconnecting = false;
+  /** Set for a call, which has an admission of its own and leaves the talk channel's stored values alone. */
+  callAdmission: RtcAdmission | null = null;
+
+  /** The room that the person asked for; a lost session comes back to it. */
+  wantedRoom: string | null = null;
+  /** The room and name of the session that stands; null when none does. */
+  currentRoom: string | null = null;
+  currentName: string | null = null;
+  /** The room that requests about sound name. It is known before the session stands. */
+  mediaRoom = '';
+  joinRequestInFlight = false;
+  /** Decides whether this person may cut in on somebody. */
+  myPriority: number | null = null;
+
+  participants: readonly Participant[] = [];
+  roomProducers: readonly RoomProducer[] = [];
+  activeSos: readonly SosModel[] = [];
+  locations: readonly ReceiveUsersLocations[] = [];
+
+  /** This person takes whispers. */
+  whisperStatus: boolean;
+  /** This person has muted themselves. */
+  isMute: boolean;
+
+  device: Device | null = null;
+  sendTransport: Transport | null = null;
+  recvTransport: Transport | null = null;
+  /** The microphone, and its way to the others. */
+  localStream: MediaStream | null = null;
+  producer: Producer | null = null;
+  /** The others' voices, by the id of their producer. */
+  readonly consumers = new Map<string, Consumer>();
+  /** Goes up whenever the sound of a channel is closed. Whatever began before that stops. */
+  mediaGeneration = 0;
+
+  currentFloorState: PttFloorControlState = PttFloorControlState.idle;
+  /** Names the floor that was granted to this person, and goes back with the release. */
+  floorId: string | null = null;
+
+  whispering = false;
+  /** The socket id of the member who whispers to this person. */
+  whisperedBy: string | null = null;
+  /** While somebody whispers to this person, only these are heard. */
+  readonly focusedProducers = new Set<string>();
+
+  /** The SOS that the channel knows of last, and the request id of this person's own. */
+  sosCall: SosPriorityCallState = SosPriorityCallState.idle;
+  sosRequestId: string | null = null;
+  lastPosition: Position | null = null;
+
+  constructor(store: SharedPrefsStorageService) {
+    this.store = store;
+    this.whisperStatus = store.getBoolValue('whisper', true);
+    this.isMute = store.getBoolValue('is_muted');
+  }
+
+  get isConnected(): boolean {
+    return this.socket?.connected ?? false;
+  }
+
+  get isCallSession(): boolean {
+    return this.callAdmission !== null;
+  }
+
+  /** The talk channel that the person is on; empty when there is none. */
+  get roomName(): string {
+    return this.isCallSession ? '' : this.stored('room_name');
+  }
+
+  get displayName(): string {
+    return this.stored('display_name');
+  }
+
+  /** As the others know it. Between two connections, the last one's. */
+  get socketId(): string {
+    return this.stored('socket_id');
+  }
+
+  /** The room to which a lost session comes back. */
+  get rejoinRoom(): string | null {
+    return this.roomName || this.wantedRoom?.trim() || null;
+  }
+
+  /** There is a channel that the person is on, or wants to be. Without one, nothing is ever made again. */
+  get hasActiveJoinSession(): boolean {
+    return this.displayName !== '' && this.rejoinRoom !== null;
+  }
+
+  /** The session stands no longer; the next join asks for the room anew. */
+  forgetCurrentRoom(): void {
+    this.currentRoom = null;
+    this.currentName = null;
+    this.joinRequestInFlight = false;
+  }
+
+  private stored(key: string): string {
+    return this.store.getStringValue(key)?.trim() ?? '';
+  }
+}

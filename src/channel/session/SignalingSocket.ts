@@ -1,0 +1,43 @@
+/** What the session needs of a Socket.IO connection. */
+export interface SignalingSocket {
+  readonly id?: string | undefined;
+  readonly connected: boolean;
+  on(event: string, listener: (payload?: unknown) => void): unknown;
+  off(): unknown;
+  emit(event: string, payload: unknown, acknowledge?: (answer?: unknown) => void): unknown;
+  connect(): unknown;
+  disconnect(): unknown;
+}
+
+export interface SignalingAddress {
+  /** Scheme, host and port. */
+  readonly origin: string;
+  readonly path: string;
+}
+
+/** Makes a socket that connects when it is told to. */
+export type OpenSocket = (address: SignalingAddress, admissionToken: string) => Promise<SignalingSocket>;
+
+/** The port is always written out: a server may listen on another one for plain addresses. */
+export function signalingAddress(signalingUrl: string): SignalingAddress {
+  const { protocol, hostname, port, pathname } = new URL(signalingUrl);
+  const usualPort = protocol === 'wss:' || protocol === 'https:' ? 443 : 80;
+  return {
+    origin: `${protocol}//${hostname}:${port || usualPort}`,
+    path: pathname === '/' ? '/rtc/signaling' : pathname,
+  };
+}
+
+/** The client is only fetched when somebody joins a channel. It never reconnects by itself: the session does. */
+export const openSignalingSocket: OpenSocket = async ({ origin, path }, admissionToken) => {
+  const { io } = await import('socket.io-client');
+  return io(origin, {
+    transports: ['websocket'],
+    path,
+    forceNew: true,
+    autoConnect: false,
+    reconnection: false,
+    timeout: 10_000,
+    auth: { rtc_admission_token: admissionToken },
+  });
+};

@@ -1,0 +1,34 @@
+import { BehaviorSubject, debounceTime, type Subscription } from 'rxjs';
+import { Connectivity } from './Connectivity.ts';
+import { NetworkInfo } from './NetworkInfo.ts';
+
+export interface NetworkInfoState {
+  readonly isConnected: boolean;
+}
+
+/** A network that is gone for a moment is no news. */
+const settlesWithin = 3000;
+
+export class NetworkInfoBloc {
+  readonly state = new BehaviorSubject<NetworkInfoState>({ isConnected: true });
+
+  private readonly following: Subscription;
+
+  constructor() {
+    this.following = Connectivity.changes.pipe(debounceTime(settlesWithin)).subscribe(() => {
+      const isConnected = NetworkInfo.isConnected();
+      if (isConnected !== this.state.value.isConnected) this.state.next({ isConnected });
+    });
+  }
+
+  close(): void {
+    this.following.unsubscribe();
+    this.state.complete();
+  }
+}
+
+declare module '../services.ts' {
+  interface ServiceTypes {
+    NetworkInfoBloc: NetworkInfoBloc;
+  }
+}

@@ -1,0 +1,8 @@
+/** The app's short sounds. Silent until it has its recordings; each play returns at once and never fails. */
+export const AudioPlayerHelper = {
+  playSent(): void {},
+  playChannelMessage(): void {},
+  playPrivateMessage(): void {},
+  /** Somebody came onto the channel or left it. */
+  playChannelPresence(): void {},
+};
