@@ -1,16 +1,15 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { type BrowserContext, chromium, type Page } from 'playwright-core';
 import { build } from 'vite';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 
 let folder: string;
 let server: PracticeServer;
-let browser: Browser;
-/** One device: its windows share what is stored. */
+/** Its windows share what is stored. A private window would keep files in memory, in a way that is a lot slower. */
 let device: BrowserContext;
 
 beforeAll(async () => {
@@ -19,20 +18,25 @@ beforeAll(async () => {
     root: join(import.meta.dirname, 'pages/localDatabase'),
     configFile: join(import.meta.dirname, '../vite.config.ts'),
     logLevel: 'error',
-    build: { outDir: folder },
+    build: { outDir: join(folder, 'app') },
   });
-  server = await PracticeServer.start({ port: 0, appFolder: folder, voice: false });
-  browser = await chromium.launch(await headlessChromium(server.identity.certificateKeyHash));
+  server = await PracticeServer.start({ port: 0, appFolder: join(folder, 'app'), voice: false });
+  device = await chromium.launchPersistentContext(
+    join(folder, 'device'),
+    await headlessChromium(server.identity.certificateKeyHash),
+  );
 });
 afterAll(async () => {
-  await browser?.close();
+  await device?.close();
   await server?.stop();
   await rm(folder, { recursive: true, force: true });
 });
-beforeEach(async () => {
-  device = await browser.newContext();
+afterEach(async () => {
+  const tab = await device.newPage();
+  await Promise.all(device.pages().map((other) => other !== tab && other.close()));
+  const browser = await device.newCDPSession(tab);
+  await browser.send('Storage.clearDataForOrigin', { origin: server.origin, storageTypes: 'all' });
 });
-afterEach(() => device.close());
 
 async function openTab(): Promise<Page> {
   const tab = await device.newPage();
@@ -133,8 +137,9 @@ it('is as it was before when its window closes in the middle of a write', async 
 });
 
 it('works for this run where the browser stores nothing', async () => {
-  await device.addInitScript(() => Object.defineProperty(window, 'indexedDB', { value: undefined }));
-  const tab = await openTab();
+  const tab = await device.newPage();
+  await tab.addInitScript(() => Object.defineProperty(window, 'indexedDB', { value: undefined }));
+  await tab.goto(server.origin);
   await addChannel(tab, 'Dock Four');
   expect(await channelsIn(tab)).toEqual([{ name: 'Dock Four' }]);
   expect((await files(tab)).length).toBe(0);

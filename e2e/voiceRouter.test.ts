@@ -1,5 +1,6 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium } from 'playwright-core';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PracticeServer } from '../server/PracticeServer.ts';
@@ -18,27 +19,52 @@ afterAll(async () => {
   await server?.stop();
 });
 
-it('carries sound from one browser window to another', async () => {
+it('carries sound from one window to the others, and a whisper to one of them only', async () => {
   const router = await server.voice.createRouter();
   const script = await pageScript();
-  const [speaker, listener] = [await openWindow(router, script), await openWindow(router, script)];
+  const speaker = await openWindow(router, script);
+  const listeners = [await openWindow(router, script), await openWindow(router, script)] as const;
+  const [friend, other] = listeners;
+  const heard = ({ page }: OpenWindow) => page.evaluate(() => window.heard());
+  const hearsMore = async (listener: OpenWindow) => {
+    const before = await heard(listener);
+    await expect.poll(() => heard(listener), { timeout: 20_000 }).toBeGreaterThan(before);
+  };
 
-  expect(await speaker.evaluate(() => window.isSecureContext)).toBe(true);
-  const producerId = await speaker.evaluate(() => window.speak());
-  await listener.evaluate((id) => window.listen(id), producerId);
+  expect(await speaker.page.evaluate(() => window.isSecureContext)).toBe(true);
+  const producerId = await speaker.page.evaluate(() => window.speak());
+  for (const { page } of listeners) await page.evaluate((id) => window.listen(id), producerId);
+  for (const listener of listeners) await hearsMore(listener);
 
-  await expect.poll(() => listener.evaluate(() => window.heard()), { timeout: 20_000 }).toBeGreaterThan(0);
+  await router.whisper(speaker.transportId(), friend.transportId());
+  // What is on its way still arrives.
+  await wait(500);
+  const before = await heard(other);
+  await hearsMore(friend);
+  await wait(1500);
+  expect(await heard(other)).toBe(before);
+
+  await router.whisper(speaker.transportId(), null);
+  await hearsMore(other);
 });
 
-async function openWindow(router: VoiceRouter, script: string): Promise<Page> {
+type OpenWindow = Awaited<ReturnType<typeof openWindow>>;
+
+async function openWindow(router: VoiceRouter, script: string) {
   const page = await (await browser.newContext()).newPage();
+  let transportId = '';
   await page.exposeFunction('rtpCapabilities', () => router.rtpCapabilities);
-  for (const name of ['createTransport', 'connect', 'produce', 'consume'] as const) {
+  await page.exposeFunction('createTransport', async () => {
+    const transport = await router.createTransport();
+    transportId = transport.id;
+    return transport;
+  });
+  for (const name of ['connect', 'produce', 'consume'] as const) {
     await page.exposeFunction(name, router[name].bind(router));
   }
   await page.goto(`${server.origin}/api/customer/v1/branch`);
   await page.evaluate(script);
-  return page;
+  return { page, transportId: () => transportId };
 }
 
 async function pageScript(): Promise<string> {

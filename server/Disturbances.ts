@@ -16,6 +16,8 @@ export interface Disturbance extends RefusalDetails {
   after?: number | Promise<unknown>;
   /** How many requests it befalls: one, if nothing is said. */
   times?: number;
+  /** Only for what is asked of the voice service: how often that is answered, where once would be right. */
+  answers?: 0 | 2;
 }
 
 interface Waiting {
@@ -45,13 +47,17 @@ export class Disturbances {
   }
 }
 
+export async function heldBack({ after }: Disturbance): Promise<void> {
+  await (typeof after === 'number' ? wait(after, undefined, { ref: false }) : after?.catch(() => {}));
+}
+
 /** Answers in the disturbance's way; the request goes on as usual where nothing was sent. */
 export async function befall(
   reply: FastifyReply,
   disturbance: Disturbance,
 ): Promise<FastifyReply | undefined> {
-  const { after, drop, code, status, body, headers = {} } = disturbance;
-  await (typeof after === 'number' ? wait(after, undefined, { ref: false }) : after?.catch(() => {}));
+  const { drop, code, status, body, headers = {} } = disturbance;
+  await heldBack(disturbance);
   if (drop) {
     reply.hijack();
     // A browser whose kept connection just closes sends the request again by itself. After a line that is no

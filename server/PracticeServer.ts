@@ -4,7 +4,6 @@ import type { Socket } from 'node:net';
 import { fileURLToPath } from 'node:url';
 import cors from '@fastify/cors';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
-import type { Server as SignalingServer } from 'socket.io';
 import { LogRedaction } from '../src/host/LogRedaction.ts';
 import { guestRoutes } from './account/guests.ts';
 import { joinRoutes } from './account/joining.ts';
@@ -26,7 +25,7 @@ import { profileRoutes } from './profile.ts';
 import { Refusal } from './Refusal.ts';
 import type { Organisation } from './records.ts';
 import { reportRoutes } from './reports.ts';
-import { openSignaling } from './voice/signaling.ts';
+import { VoiceService } from './voice/VoiceService.ts';
 import { VoiceWorker } from './voice/VoiceWorker.ts';
 
 export interface PracticeServerOptions {
@@ -74,6 +73,8 @@ export class PracticeServer {
   readonly maker = practiceMaker();
   readonly manifest: ManifestChanges = {};
   readonly voice = new VoiceWorker();
+  /** The voice service: who is connected to it, and on which channel. */
+  readonly signaling: VoiceService;
   /** The latest requests, oldest first, without those for the app's own files. */
   readonly requests: SeenRequest[] = [];
   /** For clients in Node, which neither find the server by its name nor trust its certificate. */
@@ -81,7 +82,6 @@ export class PracticeServer {
 
   private readonly disturbances = new Disturbances();
   private readonly app: FastifyInstance<HttpsServer>;
-  private readonly signaling: SignalingServer;
   private port = 0;
 
   static async start(options: PracticeServerOptions = {}): Promise<PracticeServer> {
@@ -99,7 +99,7 @@ export class PracticeServer {
     this.organisation = organisation ?? practiceOrganisation(name);
     this.agent = new Agent({ ca: identity.certificate.cert, host: '127.0.0.1', servername: name });
     this.app = fastify({ https: identity.certificate });
-    this.signaling = openSignaling(this.app.server, voice);
+    this.signaling = new VoiceService(this, this.app.server, this.disturbances, voice);
   }
 
   /** Known once the server listens: a route asks for it when it answers, not when it is set up. */
@@ -116,6 +116,13 @@ export class PracticeServer {
    *
    * Paths of the customer API are named without their common beginning, and may be written as the route is, with
    * its parameters (`/sessions/:id`). Gives a function that takes back what has not happened yet.
+   *
+   * The voice service misbehaves in the same way: `/rtc/signaling` is a connection to it, and whatever is asked over
+   * one goes by its event. There the deed is done, and it is the answer that is late, missing or doubled:
+   *
+   *     server.disturb('/rtc/signaling', { code: 'customer_account_disabled' });
+   *     server.disturb('user-pushed-ptt-button', { after: 12_000 });
+   *     server.disturb('ptt-join-request', { answers: 0 });
    */
   disturb(path: string, disturbance: Disturbance): () => void {
     return this.disturbances.add(path, disturbance);

@@ -24,7 +24,9 @@ export function admissionRoutes(api: FastifyInstance, server: PracticeServer): v
 
     const token = newToken('cvrtc');
     const expiresAt = new Date(Date.now() + lasts);
-    organisation.admissions = organisation.admissions.filter((one) => one.expiresAt > new Date());
+    // The voice service still knows those that have just run out, and says so.
+    const anHourAgo = new Date(Date.now() - 3_600_000);
+    organisation.admissions = organisation.admissions.filter((one) => one.expiresAt > anHourAgo);
     organisation.admissions.push({
       tokenHash: hashOf(token),
       personId: person.id,
@@ -46,7 +48,7 @@ export function admissionRoutes(api: FastifyInstance, server: PracticeServer): v
 }
 
 /** `presence` is no channel: over it the account hears its news. */
-function denialOf(
+export function denialOf(
   organisation: Organisation,
   person: Person,
   channelId: string,

@@ -36,7 +36,8 @@ export interface MemberMedia {
 export interface Room {
   /** The channel's id. */
   readonly id: string;
-  readonly router: Promise<VoiceRouter>;
+  /** Opened for the first one who comes, and again if the sound should ever be lost. */
+  router: Promise<VoiceRouter> | null;
   /** By socket id, in the order in which they came. */
   readonly members: Map<string, Member>;
   talk: Talk | null;

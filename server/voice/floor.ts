@@ -12,9 +12,9 @@ const emergency = 10_000;
 export const priorityOf = ({ rank, team }: Pick<Person, 'rank' | 'team'>): number =>
   (team?.rank ?? 0) * 100 + rank;
 
-/** What lifts one priority above another, in the app's words. Nothing does between equals. */
-export function whatOutranks(higher: number, lower: number): 'team' | 'person' | undefined {
-  if (higher <= lower) return undefined;
+/** What lifts one priority above another, in the app's words. An SOS is no matter of rank. */
+function whatOutranks(higher: number, lower: number): 'team' | 'person' | undefined {
+  if (higher <= lower || higher === emergency) return undefined;
   return Math.trunc(higher / 100) > Math.trunc(lower / 100) ? 'team' : 'person';
 }
 
@@ -22,20 +22,14 @@ export const floorAnswers: Answers = {
   'user-pushed-ptt-button'({ service, member, room, payload }) {
     if (!service.may(member, 'talk')) return refusal('ptt_not_allowed');
     const { talk } = room;
-    const priority = priorityIn(room, member);
-    if (talk && talk.member.person !== member.person && !whatOutranks(priority, talk.priority)) {
-      return busyBecauseOf(talk, member, room);
-    }
+    const isFree = !talk || talk.member.person === member.person;
+    if (!isFree && priorityIn(room, member) <= talk.priority) return busyBecauseOf(talk, member);
     endWhisper(member, 'talking');
     if (!member.media?.producerId) {
       member.socket.emit('ptt-error', { code: 'no_stream', rejoin_required: true });
     }
-    const { floorId, requestId, generation } = giveFloor(
-      service,
-      room,
-      member,
-      readText(payload.request_id) ?? '',
-    );
+    const requestId = readText(payload.request_id) ?? '';
+    const { floorId, generation } = giveFloor(service, room, member, requestId);
     return { status: 'granted', floor_id: floorId, floor_generation: generation, request_id: requestId };
   },
 
@@ -52,36 +46,38 @@ export const floorAnswers: Answers = {
   },
 };
 
-/** Whoever had the floor is told in a way that fits how they lost it. */
 export function giveFloor(service: VoiceService, room: Room, member: Member, requestId: string): Talk {
-  const { talk: earlier } = room;
-  const isEmergency = room.alerts.has(member.person.id);
+  const earlier = room.talk;
+  const priority = priorityIn(room, member);
+  const endInTime = () => endTalk(room, 'ptt-floor-released', 'floor_time_limit');
   clearTimeout(earlier?.limit);
   room.floorGeneration += 1;
-  const talk: Talk = {
+  const talk = {
     member,
     floorId: randomUUID(),
     requestId,
-    priority: priorityIn(room, member),
+    priority,
     generation: room.floorGeneration,
-    limit: isEmergency
-      ? undefined
-      : setTimeout(() => endTalk(room, 'ptt-floor-released', 'floor_time_limit'), service.longestTalk).unref(),
+    limit: priority === emergency ? undefined : setTimeout(endInTime, service.longestTalk).unref(),
   };
   room.talk = talk;
-  if (earlier && earlier.member !== member) {
-    const { socket, person } = earlier.member;
-    if (isEmergency) socket.emit('ptt-floor-busy', { ...floorState(room, talk), reason_code: 'sos_priority_active' });
-    // They speak on another device of their own now.
-    else if (person === member.person) socket.emit('ptt-floor-released', floorState(room, earlier));
-    else socket.emit('ptt-floor-taken', floorState(room, talk));
-  }
-  for (const other of room.members.values()) {
-    if (other === member) continue;
-    const because = whatOutranks(talk.priority, other.priority);
-    other.socket.emit('user-pushed-ptt-button', { ...floorState(room, talk), because });
+  if (earlier && earlier.member !== member) tellWhoLostIt(room, earlier, talk);
+  for (const { socket, priority: theirs } of room.members.values()) {
+    if (socket === member.socket) continue;
+    const because = whatOutranks(priority, theirs);
+    socket.emit('user-pushed-ptt-button', { ...floorState(room, talk), because });
   }
   return talk;
+}
+
+function tellWhoLostIt(room: Room, earlier: Talk, talk: Talk): void {
+  const { socket, person } = earlier.member;
+  if (talk.priority === emergency) {
+    socket.emit('ptt-floor-busy', { ...floorState(room, talk), reason_code: 'sos_priority_active' });
+  } else if (person === talk.member.person) {
+    // They go on speaking on another device of their own.
+    socket.emit('ptt-floor-released', floorState(room, earlier));
+  } else socket.emit('ptt-floor-taken', floorState(room, talk));
 }
 
 /** The speaker knows that they let go; any other end they hear by an event of its own. */
@@ -103,13 +99,8 @@ export const floorState = (room: Room, { member, priority, generation }: Talk) =
 const priorityIn = (room: Room, { person, priority }: Member): number =>
   room.alerts.has(person.id) ? emergency : priority;
 
-function busyBecauseOf(talk: Talk, { priority }: Member, room: Room) {
-  return {
-    status: 'busy',
-    socket_id: talk.member.socket.id,
-    speaker_name: talk.member.name,
-    holder_priority: talk.priority,
-    because: whatOutranks(talk.priority, priority),
-    ...(room.alerts.has(talk.member.person.id) && { reason_code: 'sos_priority_active' }),
-  };
+function busyBecauseOf({ member, priority }: Talk, asking: Member) {
+  const busy = { status: 'busy', socket_id: member.socket.id, speaker_name: member.name };
+  if (priority === emergency) return { ...busy, reason_code: 'sos_priority_active' };
+  return { ...busy, holder_priority: priority, because: whatOutranks(priority, asking.priority) };
 }

@@ -9,7 +9,7 @@ export interface Place {
 
 export const placeAnswers: Answers = {
   'send-my-location'({ service, member, room, payload }) {
-    if (!service.may(member, 'showTheirPlace')) return refusal('location_not_allowed');
+    if (!service.may(member, 'showPlace')) return refusal('location_not_allowed');
     const place = readPlace(payload.location);
     if (!place) return refusal('request_malformed');
     const source = readText(readObject(payload.location)?.source) ?? '';

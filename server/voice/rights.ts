@@ -1,40 +1,88 @@
 import type { Capability } from '../../src/account/AppPermissions.ts';
 import { findDevice } from '../account/devices.ts';
 import { approvalOf, rightsOf } from '../account/signInAnswer.ts';
+import { denialOf } from '../admission.ts';
 import { channelsOf } from '../channels.ts';
 import { banOn, restrictionOn } from '../people.ts';
-import type { Admission, ChannelPermissions, Feature, Organisation, Person, Restriction } from '../records.ts';
+import type {
+  Admission,
+  ChannelPermissions,
+  Feature,
+  Organisation,
+  Person,
+  Restriction,
+} from '../records.ts';
 
-/** What a deed on a channel needs: of the customer, of the person and of the channel. */
+/** What a deed on a channel takes: of the customer, of the person and of the channel. */
 interface Needs {
   feature: Feature;
   capabilities: Capability[];
   onChannel?: keyof ChannelPermissions;
-  notRestricted?: Restriction['restricts'][number];
+  /** Of what a warning may keep somebody. */
+  unrestricted?: Restriction['restricts'][number];
 }
 
 const needs = {
-  talk: { feature: 'webrtc_ptt', capabilities: ['ptt'], onChannel: 'can_speak', notRestricted: 'talk' },
+  listen: { feature: 'webrtc_ptt', capabilities: [], onChannel: 'can_listen' },
+  talk: {
+    feature: 'webrtc_ptt',
+    capabilities: ['ptt_tab', 'ptt'],
+    onChannel: 'can_speak',
+    unrestricted: 'talk',
+  },
   whisper: {
     feature: 'whisper',
-    capabilities: ['whisper'],
+    capabilities: ['ptt_tab', 'whisper'],
     onChannel: 'can_whisper',
-    notRestricted: 'talk',
+    unrestricted: 'talk',
   },
   sos: { feature: 'sos', capabilities: [], onChannel: 'can_send_sos' },
   write: {
     feature: 'channel_chat',
     capabilities: ['chat_channel', 'chat_send_text'],
-    notRestricted: 'channel_chat',
+    unrestricted: 'channel_chat',
   },
   writePrivately: {
     feature: 'private_chat',
     capabilities: ['chat_private', 'chat_send_text'],
-    notRestricted: 'private_chat',
+    unrestricted: 'private_chat',
   },
-  showTheirPlace: {
+  showPlace: {
     feature: 'location_sharing',
-    capabilities: ['location_share'],
+    capabilities: ['map_tab', 'location_share'],
     onChannel: 'can_view_map',
   },
-} as const satisfies Record<string, Needs>;
+} satisfies Record<string, Needs>;
+
+export type Deed = keyof typeof needs;
+
+/** Asked anew each time: rights change while people are on a channel. */
+export function mayDo(organisation: Organisation, person: Person, channelId: string, deed: Deed): boolean {
+  const { feature, capabilities, onChannel, unrestricted }: Needs = needs[deed];
+  const channel = channelsOf(organisation, person).find(({ id }) => id === channelId);
+  const granted = rightsOf(organisation, person).app_permissions;
+  return (
+    channel !== undefined &&
+    organisation.config.feature_flags[feature] &&
+    capabilities.every((key) => granted[key]) &&
+    (!onChannel || channel.permissions[onChannel]) &&
+    !(unrestricted && restrictionOn(person)?.restricts.includes(unrestricted))
+  );
+}
+
+/** Why an admission opens nothing any more, or undefined while it does. It ends with the session that asked for it. */
+export function whyRevoked(organisation: Organisation, admission: Admission): string | undefined {
+  const { personId, fingerprintHash, channelId } = admission;
+  const person = organisation.people.find(({ id }) => id === personId);
+  const session = organisation.sessions.find(
+    (one) => one.personId === personId && one.fingerprintHash === fingerprintHash && !one.endedBecause,
+  );
+  if (!person) return 'invalid_rtc_admission';
+  if (banOn(person)) return 'customer_account_banned';
+  if (person.approval !== 'approved') return approvalOf(person).reason_code;
+  if (findDevice(organisation, admission)?.approval !== 'approved') return 'customer_device_rejected';
+  if (!session) return 'invalid_rtc_admission';
+  if (person.visit && person.visit.endsAt.getTime() <= Date.now()) return 'guest_visit_ended';
+  const operation = channelId === 'presence' ? 'presence' : 'push_to_talk';
+  return denialOf(organisation, person, channelId, operation) ?? undefined;
+}

@@ -12,11 +12,13 @@ export const sosAnswers: Answers = {
     const requestId = readText(payload.request_id) ?? '';
     // An SOS that is sent again after a lost connection comes without its place.
     const place = readPlace(payload.location) ?? room.alerts.get(person.id)?.place;
-    raise(room, person.id, { socketId: socket.id, name, requestId, place });
+    const alert = { socketId: socket.id, name, requestId, place };
+    keepAlert(room, person.id, alert);
     endWhisper(member, 'sos');
     const talk = giveFloor(service, room, member, requestId);
     // They have the floor without a press of the button.
     socket.emit('ptt-floor-granted', { ...floorState(room, talk), request_id: requestId });
+    tell(room, 'ptt-start-sos', alertState(room, alert));
     return { status: 'granted', request_id: requestId };
   },
 
@@ -32,15 +34,21 @@ export const sosAnswers: Answers = {
 /** Whoever comes hears of the alerts that are running. Their own follows them to their new connection. */
 export function tellAlerts(room: Room, { socket, person, name }: Member): void {
   const own = room.alerts.get(person.id);
-  if (own && !room.members.has(own.socketId)) raise(room, person.id, { ...own, name, socketId: socket.id });
-  for (const alert of room.alerts.values()) socket.emit('ptt-start-sos', alertState(room, alert));
+  if (own && !room.members.has(own.socketId)) {
+    const alert = { ...own, name, socketId: socket.id };
+    keepAlert(room, person.id, alert);
+    tell(room, 'ptt-start-sos', alertState(room, alert));
+  }
+  for (const alert of room.alerts.values()) {
+    if (alert.socketId !== socket.id) socket.emit('ptt-start-sos', alertState(room, alert));
+  }
 }
 
-function raise(room: Room, personId: number, alert: Alert): void {
+/** Each person has one at most. */
+function keepAlert(room: Room, personId: number, alert: Alert): void {
   const earlier = room.alerts.get(personId);
-  if (earlier && earlier.socketId !== alert.socketId) tell(room, 'ptt-end-sos', alertState(room, earlier));
   room.alerts.set(personId, alert);
-  tell(room, 'ptt-start-sos', alertState(room, alert));
+  if (earlier && earlier.socketId !== alert.socketId) tell(room, 'ptt-end-sos', alertState(room, earlier));
 }
 
 const alertState = ({ id }: Room, { socketId, name, requestId, place }: Alert) => ({

@@ -1,7 +1,6 @@
 import { readText } from '../../src/host/readers.ts';
 import { type Member, nameOf, type Room } from './Room.ts';
 import { type Answers, done, refusal } from './requests.ts';
-import type { VoiceService } from './VoiceService.ts';
 
 export const whisperAnswers: Answers = {
   async 'ptt-whispering'({ service, member, room, payload }) {

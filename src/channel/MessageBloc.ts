@@ -1,5 +1,7 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import type { PrivatePttMessage } from './records/PrivatePttMessage.ts';
 import type { PttMessage } from './records/PttMessage.ts';
 import type { SocketRepository } from './SocketRepository.ts';
@@ -10,6 +12,7 @@ export type MessageState =
   | { kind: 'SocketPrivateMessagesUpdated'; messages: readonly PrivatePttMessage[] }
   | { kind: 'SocketMessageSent' }
   | { kind: 'SocketPrivateMessageSent' }
+  | { kind: 'MessageNotSent' }
   | { kind: 'MessageEmptyState' };
 
 /** Every field is known when this person writes. */
@@ -38,18 +41,17 @@ export class MessageBloc {
     return this.toMember.messages;
   }
 
-  sendMessage(message: Written<PttMessage>): void {
-    AudioPlayerHelper.playSent();
+  async sendMessage(message: Written<PttMessage>): Promise<void> {
+    const { room, name, socketId, message: text } = message;
     this.toChannel.write(message);
-    this.session.message(message.room, message.name, message.socketId, message.message);
-    this.state.next({ kind: 'SocketMessageSent' });
+    const isSent = await this.session.message(room, name, socketId, text);
+    this.tell(isSent || !this.toChannel.takeBack(message), { kind: 'SocketMessageSent' });
   }
 
-  sendPrivateMessage(message: Written<PrivatePttMessage>): void {
-    AudioPlayerHelper.playSent();
+  async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<void> {
     this.toMember.write(message);
-    this.session.privateMessage(message.message, message.receiver);
-    this.state.next({ kind: 'SocketPrivateMessageSent' });
+    const isSent = await this.session.privateMessage(message.message, message.receiver);
+    this.tell(isSent || !this.toMember.takeBack(message), { kind: 'SocketPrivateMessageSent' });
   }
 
   /** Whoever has shown the newest message says so, and it is not shown again. */
@@ -60,6 +62,12 @@ export class MessageBloc {
   close(): void {
     this.following.unsubscribe();
     this.state.complete();
+  }
+
+  private tell(isSent: boolean, sent: MessageState): void {
+    if (isSent) AudioPlayerHelper.playSent();
+    else AppNotifications.instance.error(t('ptt.messageNotSent'));
+    this.state.next(isSent ? sent : { kind: 'MessageNotSent' });
   }
 
   private hear(message: PttMessage): void {
@@ -83,6 +91,15 @@ class Conversation<Message extends PttMessage> {
   write(message: Message): void {
     this.messages = [...this.messages, message];
     this.comingBack.push(message);
+  }
+
+  /** Takes an own message out again that was not sent. False when its copy has come back: then it was. */
+  takeBack(message: Message): boolean {
+    const own = this.comingBack.indexOf(message);
+    if (own < 0) return false;
+    this.comingBack.splice(own, 1);
+    this.messages = this.messages.filter((one) => one !== message);
+    return true;
   }
 
   /** False for the copy of an own message. */

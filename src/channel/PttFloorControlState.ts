@@ -127,7 +127,12 @@ export const PttFloorControlState = {
     status === 'denied' && reasonCode === mayNotTalk,
 };
 
-function read(payload: unknown, asked: AskedFor, usual: PttFloorStatus, isMine: boolean): PttFloorControlState {
+function read(
+  payload: unknown,
+  asked: AskedFor,
+  usual: PttFloorStatus,
+  isMine: boolean,
+): PttFloorControlState {
   if (readBool(payload) === false) {
     return { ...idle, ...asked, status: 'denied', reasonCode: 'floor_denied', local: isMine };
   }

@@ -1,55 +1,72 @@
-import { BehaviorSubject, NEVER, type Observable } from 'rxjs';
-import type { HandStatusEvent, MicStatusEvent, WhisperStatusEvent } from './records/channelEvents.ts';
+import { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
-import type { PrivatePttMessage } from './records/PrivatePttMessage.ts';
-import type { PttMessage } from './records/PttMessage.ts';
-import type { ReceiveUsersLocations } from './records/ReceiveUsersLocations.ts';
-import type { UserGeoLocation } from './records/UserGeoLocation.ts';
-import type { WhisperModel } from './records/WhisperModel.ts';
+import { SessionEvents } from './session/SessionEvents.ts';
+import type { Position } from './session/SessionHooks.ts';
+
+/** Everything that the channel tells. */
+type ChannelEvents = Pick<SessionEvents, keyof SessionEvents>;
 
 /** What the state holders hear from the channel that the person is on, and what they ask of it. */
-export interface SocketRepository {
-  readonly messages: Observable<PttMessage>;
-  readonly privateMessages: Observable<PrivatePttMessage>;
-  /** Everybody on the channel, whenever somebody comes, goes or is reached in another way. */
-  readonly participantsUpdates: Observable<readonly Participant[]>;
-  readonly micStatusEvents: Observable<MicStatusEvent>;
-  readonly handStatusEvents: Observable<HandStatusEvent>;
-  readonly whisperStatusEvents: Observable<WhisperStatusEvent>;
-  /** Somebody whispers to this person, until `whisperEnded`. */
-  readonly whisperStarted: Observable<WhisperModel>;
-  readonly whisperEnded: Observable<unknown>;
-  /** The socket id of the member to whom this person whispers. */
-  readonly whisperingTo: BehaviorSubject<string | null>;
-  readonly locations: Observable<readonly ReceiveUsersLocations[]>;
+export interface SocketRepository extends ChannelEvents {
+  /** Null without a connection. */
+  readonly socketId: string | null;
+  readonly participants: readonly Participant[];
+  readonly currentFloorState: PttFloorControlState;
 
-  message(room: string, name: string, socketId: string, text: string): void;
-  privateMessage(text: string, receiver: string): void;
+  /** Gets the admission that opens the voice service for a channel. `connect` needs one. */
+  requestRtcAdmission(channelId: string): Promise<void>;
+  connect(): Promise<void>;
+  joinRoom(room: string, name: string): Promise<void>;
+  leaveChannel(): void;
+  closeSocketForSwitch(): void;
+  restoreJoinedSessionSnapshot(name: string, room: string): void;
+  ensureChannelSession(): Promise<void>;
+
+  push(room: string, name: string): Promise<void>;
+  release(room: string, name: string): Promise<void>;
   startRecord(): void;
   stopRecord(): void;
+  setVoicesVolume(volume: number): Promise<void>;
+
+  /** False when it was not sent. */
+  message(room: string, name: string, socketId: string, text: string): Promise<boolean>;
+  /** False when it was not sent. */
+  privateMessage(text: string, receiver: string): Promise<boolean>;
+  handleStatus(room: string, name: string, socketId: string, status: boolean): void;
+  whisper(status: boolean): void;
   pttWhispering(socketId: string): void;
   endPttWhispering(): void;
-  sendLocation(position: Pick<UserGeoLocation, 'latitude' | 'longitude'>): void;
+  sosStart(): Promise<void>;
+  sosEnd(): Promise<void>;
+  sendLocation(position: Position): void;
 }
 
-/** Stands in until the app can connect to a channel: nobody is there, and nothing is sent. */
+/** Stands in where there is no voice service: nobody is there, and nothing is sent. */
 export const noSocketRepository: SocketRepository = {
-  messages: NEVER,
-  privateMessages: NEVER,
-  participantsUpdates: NEVER,
-  micStatusEvents: NEVER,
-  handStatusEvents: NEVER,
-  whisperStatusEvents: NEVER,
-  whisperStarted: NEVER,
-  whisperEnded: NEVER,
-  whisperingTo: new BehaviorSubject<string | null>(null),
-  locations: NEVER,
-  message() {},
-  privateMessage() {},
+  ...new SessionEvents(),
+  socketId: null,
+  participants: [],
+  currentFloorState: PttFloorControlState.idle,
+  async requestRtcAdmission() {},
+  async connect() {},
+  async joinRoom() {},
+  leaveChannel() {},
+  closeSocketForSwitch() {},
+  restoreJoinedSessionSnapshot() {},
+  async ensureChannelSession() {},
+  async push() {},
+  async release() {},
   startRecord() {},
   stopRecord() {},
+  async setVoicesVolume() {},
+  message: async () => false,
+  privateMessage: async () => false,
+  handleStatus() {},
+  whisper() {},
   pttWhispering() {},
   endPttWhispering() {},
+  async sosStart() {},
+  async sosEnd() {},
   sendLocation() {},
 };
 

@@ -42,13 +42,12 @@ export function MergedLoginPage() {
 
 function SignIn({ request }: { request: SignInRequest }) {
   const navigate = useNavigate();
-  const [flow] = useState(() => makeFlow((path) => void navigate(path, { replace: true })));
+  const [flow] = useState(() => makeFlow(request, (path) => void navigate(path, { replace: true })));
   const { view, notice, goBackTo, busy } = useValue(flow.state);
-  const opening = useRef(request);
   const page = useRef<HTMLElement>(null);
   useFocusThatFollows(flow, page);
   // Before anything is painted: nobody sees an empty form first.
-  useLayoutEffect(() => flow.start(opening.current), [flow]);
+  useLayoutEffect(() => flow.start(), [flow]);
   useEffect(() => {
     const removeStop = BackStops.add(() => flow.back());
     return () => {
@@ -81,7 +80,7 @@ function SignIn({ request }: { request: SignInRequest }) {
   );
 }
 
-function makeFlow(goTo: (path: string) => void): SignInFlow {
+function makeFlow(request: SignInRequest, goTo: (path: string) => void): SignInFlow {
   const store = prefs();
   const plainClient = axios.create(CustomerHttpPolicy.baseOptions());
   const profiles = getIt.get('ServerProfileLocalDataSource');
@@ -104,5 +103,5 @@ function makeFlow(goTo: (path: string) => void): SignInFlow {
     switchAccount: getIt.get('SwitchAccountUseCase'),
     goTo,
   };
-  return new SignInFlow(services);
+  return new SignInFlow(services, request);
 }

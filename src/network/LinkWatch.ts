@@ -12,7 +12,8 @@ export type LinkRoad = (typeof roads)[number] | 'unknown';
 export const LinkQuality = {
   fromWire: (word: string): LinkQuality | null => qualities.find((known) => known === word.trim()) ?? null,
 
-  isWorse: (one: LinkQuality, other: LinkQuality): boolean => qualities.indexOf(one) > qualities.indexOf(other),
+  isWorse: (one: LinkQuality, other: LinkQuality): boolean =>
+    qualities.indexOf(one) > qualities.indexOf(other),
 };
 
 export const LinkRoad = {

@@ -12,7 +12,9 @@ export function statisticsOf(report: unknown): Statistic[] {
 
 /** Lists, maps, and the report of a browser, which is like a map without being one. */
 function isCollection(value: unknown): value is { values(): Iterable<unknown> } {
-  return typeof value === 'object' && value !== null && 'values' in value && typeof value.values === 'function';
+  return (
+    typeof value === 'object' && value !== null && 'values' in value && typeof value.values === 'function'
+  );
 }
 
 /** A number, or a text that is one. */

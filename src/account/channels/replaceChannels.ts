@@ -38,6 +38,7 @@ export function replaceChannels(
         FROM json_each($channels) GROUP BY value->>'channel_id'`,
       bind: { $channels: JSON.stringify(answer.channels) },
     },
+    { sql: 'CREATE UNIQUE INDEX temp.answer_by_id ON answer(id)' },
     {
       sql: `UPDATE channels SET remote_channel_id = answer.id FROM answer
         WHERE ${own} AND channels.name = answer.name AND answer.id NOT IN (${idsOfOwnRows})

@@ -56,6 +56,8 @@ function Viewer({ subtitle, displayName, addresses, startAt, close }: ViewerProp
       <div
         ref={pager}
         className={styles.pager}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keyboard
+        tabIndex={0}
         onScroll={({ currentTarget: { scrollLeft, clientWidth } }) =>
           setAt(Math.round(scrollLeft / clientWidth))
         }

@@ -87,7 +87,9 @@ export function admissionOpensChannel(admitted: string | null, wanted: string): 
 }
 
 export function refuse(code: string): never {
-  throw AccountRepositoryException.fromCustomerError(CustomerErrorClassification.fromRtcAdmissionDenial(code));
+  throw AccountRepositoryException.fromCustomerError(
+    CustomerErrorClassification.fromRtcAdmissionDenial(code),
+  );
 }
 
 /** The given address, or that of the active server when none is given; null when it may not be trusted. */

@@ -51,7 +51,11 @@ export class Requests extends SessionPart {
     }
   }
 
-  private emitWithTimeout(event: string, payload: Payload, take?: (answer: unknown) => void): Promise<unknown> {
+  private emitWithTimeout(
+    event: string,
+    payload: Payload,
+    take?: (answer: unknown) => void,
+  ): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const late = setTimeout(() => resolve(noAnswer), waitsFor);
       this.state.socket?.emit(event, payload, (answer: unknown = null) => {

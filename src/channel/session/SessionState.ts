@@ -18,6 +18,8 @@ export class SessionState {
   socket: SignalingSocket | null = null;
   /** The session broke off and is to be made again. */
   reconnecting = false;
+  /** Another network has taken over, and the connection over the former one has been dropped. */
+  networkRecoveryInFlight = false;
   /** Set for a call, which has an admission of its own and leaves the talk channel's stored values alone. */
   callAdmission: RtcAdmission | null = null;
 
@@ -28,7 +30,8 @@ export class SessionState {
   currentName: string | null = null;
   /** The room that requests about sound name. It is known before the session stands. */
   mediaRoom = '';
-  joinRequestInFlight = false;
+  /** The request to join that waits for its acknowledgement. */
+  joinRequest: { readonly room: string } | null = null;
   /** Decides whether this person may cut in on somebody. */
   myPriority: number | null = null;
 
@@ -106,11 +109,11 @@ export class SessionState {
     return this.displayName !== '' && this.rejoinRoom !== null;
   }
 
-  /** The session stands no longer; the next join asks for the room anew. */
+  /** The session stands no longer; the next join asks for its room anew. */
   forgetCurrentRoom(): void {
     this.currentRoom = null;
     this.currentName = null;
-    this.joinRequestInFlight = false;
+    this.joinRequest = null;
   }
 
   private stored(key: string): string {

@@ -17,7 +17,10 @@ export function signalingEvents({
   watches,
   whispers,
 }: VoiceSession): Record<string, Handle> {
-  const live = liveEventNames.map((name): [string, Handle] => [name, (event) => liveState.handle(name, event)]);
+  const live = liveEventNames.map((name): [string, Handle] => [
+    name,
+    (event) => liveState.handle(name, event),
+  ]);
   return {
     ...Object.fromEntries(live),
     'ptt-message': (message) => messages.messageArrived(message),

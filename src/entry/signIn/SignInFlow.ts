@@ -82,30 +82,33 @@ export class SignInFlow {
   readonly approval = new ApprovalWatch(() => this.askWhetherApproved());
 
   private readonly services: SignInServices;
+  private readonly request: SignInRequest;
   /** Counts what was begun. What comes back to an older count isn't wanted any more. */
   private run = 0;
   private underWay: Promise<unknown> = Promise.resolve();
 
-  constructor(services: SignInServices) {
+  constructor(services: SignInServices, request: SignInRequest) {
     this.services = services;
+    this.request = request;
   }
 
   /** For a page that is really shown: what it has to tell is told once. */
-  start(request: SignInRequest): void {
+  start(): void {
     const { store, choice, profiles } = this.services;
-    const { notice, hasNewPassword } = openingNotice(request.notice);
+    const { importCode } = this.request;
+    const { notice, hasNewPassword } = openingNotice(this.request.notice);
     choice.remember();
     const server = choice.server.value;
     this.patch({
-      view: server && !request.importCode ? 'signIn' : 'address',
+      view: server && !importCode ? 'signIn' : 'address',
       notice,
       goBackTo: SignedInAccount.find(store, profiles.getServers()),
     });
     this.type({
-      address: request.importCode ?? server?.address ?? '',
+      address: importCode ?? server?.address ?? '',
       email: hasNewPassword ? this.lastIdentifier() : '',
     });
-    void this.readSavedLogins(request.addsAccount);
+    void this.readSavedLogins();
   }
 
   get server(): ServerChoice['server'] {
@@ -140,8 +143,10 @@ export class SignInFlow {
 
   confirmAddress(): Promise<void> {
     const problem = ServerAddress.problemWith(this.fields.address, { text: t, format: t });
+    const before = this.server.value?.address;
     return this.attempt(problem ? { address: problem } : {}, async () => {
       this.patch({ view: 'signIn' });
+      if (before !== this.fields.address) this.forgetWhoItWas();
       this.fillInSavedLogin();
       return null;
     });
@@ -238,7 +243,7 @@ export class SignInFlow {
   /** Instead of the one that waits for approval. */
   giveUpWaiting(): void {
     this.close();
-    this.type({ email: '', password: '' });
+    this.forgetWhoItWas();
     this.open('signIn');
   }
 
@@ -348,13 +353,14 @@ export class SignInFlow {
     }
     this.approval.stop();
     this.patch({ view: 'signIn', notice: this.refuse(failure) });
+    this.moveOn();
     return true;
   }
 
-  private async readSavedLogins(addsAccount: boolean): Promise<void> {
+  private async readSavedLogins(): Promise<void> {
     const { goBackTo } = this.state.value;
     const isIn = ({ address, username }: SavedLogin) =>
-      addsAccount && address === goBackTo?.connectionCode && username === goBackTo.loginEmail;
+      this.request.addsAccount && address === goBackTo?.connectionCode && username === goBackTo.loginEmail;
     const saved = await this.services.savedLogins.logins().catch(() => []);
     this.patch({ savedLogins: saved.filter((login) => !isIn(login)) });
     this.fillInSavedLogin();
@@ -368,6 +374,12 @@ export class SignInFlow {
     if (fields.email && fields.email !== saved.username) return;
     this.patch({ remember: true });
     if (!fields.email && !fields.password) this.type({ email: saved.username, password: saved.password });
+  }
+
+  /** A password is for one account only, on one server. */
+  private forgetWhoItWas(): void {
+    this.type({ email: '', password: '' });
+    this.patch({ remember: false });
   }
 
   private lastIdentifier(): string {

@@ -10,7 +10,8 @@ export function useFocusThatFollows(flow: SignInFlow, page: RefObject<HTMLElemen
   const { steps } = useValue(flow.state);
   useEffect(() => {
     if (steps === 0) return;
-    const { goOnAt } = flow.state.value.notice ?? {};
+    const { view, notice } = flow.state.value;
+    const goOnAt = notice?.goOnAt;
     const find = (selector: string) => page.current?.querySelector<HTMLElement>(selector);
     const refusal = find('[role="alert"]');
     const target =
@@ -18,7 +19,8 @@ export function useFocusThatFollows(flow: SignInFlow, page: RefObject<HTMLElemen
       (goOnAt && find(`[name="${goOnAt}"]`)) ??
       refusal ??
       find('input:placeholder-shown, input[value=""]') ??
-      find('h2');
+      find('h2[tabindex]') ??
+      find(view === 'address' ? 'input' : '[type="submit"]');
     target?.focus();
     if (target instanceof HTMLInputElement) target.select();
     refusal?.scrollIntoView({ block: 'nearest' });

@@ -17,6 +17,7 @@ async function load(userAgent: string) {
     ...(await import('./firstFrameOverKeyguardChannel.ts')),
     ...(await import('./deviceInfoChannel.ts')),
     ...(await import('./screenOrientationChannel.ts')),
+    ...(await import('./permissionsChannel.ts')),
     ...(await import('../ThisAppsPlatformDescriptor.ts')),
     ...(await import('../ReadableDeviceName.ts')),
   };
@@ -37,6 +38,8 @@ it('pretends nothing in a browser', async () => {
   expect(await app.keyguardChannel.isLocked()).toBe(false);
   expect(await firstValueFrom(app.keyguardChannel.locked.pipe(toArray()))).toEqual([false]);
   expect(await app.firstFrameOverKeyguardChannel.takePressed()).toBeNull();
+  expect(await app.permissionsChannel.status('microphone')).toBeUndefined();
+  expect(await app.permissionsChannel.openSettings()).toBe(false);
   expect(await app.ReadableDeviceName.get()).toBe('Browser');
   expect(app.ThisAppsPlatformDescriptor.legacyPlatform).toBe('web');
 });
@@ -65,6 +68,8 @@ describe('in the Android host', () => {
       consumeInitialAction: 'PttBegin',
       takePressed: { kind: 'call', id: 12 },
       read: { manufacturer: 'acme', model: 'Rover 7', release: '14' },
+      status: 'permanentlyDenied',
+      request: 'perhaps',
     };
 
     expect(await app.deviceProxyChannel.current()).toEqual({
@@ -85,6 +90,8 @@ describe('in the Android host', () => {
       id: '',
       action: '',
     });
+    expect(await app.permissionsChannel.status('microphone')).toBe('permanentlyDenied');
+    expect(await app.permissionsChannel.request('microphone')).toBeUndefined();
     expect(await app.ReadableDeviceName.get()).toBe('Acme Rover 7 · Android 14');
     expect(app.ThisAppsPlatformDescriptor.legacyPlatform).toBe('android');
 

@@ -5,4 +5,6 @@ export const AudioPlayerHelper = {
   playPrivateMessage(): void {},
   /** Somebody came onto the channel or left it. */
   playChannelPresence(): void {},
+  /** While somebody may speak, the sounds go the way of the voices. */
+  setInVoiceSession(_isInOne: boolean): void {},
 };

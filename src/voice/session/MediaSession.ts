@@ -32,4 +32,3 @@ export class MediaSession extends SessionPart {
     this.closeChannelMediaState(true);
   }
 }
-

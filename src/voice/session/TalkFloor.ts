@@ -1,5 +1,5 @@
-import { SessionPart } from '../../channel/session/SessionPart.ts';
 import type { PttFloorControlState } from '../../channel/PttFloorControlState.ts';
+import { SessionPart } from '../../channel/session/SessionPart.ts';
 
 /** Asks for the floor when the talk button goes down, and gives it back when it comes up. */
 export class TalkFloor extends SessionPart {

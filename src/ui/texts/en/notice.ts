@@ -39,6 +39,7 @@ export const notice = {
   'file.getting': 'Downloading {file}',
   'file.starting': 'Getting ready…',
   'file.progress': '{sent} of {total} · {percent}%',
+  offline: "You're offline. Corvane connects again as soon as it can.",
   placeGone: 'That conversation is not open to you now.',
   'action.answer': 'Answer',
   'action.decline': 'Decline',

@@ -89,6 +89,7 @@ export const ptt = {
   'floorStatus.reconnecting': 'Reconnecting',
   'floorStatus.disconnected': 'Disconnected',
   'floorStatus.muted': 'Muted',
+  messageNotSent: 'Your message was not sent. Please try again.',
   chatRequired: 'Connect to a channel to use chat.',
   raise: 'Raise',
   sos: 'SOS',

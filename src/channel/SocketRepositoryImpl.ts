@@ -1,0 +1,53 @@
+import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { SocketRepository } from './SocketRepository.ts';
+import { SocketService } from './SocketService.ts';
+import { refuse, trustedSignalingUrl } from './session/Admission.ts';
+import type { SessionSurroundings } from './session/VoiceSession.ts';
+
+type Remote = Pick<CustomerAuthRemoteDataSource, 'requestRtcAdmission' | 'reportConnectAction'>;
+
+/** The talk channel's session. A call is given its admission; this one asks the organisation's server for it. */
+export class SocketRepositoryImpl extends SocketService implements SocketRepository {
+  private readonly store: SharedPrefsStorageService;
+  private readonly remote: Remote;
+
+  constructor(store: SharedPrefsStorageService, remote: Remote, surroundings: SessionSurroundings = {}) {
+    super(store, surroundings);
+    this.store = store;
+    this.remote = remote;
+    this.rtcAdmissionRequester = (channelId) => this.requestRtcAdmission(channelId);
+  }
+
+  /** Keeps the admission where `connect` looks for it. When this fails, none is left there. */
+  async requestRtcAdmission(channelId: string): Promise<void> {
+    const channel = channelId.trim();
+    if (!channel) refuse('channel_denied');
+    for (const key of [
+      'rtc_admission_token',
+      'rtc_admission_expires_at',
+      'rtc_admission_signaling_url',
+      'rtc_admission_channel_id',
+    ]) {
+      await this.store.removeSecureKey(key);
+    }
+    const { decision, admissionToken, signalingUrl, expiresAt, denialCode } =
+      await this.remote.requestRtcAdmission(channel);
+    if (decision !== 'granted' || !admissionToken) {
+      const reasonCode = denialCode ?? 'missing_rtc_admission';
+      await this.remote.reportConnectAction('voice', 'denied', { reasonCode });
+      return refuse(reasonCode);
+    }
+    const url = trustedSignalingUrl(this.store, signalingUrl) ?? refuse('invalid_rtc_admission');
+    await this.store.setSecureStringValue('rtc_admission_token', admissionToken);
+    await this.store.setSecureStringValue('rtc_admission_channel_id', channel);
+    await this.store.setSecureStringValue('rtc_admission_signaling_url', url);
+    if (expiresAt) await this.store.setSecureStringValue('rtc_admission_expires_at', expiresAt.toISOString());
+  }
+}
+
+declare module '../services.ts' {
+  interface ServiceTypes {
+    SocketService: SocketRepositoryImpl;
+  }
+}

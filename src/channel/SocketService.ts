@@ -1,0 +1,187 @@
+import type { LinkReading } from '../network/LinkWatch.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { CallQualityMetricsSnapshot } from '../voice/session/VoiceMetrics.ts';
+import type { PttFloorControlState } from './PttFloorControlState.ts';
+import type { Participant } from './records/Participant.ts';
+import type { RtcAdmissionRequester } from './session/Admission.ts';
+import { SessionEvents } from './session/SessionEvents.ts';
+import type { Position } from './session/SessionHooks.ts';
+import { type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
+
+/**
+ * The app's side of the voice service: one for the talk channel, and another one for each call. It tells what happens
+ * as a `SessionEvents`. The work is done by small parts that share one `SessionState` and reach each other through the
+ * `VoiceSession`:
+ *
+ * - the connection: `Admission` (what opens it), `Connection`, `Requests` (each with its answer), `Notices`;
+ * - the channel: `Joining`, `JoinAnswer` (builds the session), `VoiceLifecycle` (how far it has come), `Recovery` and
+ *   `NetworkTransitions` (bring it back), `ChannelSync` (keeps it true);
+ * - the people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `LocationSharing`;
+ * - the sound, in `voice/session`: `MediaSession`, `Microphone`, `TalkFloor`, `FloorEvents`, `RemoteSpeakers`,
+ *   `ChannelOutput`, `VoiceWatches`, `VoiceHolds`, `VoiceMetrics`, `VoiceTracing`.
+ *
+ * `signalingEvents` is the table of everything that the service tells, and of who takes it.
+ */
+export class SocketService extends SessionEvents {
+  private readonly session: VoiceSession;
+
+  constructor(store: SharedPrefsStorageService, surroundings: SessionSurroundings = {}) {
+    super();
+    this.session = new VoiceSession(store, this, surroundings);
+    this.session.network.watchNetworkTransitions();
+    this.session.output.start();
+    this.session.holds.start();
+  }
+
+  /** For good. */
+  dispose(): void {
+    this.session.output.dispose();
+    this.session.holds.dispose();
+    this.session.network.stop();
+    this.disconnect();
+    this.closeEvents();
+  }
+
+  get socketId(): string | null {
+    return this.session.state.socket?.id ?? null;
+  }
+
+  get participants(): readonly Participant[] {
+    return this.session.state.participants;
+  }
+
+  get currentFloorState(): PttFloorControlState {
+    return this.session.state.currentFloorState;
+  }
+
+  /** This person takes whispers. */
+  get whisperStatus(): boolean {
+    return this.session.state.whisperStatus;
+  }
+
+  get isMute(): boolean {
+    return this.session.state.isMute;
+  }
+
+  /** Asked for an admission before a lost connection is made again. */
+  set rtcAdmissionRequester(request: RtcAdmissionRequester | null) {
+    this.session.admission.rtcAdmissionRequester = request;
+  }
+
+  /** Told when the channel is refused for good. */
+  set onRejoinRefused(refused: ((code: string) => unknown) | null) {
+    this.session.recovery.onRejoinRefused = refused;
+  }
+
+  /** From now on this is a call: it leaves alone what is stored about the talk channel. */
+  useCallAdmission(token: string, signalingUrl: string): void {
+    this.session.admission.useCallAdmission(token, signalingUrl);
+  }
+
+  clearCallAdmission(): void {
+    this.session.admission.clearCallAdmission();
+  }
+
+  connect(): Promise<void> {
+    return this.session.connection.connect();
+  }
+
+  /** Ends with the acknowledgement; `joinedRoom` tells when the person is on the channel. */
+  joinRoom(room: string, name: string): Promise<void> {
+    return this.session.joining.joinRoom(room, name);
+  }
+
+  leaveChannel(): void {
+    this.session.joining.leaveChannel();
+  }
+
+  closeSocketForSwitch(): void {
+    this.session.joining.closeSocketForSwitch();
+  }
+
+  disconnect(): void {
+    this.session.joining.disconnect();
+  }
+
+  restoreJoinedSessionSnapshot(name: string, room: string): void {
+    this.session.joining.restoreJoinedSessionSnapshot(name, room);
+  }
+
+  ensureChannelSession(): Promise<void> {
+    return this.session.recovery.ensureChannelSession();
+  }
+
+  push(room: string, name: string): Promise<void> {
+    return this.session.floor.push(room, name);
+  }
+
+  release(room: string, name: string): Promise<void> {
+    return this.session.floor.release(room, name);
+  }
+
+  startRecord(): void {
+    this.session.microphone.startRecord();
+  }
+
+  stopRecord(): void {
+    this.session.microphone.stopRecord();
+  }
+
+  /** False when it was not sent. */
+  message(room: string, name: string, socketId: string, text: string): Promise<boolean> {
+    return this.session.messages.message(room, name, socketId, text);
+  }
+
+  /** False when it was not sent. */
+  privateMessage(text: string, receiver: string): Promise<boolean> {
+    return this.session.messages.privateMessage(text, receiver);
+  }
+
+  handleStatus(room: string, name: string, socketId: string, status: boolean): void {
+    this.session.messages.handleStatus(room, name, socketId, status);
+  }
+
+  sendMicStatus(status: boolean): void {
+    this.session.messages.sendMicStatus(status);
+  }
+
+  sendReaction(reaction: string): void {
+    this.session.messages.sendReaction(reaction);
+  }
+
+  whisper(status: boolean): void {
+    this.session.whispers.whisper(status);
+  }
+
+  pttWhispering(targetSocketId: string): void {
+    this.session.whispers.pttWhispering(targetSocketId);
+  }
+
+  endPttWhispering(): void {
+    this.session.whispers.endPttWhispering();
+  }
+
+  sosStart(): Promise<void> {
+    return this.session.sos.sosStart();
+  }
+
+  sosEnd(): Promise<void> {
+    return this.session.sos.sosEnd();
+  }
+
+  sendLocation(position: Position): void {
+    this.session.location.sendLocation(position);
+  }
+
+  setVoicesVolume(volume: number): Promise<void> {
+    return this.session.output.setVoicesVolume(volume);
+  }
+
+  readLink(): Promise<LinkReading> {
+    return this.session.watches.readLink();
+  }
+
+  callQualityMetricsSnapshot(): CallQualityMetricsSnapshot {
+    return this.session.metrics.callQualityMetricsSnapshot();
+  }
+}

@@ -1,0 +1,92 @@
+import { textForm } from '../../account/contract/contractReaders.ts';
+import type { CustomerFeature } from '../../account/customerFeatures.ts';
+import { readObject } from '../../host/readers.ts';
+import { HandStatusMessage } from '../records/HandStatusMessage.ts';
+import { MicStatus } from '../records/MicStatus.ts';
+import { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
+import { PttMessage } from '../records/PttMessage.ts';
+import { SessionPart } from './SessionPart.ts';
+
+/** Everything that is said on a channel without speaking: texts, raised hands, reactions, who is muted. */
+export class ChannelMessages extends SessionPart {
+  /** False when it was not sent. */
+  async message(_room: string, _name: string, socketId: string, text: string): Promise<boolean> {
+    const { roomName: room, displayName: name } = this.state;
+    return this.send('channelChat', 'ptt-message', { room, name, socket_id: socketId, message: text });
+  }
+
+  /** False when it was not sent. The service doesn't say whether it arrived. */
+  async privateMessage(text: string, receiver: string): Promise<boolean> {
+    if (!this.session.notices.allowsCustomerFeature('privateChat')) return false;
+    const { roomName: room, displayName: name, socketId: socket_id, isConnected, socket } = this.state;
+    if (!isConnected) {
+      this.session.guardrails.recordSocketRequestFailed(false);
+      return false;
+    }
+    socket?.emit('ptt-private-message', { room, name, socket_id, message: text, receiver });
+    return true;
+  }
+
+  handleStatus(room: string, name: string, socketId: string, status: boolean): void {
+    void this.send('webrtcPtt', 'ptt-hand-status', { room, name, socket_id: socketId, status });
+  }
+
+  sendMicStatus(status: boolean): void {
+    const { roomName: room, socketId: socket_id } = this.state;
+    void this.send('webrtcPtt', 'ptt-speaker-status', { room, socket_id, status });
+  }
+
+  sendReaction(reaction: string): void {
+    const { roomName: room, socketId: socket_id, displayName: name } = this.state;
+    if (room) void this.send('webrtcPtt', 'ptt-reaction', { room, socket_id, name, reaction });
+  }
+
+  messageArrived(payload: unknown): void {
+    const message = PttMessage.fromJson(payload);
+    if (!message) return;
+    this.readAloud('publicChat', message);
+    this.session.events.messages.next(message);
+  }
+
+  privateMessageArrived(payload: unknown): void {
+    const message = PrivatePttMessage.fromJson(payload);
+    if (!message) return;
+    this.readAloud('privateChat', message);
+    this.session.events.privateMessages.next(message);
+  }
+
+  micStatusArrived(payload: unknown): void {
+    const status = MicStatus.fromJson(payload);
+    const { participants } = this.state;
+    if (status) this.session.events.micStatusEvents.next({ status, participants });
+  }
+
+  handStatusArrived(payload: unknown): void {
+    const message = HandStatusMessage.fromJson(payload);
+    const { participants } = this.state;
+    if (message) this.session.events.handStatusEvents.next({ message, participants });
+  }
+
+  reactionArrived(payload: unknown): void {
+    const json = readObject(payload);
+    const reaction = textForm(json?.reaction);
+    if (!json || !reaction.trim()) return;
+    const sender = textForm(json.socket_id ?? json.socketId);
+    const name = textForm(json.name).trim() || this.session.roster.nameOf(sender);
+    this.session.events.reactions.next({ reaction, name });
+  }
+
+  private async send(
+    feature: CustomerFeature,
+    event: string,
+    payload: Readonly<Record<string, unknown>>,
+  ): Promise<boolean> {
+    if (!this.session.notices.allowsCustomerFeature(feature)) return false;
+    return this.session.requests.socketRequestWithTimeout(event, payload);
+  }
+
+  private readAloud(source: 'publicChat' | 'privateChat', { message }: PttMessage): void {
+    const text = message?.trim();
+    if (text) this.session.hooks.readAloud(source, text);
+  }
+}

@@ -1,0 +1,160 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { refuse } from './Admission.ts';
+import { admissionToken, isTraced, sessionInTest, silence } from './SessionInTest.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+async function onTheChannel() {
+  const all = await sessionInTest();
+  const { store, service, session } = all;
+  await session.connection.connect();
+  await session.joining.joinRoom('harbour', 'Kim');
+  await pass(1);
+  expect(store.getStringValue('room_name')).toBe('harbour');
+  return { ...all, joins: () => service.all('ptt-join-request').length };
+}
+
+it('tries again after 1, 2, 4, 8, 15 and 30 seconds, and from the start after a success', async () => {
+  const { service, session } = await onTheChannel();
+  service.refuses = () => new Error('websocket error');
+  service.breakConnection();
+  let last = Date.now();
+  await pass(61);
+  const gaps = service.connects.slice(1).map(({ at }) => {
+    const gap = (at - last) / 1000;
+    last = at;
+    return gap;
+  });
+  expect(gaps).toEqual([1, 2, 4, 8, 15, 30]);
+
+  service.refuses = () => undefined;
+  await pass(30);
+  expect(session.state.currentRoom).toBe('harbour');
+  service.breakConnection();
+  expect(session.state.currentRoom).toBeNull();
+  await pass(1.1);
+  expect(session.state.currentRoom).toBe('harbour');
+  expect(JSON.stringify(VoiceTrace.recent())).not.toContain(admissionToken);
+});
+
+it('makes everything anew when the channel has been missing for a minute', async () => {
+  const { service, store, requestAdmission } = await onTheChannel();
+  service.answers['ptt-join-request'] = () => silence;
+  service.breakConnection();
+  await pass(75);
+  expect(isTraced('session.rebuilt_from_scratch')).toBe(true);
+  expect(service.connects.length).toBeGreaterThan(2);
+  expect(requestAdmission).toHaveBeenLastCalledWith('harbour');
+  expect(store.getStringValue('room_name')).toBe('harbour');
+});
+
+it('gets a fresh admission for the channel that it comes back to, whichever is chosen by now', async () => {
+  const { service, store, session, requestAdmission } = await onTheChannel();
+  await store.setStringValue('active_channel_id', 'kitchen');
+  await store.setSecureStringValue('rtc_admission_expires_at', '2020-01-01T00:00:00Z');
+  service.breakConnection();
+  await pass(2);
+  expect(requestAdmission.mock.calls).toEqual([['harbour']]);
+  expect(session.state.currentRoom).toBe('harbour');
+});
+
+describe('a refused rejoin', () => {
+  it('is the last when nothing can change it', async () => {
+    const { service, session, requestAdmission } = await onTheChannel();
+    const refused = vi.fn();
+    session.recovery.onRejoinRefused = refused;
+    requestAdmission.mockImplementation(async () => refuse('customer_account_disabled'));
+    service.breakConnection();
+    await pass(1.1);
+    expect(refused.mock.calls).toEqual([['customer_account_disabled']]);
+  });
+
+  it('is followed by others when it only takes time', async () => {
+    const { service, session, requestAdmission } = await onTheChannel();
+    session.recovery.onRejoinRefused = vi.fn();
+    requestAdmission.mockImplementationOnce(async () => refuse('timeout'));
+    service.breakConnection();
+    await pass(4);
+    expect(session.recovery.onRejoinRefused).not.toHaveBeenCalled();
+    expect(session.state.currentRoom).toBe('harbour');
+  });
+
+  it("is nobody's when the person has left meanwhile", async () => {
+    const { service, session, store, requestAdmission } = await onTheChannel();
+    session.recovery.onRejoinRefused = vi.fn();
+    requestAdmission.mockImplementation(async () => {
+      await new Promise((answer) => setTimeout(answer, 5000));
+      refuse('customer_account_disabled');
+    });
+    service.breakConnection();
+    await pass(1.1);
+    await store.removeKey('room_name');
+    session.joining.leaveChannel();
+    await pass(60);
+    expect(session.recovery.onRejoinRefused).not.toHaveBeenCalled();
+    expect(service.connects).toHaveLength(1);
+  });
+});
+
+it('gives an admission for another channel back for the right one, and joins with it', async () => {
+  const { service, session, events, requestAdmission, joins } = await onTheChannel();
+  const floors: string[] = [];
+  events.floorControl.subscribe(({ reasonCode }) => floors.push(String(reasonCode)));
+  service.tell('ptt-error', { code: 'channel_mismatch' });
+  await pass(2);
+  expect(requestAdmission.mock.calls).toEqual([['harbour']]);
+  expect(service.connects).toHaveLength(2);
+  expect(joins()).toBe(2);
+  expect(session.state.currentRoom).toBe('harbour');
+});
+
+it('joins again when the service has lost the sound, but not twice within five seconds', async () => {
+  const { service, joins } = await onTheChannel();
+  service.tell('ptt-error', { code: 'not_here', rejoin_required: true });
+  await pass(3);
+  service.tell('ptt-error', { code: 'not_here', rejoin_required: true });
+  await pass(1);
+  expect(joins()).toBe(2);
+  await pass(2);
+  service.tell('ptt-error', { code: 'not_here', rejoin_required: true });
+  await pass(1);
+  expect(joins()).toBe(3);
+  expect(service.connects).toHaveLength(1);
+});
+
+it('makes the connection anew on another network, once for several changes in a row', async () => {
+  const { service, connectivity, session, liveState, joins } = await onTheChannel();
+  connectivity.next('wifi');
+  expect(service.connects).toHaveLength(1);
+  connectivity.next('none');
+  connectivity.next('mobile');
+  connectivity.next('wifi');
+  await pass(1.1);
+  expect(service.connects).toHaveLength(2);
+  expect(joins()).toBe(2);
+  expect(session.state.currentRoom).toBe('harbour');
+  expect(liveState.refillNeeded).toHaveBeenLastCalledWith('connection-returned');
+});
+
+it('only asks how the channel stands when the person comes back and nothing was lost', async () => {
+  const { session, service, joins } = await onTheChannel();
+  const sync = vi.spyOn(session.sync, 'syncChannelState');
+  await session.recovery.ensureChannelSession();
+  expect(sync.mock.calls).toEqual([['resumed']]);
+  expect(joins()).toBe(1);
+
+  service.breakConnection();
+  await session.recovery.ensureChannelSession();
+  await pass(1.1);
+  expect(joins()).toBe(2);
+});

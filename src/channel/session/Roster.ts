@@ -1,0 +1,86 @@
+import { textForm } from '../../account/contract/contractReaders.ts';
+import { readObject } from '../../host/readers.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { Participant } from '../records/Participant.ts';
+import { SessionPart } from './SessionPart.ts';
+
+type Tellable = Pick<Participant, 'audioMuted' | 'whisperClosed' | 'linkQuality' | 'linkProtocol'>;
+
+const newcomersHearUsAfter = 3000;
+
+/** Who is on the channel. */
+export class Roster extends SessionPart {
+  /** Everybody at once, as the answer to a join names them. */
+  replace(members: readonly Participant[]): void {
+    this.state.participants = members;
+    this.publish();
+  }
+
+  memberJoined(payload: unknown): void {
+    setTimeout(() => this.announceMyself(), newcomersHearUsAfter);
+    const member = Participant.fromJson(payload);
+    if (!member) return;
+    const { participants } = this.state;
+    const known = member.socketId
+      ? participants.findIndex(({ socketId }) => socketId === member.socketId)
+      : -1;
+    this.replace(known < 0 ? [...participants, member] : participants.with(known, member));
+  }
+
+  /** Their SOS goes on without them: it has an end of its own. */
+  memberLeft(payload: unknown): void {
+    const member = Participant.fromJson(payload);
+    if (!member) return;
+    const { state } = this;
+    state.locations = state.locations.filter(({ socketId }) => socketId !== member.socketId);
+    this.replace(state.participants.filter(({ socketId }) => socketId !== member.socketId));
+  }
+
+  /** Something about a member that their picture in the list shows. */
+  update(socketId: string, news: Partial<Tellable>): void {
+    const { participants } = this.state;
+    this.replace(participants.map((one) => (one.socketId === socketId ? { ...one, ...news } : one)));
+  }
+
+  /** Empty for somebody who isn't here. */
+  nameOf(socketId: string): string {
+    return (socketId && this.find(socketId)?.name?.trim()) || '';
+  }
+
+  isBlockedSocket(socketId: string): boolean {
+    const userId = socketId ? this.find(socketId)?.userId : null;
+    return !!userId && this.session.hooks.isBlocked(userId);
+  }
+
+  /** The service may still send what was meant for the room before. */
+  acceptRoomScopedPayload(payload: unknown): boolean {
+    return PttFloorControlState.payloadMatchesRoom(payload, this.state.roomName);
+  }
+
+  /** A floor state without its holder's name gets it from wherever somebody knows it. */
+  namedFromRoster(floor: PttFloorControlState, payload: unknown): PttFloorControlState {
+    const json = readObject(payload);
+    if (floor.name?.trim() || !json) return floor;
+    const name =
+      textForm(readObject(json.payload)?.name).trim() ||
+      this.nameOf(textForm(json.socket_id ?? json.socketId).trim());
+    return name ? { ...floor, name } : floor;
+  }
+
+  /** The others only know of somebody what they heard them say. */
+  announceMyself(): void {
+    const { state, session } = this;
+    if (!state.isConnected || !state.roomName) return;
+    if (!state.whisperStatus) session.whispers.whisper(false);
+    if (state.isMute) session.messages.sendMicStatus(true);
+    void session.location.sharePositionIfEverythingAllows();
+  }
+
+  private find(socketId: string): Participant | undefined {
+    return this.state.participants.find((one) => one.socketId === socketId);
+  }
+
+  private publish(): void {
+    this.session.events.participantsUpdates.next(this.state.participants);
+  }
+}

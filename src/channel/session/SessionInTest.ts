@@ -1,0 +1,164 @@
+import { Device } from 'mediasoup-client';
+import * as fakeParameters from 'mediasoup-client/fakeParameters';
+import { FakeHandler } from 'mediasoup-client/handlers/FakeHandler';
+import { Subject } from 'rxjs';
+import { vi } from 'vitest';
+import type { ConnectivityKind } from '../../network/Connectivity.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { SessionEvents } from './SessionEvents.ts';
+import { noSessionHooks } from './SessionHooks.ts';
+import type { SignalingSocket } from './SignalingSocket.ts';
+import { VoiceSession } from './VoiceSession.ts';
+
+type Answer = (payload: Readonly<Record<string, unknown>>) => unknown;
+type Acknowledge = (answer?: unknown) => void;
+
+/** Answered with this, a request is held until the test answers it, or never. */
+export const silence = Symbol('silence');
+
+class FakeSocket implements SignalingSocket {
+  id: string | undefined;
+  connected = false;
+  private readonly service: FakeVoiceService;
+  private readonly listeners: [event: string, listener: (payload?: unknown) => void][] = [];
+
+  constructor(service: FakeVoiceService) {
+    this.service = service;
+  }
+
+  on(event: string, listener: (payload?: unknown) => void): void {
+    this.listeners.push([event, listener]);
+  }
+
+  off(): void {
+    this.listeners.length = 0;
+  }
+
+  connect(): void {
+    queueMicrotask(() => {
+      const refusal = this.service.refuses();
+      if (refusal !== undefined) return this.hear('connect_error', refusal);
+      this.connected = true;
+      this.id = `socket-${this.service.sockets.length}`;
+      this.hear('connect');
+    });
+  }
+
+  disconnect(): void {
+    this.connected = false;
+  }
+
+  emit(event: string, payload: Readonly<Record<string, unknown>>, acknowledge: Acknowledge = () => {}): void {
+    this.service.sent.push([event, payload]);
+    const answer = (this.service.answers[event] ?? (() => ({ ok: true })))(payload);
+    if (answer === silence) this.service.held.push(acknowledge);
+    else queueMicrotask(() => acknowledge(answer));
+  }
+
+  hear(event: string, payload?: unknown): void {
+    for (const [name, listener] of [...this.listeners]) if (name === event) listener(payload);
+  }
+}
+
+/** For tests: a voice service that says what the test wants to hear. Left alone, it lets everybody in. */
+export class FakeVoiceService {
+  readonly sockets: FakeSocket[] = [];
+  /** When each connection was asked for, and with which admission. */
+  readonly connects: { at: number; address: string; token: string }[] = [];
+  readonly sent: [event: string, payload: Readonly<Record<string, unknown>>][] = [];
+  readonly held: Acknowledge[] = [];
+  refuses: () => unknown = () => undefined;
+  answers: Record<string, Answer> = {
+    'ptt-join-request': ({ room }) => {
+      queueMicrotask(() => this.letIn(room));
+      return { ok: true };
+    },
+  };
+
+  readonly openSocket: VoiceSession['openSocket'] = async ({ origin, path }, token) => {
+    const socket = new FakeSocket(this);
+    this.sockets.push(socket);
+    this.connects.push({ at: Date.now(), address: origin + path, token });
+    return socket;
+  };
+
+  letIn(room: unknown, more: object = {}): void {
+    this.tell('joined-room', { room, existingPeers: [], existingProducers: [], ...more });
+  }
+
+  tell(event: string, payload?: unknown): void {
+    this.sockets.at(-1)?.hear(event, payload);
+  }
+
+  breakConnection(): void {
+    this.sockets.at(-1)?.disconnect();
+    this.tell('disconnect', 'transport close');
+  }
+
+  /** What was asked for so far, of one kind. */
+  all(event: string): Readonly<Record<string, unknown>>[] {
+    return this.sent.filter(([name]) => name === event).map(([, payload]) => payload);
+  }
+}
+
+export const admissionToken = 'cvrtc_secret';
+
+/** A session of somebody who may do everything, with an admission for the channel "harbour". */
+export async function sessionInTest() {
+  const store = await memoryPrefs();
+  await store.setStringValue('active_server_id', 'local_mock');
+  await store.setStringValue('display_name', 'Kim');
+  await store.setStringValue('active_channel_id', 'harbour');
+  await admit(store, 'harbour');
+
+  const service = new FakeVoiceService();
+  const connectivity = new Subject<ConnectivityKind>();
+  const hooks = { ...noSessionHooks, recordAction: vi.fn(noSessionHooks.recordAction) };
+  const liveState = { handle: vi.fn(() => true), refillNeeded: vi.fn() };
+  const { openSocket } = service;
+  const events = new SessionEvents();
+  const session = new VoiceSession(store, events, { hooks, liveState, openSocket, connectivity });
+  session.network.watchNetworkTransitions();
+  useSilentMedia(session);
+  const requestAdmission = vi.fn((channel: string) => admit(store, channel));
+  session.admission.rtcAdmissionRequester = requestAdmission;
+  return { store, service, connectivity, hooks, liveState, events, session, requestAdmission };
+}
+
+/** Real transports, over which nothing goes: Node has no WebRTC. */
+export function useSilentMedia({ media, state }: VoiceSession): void {
+  const device = new Device({ handlerFactory: FakeHandler.createFactory(fakeParameters) });
+  const options = fakeParameters.generateTransportRemoteParameters();
+  vi.spyOn(media, 'createDevice').mockImplementation(async () => {
+    if (!device.loaded) {
+      await device.load({ routerRtpCapabilities: fakeParameters.generateRouterRtpCapabilities() });
+    }
+    state.device = device;
+  });
+  vi.spyOn(media, 'createSendTransport').mockImplementation(async () => {
+    state.sendTransport = device.createSendTransport(options);
+  });
+  vi.spyOn(media, 'createReceiveTransport').mockImplementation(async () => {
+    state.recvTransport = device.createRecvTransport(options);
+  });
+}
+
+export async function admit(
+  store: VoiceSession['store'],
+  channel: string,
+  { url = 'wss://voice.example/rtc/signaling', lasts = 300_000 } = {},
+): Promise<void> {
+  await store.setSecureStringValue('rtc_admission_token', admissionToken);
+  await store.setSecureStringValue('rtc_admission_channel_id', channel);
+  await store.setSecureStringValue('rtc_admission_signaling_url', url);
+  await store.setSecureStringValue('rtc_admission_expires_at', new Date(Date.now() + lasts).toISOString());
+}
+
+/** Whether something was traced, with these fields among others. */
+export function isTraced(what: string, fields: object = {}): boolean {
+  return VoiceTrace.recent().some(
+    (event) =>
+      event.what === what && Object.entries(fields).every(([key, value]) => Object.is(event[key], value)),
+  );
+}

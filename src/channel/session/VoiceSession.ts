@@ -1,0 +1,94 @@
+import type { Observable } from 'rxjs';
+import { ClientOperationGuardrails } from '../../network/ClientOperationGuardrails.ts';
+import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { ChannelOutput } from '../../voice/session/ChannelOutput.ts';
+import { FloorEvents } from '../../voice/session/FloorEvents.ts';
+import { MediaSession } from '../../voice/session/MediaSession.ts';
+import { Microphone } from '../../voice/session/Microphone.ts';
+import { RemoteSpeakers } from '../../voice/session/RemoteSpeakers.ts';
+import { TalkFloor } from '../../voice/session/TalkFloor.ts';
+import { VoiceHolds } from '../../voice/session/VoiceHolds.ts';
+import { VoiceMetrics } from '../../voice/session/VoiceMetrics.ts';
+import { VoiceTracing } from '../../voice/session/VoiceTracing.ts';
+import { VoiceWatches } from '../../voice/session/VoiceWatches.ts';
+import { LiveStateService } from '../LiveStateService.ts';
+import { Admission } from './Admission.ts';
+import { ChannelMessages } from './ChannelMessages.ts';
+import { ChannelSync } from './ChannelSync.ts';
+import { Connection } from './Connection.ts';
+import { JoinAnswer } from './JoinAnswer.ts';
+import { Joining } from './Joining.ts';
+import { LocationSharing } from './LocationSharing.ts';
+import { NetworkTransitions } from './NetworkTransitions.ts';
+import { Notices } from './Notices.ts';
+import { Recovery } from './Recovery.ts';
+import { Requests } from './Requests.ts';
+import { Roster } from './Roster.ts';
+import type { SessionEvents } from './SessionEvents.ts';
+import { noSessionHooks, type SessionHooks } from './SessionHooks.ts';
+import { SessionState } from './SessionState.ts';
+import { type OpenSocket, openSignalingSocket } from './SignalingSocket.ts';
+import { SosCalls } from './SosCalls.ts';
+import { VoiceLifecycle } from './VoiceLifecycle.ts';
+import { Whispers } from './Whispers.ts';
+
+/** What a session finds around it. */
+export interface SessionSurroundings {
+  readonly hooks?: SessionHooks;
+  /** Takes the server's news about the account, which come over the same connection. */
+  readonly liveState?: Pick<LiveStateService, 'handle' | 'refillNeeded'>;
+  readonly openSocket?: OpenSocket;
+  readonly connectivity?: Observable<ConnectivityKind>;
+}
+
+/** One session with the voice service: what is known of it, and the parts that work on it together. */
+export class VoiceSession {
+  readonly store: SharedPrefsStorageService;
+  readonly events: SessionEvents;
+  readonly hooks: SessionHooks;
+  readonly liveState: Pick<LiveStateService, 'handle' | 'refillNeeded'>;
+  readonly openSocket: OpenSocket;
+  readonly connectivity: Observable<ConnectivityKind>;
+
+  readonly state: SessionState;
+  readonly lifecycle = new VoiceLifecycle();
+  readonly guardrails = new ClientOperationGuardrails();
+
+  readonly notices = new Notices(this);
+  readonly requests = new Requests(this);
+  readonly admission = new Admission(this);
+  readonly connection = new Connection(this);
+  readonly joining = new Joining(this);
+  readonly answer = new JoinAnswer(this);
+  readonly recovery = new Recovery(this);
+  readonly network = new NetworkTransitions(this);
+  readonly sync = new ChannelSync(this);
+
+  readonly roster = new Roster(this);
+  readonly messages = new ChannelMessages(this);
+  readonly whispers = new Whispers(this);
+  readonly sos = new SosCalls(this);
+  readonly location = new LocationSharing(this);
+
+  readonly media = new MediaSession(this);
+  readonly microphone = new Microphone(this);
+  readonly floor = new TalkFloor(this);
+  readonly floorEvents = new FloorEvents(this);
+  readonly speakers = new RemoteSpeakers(this);
+  readonly output = new ChannelOutput(this);
+  readonly watches = new VoiceWatches(this);
+  readonly holds = new VoiceHolds(this);
+  readonly metrics = new VoiceMetrics(this);
+  readonly tracing = new VoiceTracing(this);
+
+  constructor(store: SharedPrefsStorageService, events: SessionEvents, surroundings: SessionSurroundings) {
+    this.store = store;
+    this.events = events;
+    this.state = new SessionState(store);
+    this.hooks = surroundings.hooks ?? noSessionHooks;
+    this.liveState = surroundings.liveState ?? new LiveStateService();
+    this.openSocket = surroundings.openSocket ?? openSignalingSocket;
+    this.connectivity = surroundings.connectivity ?? Connectivity.changes;
+  }
+}
