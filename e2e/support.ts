@@ -1,14 +1,21 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { afterAll, beforeAll, expect } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { PracticeServer, type PracticeServerOptions } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
+import { readableSecrets } from './readableSecrets.ts';
+import { storedBy } from './storedBy.ts';
 
 export const phone = { width: 390, height: 844 };
 
-/** A practice server with the built app and a browser, for all tests of a file. */
+/**
+ * A practice server with the built app and a browser, for all tests of a file. After each test its windows close, and
+ * it fails if the app left an error to itself, or a password or a token in the console, in an address or in the store.
+ */
 export function practice(options: PracticeServerOptions = {}) {
   let server: PracticeServer | undefined;
   let browser: Browser | undefined;
+  const printed: string[] = [];
+  const addresses: string[] = [];
 
   beforeAll(async () => {
     server = await PracticeServer.start({ port: 0, ...options });
@@ -18,6 +25,20 @@ export function practice(options: PracticeServerOptions = {}) {
     await browser?.close();
     await server?.stop();
   });
+  afterEach(async () => {
+    const stored: string[] = [];
+    for (const context of browser?.contexts() ?? []) {
+      const page = context.pages().find((one) => one.url().startsWith(String(server?.origin)));
+      if (page) stored.push(...Object.values(await storedBy(page)));
+      await context.close();
+    }
+    const told = { printed: printed.splice(0), addresses: addresses.splice(0), stored };
+    const { requests = [] } = server ?? {};
+    for (const [where, texts] of Object.entries(told)) {
+      expect(readableSecrets(texts, requests), `secrets that can be read (${where})`).toEqual([]);
+    }
+    expect(told.printed.filter((line) => line.includes('"what":"unhandled_error"'))).toEqual([]);
+  });
 
   return {
     get server(): PracticeServer {
@@ -25,15 +46,13 @@ export function practice(options: PracticeServerOptions = {}) {
       return server;
     },
 
-    /** A window of somebody who has never been here. Whatever the app fails to catch fails the test. */
+    /** A window of somebody who has never been here. */
     async newWindow(settings: BrowserContextOptions = {}): Promise<Page> {
       if (!browser) throw new Error('The browser starts before the first test.');
       const context = await browser.newContext({ viewport: phone, ...settings });
-      const page = await context.newPage();
-      page.on('console', (line) => {
-        if (line.text().includes('"what":"unhandled_error"')) expect.fail(`The app failed: ${line.text()}`);
-      });
-      return page;
+      context.on('console', (line) => printed.push(line.text()));
+      context.on('request', (request) => addresses.push(request.url()));
+      return context.newPage();
     },
   };
 }

@@ -4,7 +4,7 @@ import { type Browser, chromium } from 'playwright-core';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PracticeServer } from '../server/PracticeServer.ts';
-import type { VoiceRouter } from '../server/voice/VoiceRouter.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 
 let server: PracticeServer;
@@ -20,11 +20,10 @@ afterAll(async () => {
 });
 
 it('carries sound from one window to the others, and a whisper to one of them only', async () => {
-  const router = await server.voice.createRouter();
   const script = await pageScript();
-  const speaker = await openWindow(router, script);
-  const listeners = [await openWindow(router, script), await openWindow(router, script)] as const;
-  const [friend, other] = listeners;
+  const speaker = await openWindow('amara', 'sendTransportOptions', script);
+  const friend = await openWindow('mei', 'recvTransportOptions', script);
+  const other = await openWindow('jonas', 'recvTransportOptions', script);
   const heard = ({ page }: OpenWindow) => page.evaluate(() => window.heard());
   const hearsMore = async (listener: OpenWindow) => {
     const before = await heard(listener);
@@ -33,10 +32,12 @@ it('carries sound from one window to the others, and a whisper to one of them on
 
   expect(await speaker.page.evaluate(() => window.isSecureContext)).toBe(true);
   const producerId = await speaker.page.evaluate(() => window.speak());
-  for (const { page } of listeners) await page.evaluate((id) => window.listen(id), producerId);
-  for (const listener of listeners) await hearsMore(listener);
+  for (const listener of [friend, other]) {
+    await listener.page.evaluate((id) => window.listen(id), producerId);
+    await hearsMore(listener);
+  }
 
-  await router.whisper(speaker.transportId(), friend.transportId());
+  await speaker.member.ask('ptt-whispering', { target: friend.member.id });
   // What is on its way still arrives.
   await wait(500);
   const before = await heard(other);
@@ -44,27 +45,35 @@ it('carries sound from one window to the others, and a whisper to one of them on
   await wait(1500);
   expect(await heard(other)).toBe(before);
 
-  await router.whisper(speaker.transportId(), null);
+  await speaker.member.ask('ptt-end-whispering');
   await hearsMore(other);
 });
 
 type OpenWindow = Awaited<ReturnType<typeof openWindow>>;
 
-async function openWindow(router: VoiceRouter, script: string) {
+/** The sound runs in the page, the talk with the voice service here. */
+async function openWindow(
+  handle: string,
+  way: 'sendTransportOptions' | 'recvTransportOptions',
+  script: string,
+) {
+  const member = await MemberInTest.join(server, handle);
   const page = await (await browser.newContext()).newPage();
-  let transportId = '';
-  await page.exposeFunction('rtpCapabilities', () => router.rtpCapabilities);
-  await page.exposeFunction('createTransport', async () => {
-    const transport = await router.createTransport();
-    transportId = transport.id;
-    return transport;
+  await page.exposeFunction('rtpCapabilities', () => member.welcome.routerRtpCapabilities);
+  await page.exposeFunction('createTransport', () => member.welcome[way]);
+  await page.exposeFunction('connect', (transportId: string, dtlsParameters: object) =>
+    member.ask('ptt-connect-transport', { transportId, dtlsParameters }),
+  );
+  await page.exposeFunction('produce', async (transportId: string, rtpParameters: object) => {
+    const { id } = await member.ask('ptt-create-producer', { transportId, kind: 'audio', rtpParameters });
+    return id;
   });
-  for (const name of ['connect', 'produce', 'consume'] as const) {
-    await page.exposeFunction(name, router[name].bind(router));
-  }
+  await page.exposeFunction('consume', (transportId: string, producerId: string, rtpCapabilities: object) =>
+    member.ask('ptt-create-consumer', { transportId, producerId, rtpCapabilities }),
+  );
   await page.goto(`${server.origin}/api/customer/v1/branch`);
   await page.evaluate(script);
-  return { page, transportId: () => transportId };
+  return { member, page };
 }
 
 async function pageScript(): Promise<string> {

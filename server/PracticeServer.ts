@@ -35,6 +35,7 @@ export interface PracticeServerOptions {
   name?: string;
   /** Where the built app lies. */
   appFolder?: string;
+  /** With that of a server that was stopped, and its port, this one is its restart: sessions hold. */
   organisation?: Organisation;
   /** Without it the voice service says that it is out of order. */
   voice?: boolean;

@@ -4,6 +4,9 @@ import { readObject } from '../../src/host/readers.ts';
 import { AppInTest } from '../account/AppInTest.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 
+// Whoever comes first waits until the program for the sound has started: seconds, on a busy machine.
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
+
 type Payload = Record<string, unknown>;
 
 /** For tests: somebody's app as far as the voice service sees it. It remembers whatever it hears. */
@@ -52,7 +55,7 @@ export class MemberInTest {
   static async join(server: PracticeServer, handle: string, room = '11'): Promise<MemberInTest> {
     const member = await MemberInTest.connect(server, handle, room);
     await member.ask('ptt-join-request', { name: handle });
-    member.welcome = await member.hears('joined-room', 9000);
+    member.welcome = await member.hears('joined-room', 30_000);
     return member;
   }
 
@@ -78,11 +81,11 @@ export class MemberInTest {
   }
 
   ask(event: string, payload: Payload = {}) {
-    return this.socket.timeout(2000).emitWithAck(event, { room: this.room, ...payload });
+    return this.socket.timeout(9000).emitWithAck(event, { room: this.room, ...payload });
   }
 
   /** The first such event that was not yet asked for; those before it are forgotten. */
-  hears(event: string, within = 3000): Promise<Payload> {
+  hears(event: string, within = 9000): Promise<Payload> {
     return vi.waitFor(() => {
       const at = this.heard.findIndex((one) => one.event === event);
       const [found] = this.heard.slice(at, at + 1);

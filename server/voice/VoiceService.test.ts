@@ -5,9 +5,6 @@ import { personCalled } from '../people.ts';
 import type { Organisation, Person } from '../records.ts';
 import { admissionFor, MemberInTest } from './MemberInTest.ts';
 
-// Each run of the service starts a program for the sound.
-vi.setConfig({ testTimeout: 15_000 });
-
 let server: PracticeServer;
 
 beforeEach(async () => {

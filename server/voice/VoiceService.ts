@@ -201,6 +201,10 @@ export class VoiceService {
 
   private async deal(member: Member, event: string, sent: unknown[]): Promise<void> {
     const { conn } = member.socket;
+    const failed = (error: unknown) => {
+      this.report(error);
+      return refusal('server_error');
+    };
     const acknowledge = sent.at(-1);
     const disturbance = this.disturbances.take([event]);
     if (disturbance?.drop) {
@@ -209,7 +213,7 @@ export class VoiceService {
       return;
     }
     const instead = disturbance?.code ? refusal(disturbance.code) : disturbance?.body;
-    const answer = instead === undefined ? await this.answer(member, event, sent[0]) : instead;
+    const answer = instead === undefined ? await this.answer(member, event, sent[0]).catch(failed) : instead;
     if (disturbance) await heldBack(disturbance);
     if (typeof acknowledge !== 'function' || disturbance?.answers === 0) return;
     // Socket.IO answers once; so the finished packet goes out a second time.
@@ -227,13 +231,7 @@ export class VoiceService {
       socket.emit('ptt-error', { code: 'channel_mismatch', asked_room });
       return refusal('channel_mismatch');
     }
-    try {
-      return await (answers.get(event)?.({ event, service: this, member, room, payload }) ??
-        refusal('unknown_event'));
-    } catch (error) {
-      this.report(error);
-      return refusal('server_error');
-    }
+    return answers.get(event)?.({ event, service: this, member, room, payload }) ?? refusal('unknown_event');
   }
 
   private keepWithinRights(member: Member): void {

@@ -1,4 +1,3 @@
-import { rightsOf } from '../account/signInAnswer.ts';
 import { channelsOf } from '../channels.ts';
 import { restrictionOn } from '../people.ts';
 import type { Organisation, Person } from '../records.ts';
@@ -27,28 +26,41 @@ export function whatChanged(organisation: Organisation, before: Standings, now: 
   for (const [personId, standing] of now) {
     const earlier = before.get(personId) ?? { facts: standing.facts, channels: new Map() };
     const changed = Object.keys(standing.facts).filter((key) => standing.facts[key] !== earlier.facts[key]);
-    if (changed.length) {
-      const data = { operation: changed[0], changed };
-      told.push({ personId, news: { name: 'live:account-changed', data } });
-    }
-    for (const news of channelNews(organisation, earlier, standing)) told.push({ personId, news });
-
-    const seen = changed.filter((key) => publicFacts.includes(key));
+    const own = [...accountNews(changed), ...channelNews(organisation, earlier, standing)];
+    told.push(...own.map((news) => ({ personId, news })));
     for (const [colleague, { channels }] of now) {
       if (colleague === personId) continue;
-      const tellAbout = (channelId: string, operation: string) => {
-        const data = { operation: operation === 'picture' ? 'avatar' : operation, user_id: personId };
-        told.push({ personId: colleague, news: { name: 'live:members-changed', channelId, data } });
-      };
-      for (const id of channels.keys()) {
-        if (standing.channels.has(id) && !earlier.channels.has(id)) tellAbout(id, 'added');
-        if (!standing.channels.has(id) && earlier.channels.has(id)) tellAbout(id, 'removed');
-      }
-      const shared = [...channels.keys()].find((id) => standing.channels.has(id));
-      if (shared && seen[0]) tellAbout(shared, seen[0]);
+      const about = colleagueNews(personId, changed, earlier, standing, [...channels.keys()]);
+      told.push(...about.map((news) => ({ personId: colleague, news })));
     }
   }
   return told;
+}
+
+const accountNews = (changed: string[]): News[] =>
+  changed.length ? [{ name: 'live:account-changed', data: { operation: changed[0], changed } }] : [];
+
+/** For somebody on these channels. */
+function colleagueNews(
+  user_id: number,
+  changed: string[],
+  { channels: before }: Standing,
+  { channels: now }: Standing,
+  channelIds: string[],
+): News[] {
+  const about = (channelId: string, operation: string): News => ({
+    name: 'live:members-changed',
+    channelId,
+    data: { operation, user_id },
+  });
+  const shared = channelIds.find((id) => now.has(id));
+  const seen = changed.find((key) => publicFacts.includes(key));
+  return [
+    ...channelIds
+      .filter((id) => before.has(id) !== now.has(id))
+      .map((id) => about(id, now.has(id) ? 'added' : 'removed')),
+    ...(shared && seen ? [about(shared, seen === 'picture' ? 'avatar' : seen)] : []),
+  ];
 }
 
 function channelNews(
@@ -71,6 +83,7 @@ function channelNews(
 
 function standingOf(organisation: Organisation, person: Person): Standing {
   const { name, bio, role, rank, team, approval, profile } = person;
+  const systems = organisation.branches.find(({ panelCode }) => panelCode === person.panelCode)?.systems;
   const photograph = profile.photographs.find(({ showing }) => showing)?.id;
   const facts = {
     picture: [profile.preset, photograph],
@@ -80,7 +93,7 @@ function standingOf(organisation: Organisation, person: Person): Standing {
     rank: [rank, team],
     approval,
     restriction: restrictionOn(person),
-    rights: rightsOf(organisation, person),
+    rights: [person.permissions, systems],
   };
   return {
     facts: Object.fromEntries(Object.entries(facts).map(([key, fact]) => [key, JSON.stringify(fact)])),

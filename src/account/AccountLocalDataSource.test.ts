@@ -205,6 +205,18 @@ describe('switching', () => {
     expect(heard).toEqual(['forget Ben', 'true Anna', 'signed in Anna']);
   });
 
+  it('takes its turn, so that nobody is put away with half a session', async () => {
+    const phone = await device();
+    await phone.signIn('Anna');
+    for (let head = 0; head < 30; head++) {
+      const first = phone.servers.setActiveServer(airport);
+      for (let step = 0; step < head; step++) await null;
+      await Promise.all([first, phone.servers.setActiveServer(airport)]);
+      await phone.servers.setActiveServer(harbour);
+      expect(await phone.inForce()).toEqual(everythingOf('Anna', 1));
+    }
+  });
+
   it('ends a guest visit, whose time would run out on somebody else', async () => {
     const phone = await device();
     await phone.signIn('Anna');
@@ -245,6 +257,18 @@ describe('leaving', () => {
     expect(phone.accounts.getActiveAccount()).toBeNull();
     expect(phone.store.hasKey('display_name')).toBe(false);
   });
+});
+
+it('removes an account of another server, which stays out of force', async () => {
+  const phone = await device();
+  await phone.signIn('Anna');
+  await phone.servers.setActiveServer(airport);
+  await phone.signIn('Carla', airport.id, 3);
+  await phone.accounts.deleteAccount('harbour:Anna', harbour.id);
+  expect(await phone.inForce()).toEqual(everythingOf('Carla', 3));
+  expect([...phone.secrets.values()].join()).not.toContain('Anna');
+  await phone.servers.setActiveServer(harbour);
+  expect(CustomerAccountScope.activeAccountId(phone.store)).toBeNull();
 });
 
 describe('the stored list', () => {

@@ -42,21 +42,8 @@ export class AccountLocalDataSource {
    * An account without a token comes back with the session that it had on this device. Nothing of the account before
    * it stays in force, whether the next one brings something in its place or not.
    */
-  async setActiveAccount(account: AccountProfileEntity): Promise<void> {
-    const { store } = this;
-    const { id, serverId, displayName } = account;
-    const token = account.token?.trim();
-    const scopeId = CustomerAccountScope.scopeId(id, serverId);
-    const isAnother = scopeId !== CustomerAccountScope.activeScopeId(store);
-    await this.saveAccount(account);
-    if (isAnother) await CustomerAccountScope.putActiveAccountAway(store);
-    await CustomerAccountScope.setActiveAccountForServer(store, id, serverId);
-    if (isAnother) await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
-    if (token) await store.setSecureStringValue('api_token', token);
-    await store.setStringValue('display_name', displayName);
-    await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
-    // After a sign-in, more is to be written before anybody looks.
-    if (isAnother && !token) await CustomerAccountScope.accountCameBack(store);
+  setActiveAccount(account: AccountProfileEntity): Promise<void> {
+    return CustomerAccountScope.oneChangeAtATime(this.store, () => this.putInForce(account));
   }
 
   async clearActiveAccount(): Promise<void> {
@@ -75,22 +62,40 @@ export class AccountLocalDataSource {
     await this.localData?.logoutAccount(id);
   }
 
-  /** The first account left on the server takes the place of an active one. */
-  async deleteAccount(id: string): Promise<void> {
-    const gone = { id, serverId: this.serverId };
-    const left = storedAccounts.read(this.store).filter((account) => !isSame(account, gone));
-    await storedAccounts.write(this.store, left);
-    await CustomerAccountScope.clearScopedRuntime(
-      this.store,
-      CustomerAccountScope.scopeId(id, gone.serverId),
-    );
-    if (CustomerAccountScope.activeAccountId(this.store) === id) {
+  /** The first account left on the server takes the place of the one in force. */
+  async deleteAccount(id: string, serverId = this.serverId): Promise<void> {
+    const { store } = this;
+    const scopeId = CustomerAccountScope.scopeId(id, serverId);
+    const left = storedAccounts.read(store).filter((account) => !isSame(account, { id, serverId }));
+    await storedAccounts.write(store, left);
+    await CustomerAccountScope.clearScopedRuntime(store, scopeId);
+    if (CustomerAccountScope.activeScopeId(store) === scopeId) {
       // Cleared first: an account that is merely left would get its copy back.
       await this.clearActiveAccount();
       const next = this.getAccounts()[0];
       if (next) await this.setActiveAccount(next);
+    } else if (CustomerAccountScope.ownActiveAccountId(store, serverId) === id) {
+      // Otherwise that server would put it in force again.
+      await store.removeKey(CustomerAccountScope.activeAccountKeyForServer(serverId));
     }
     await this.localData?.deleteAccount(id);
+  }
+
+  private async putInForce(account: AccountProfileEntity): Promise<void> {
+    const { store } = this;
+    const { id, serverId, displayName } = account;
+    const token = account.token?.trim();
+    const scopeId = CustomerAccountScope.scopeId(id, serverId);
+    const isAnother = scopeId !== CustomerAccountScope.activeScopeId(store);
+    await this.saveAccount(account);
+    if (isAnother) await CustomerAccountScope.putActiveAccountAway(store);
+    await CustomerAccountScope.setActiveAccountForServer(store, id, serverId);
+    if (isAnother) await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
+    if (token) await store.setSecureStringValue('api_token', token);
+    await store.setStringValue('display_name', displayName);
+    await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
+    // After a sign-in, more is to be written before anybody looks.
+    if (isAnother && !token) await CustomerAccountScope.accountCameBack(store);
   }
 
   private get serverId(): string {

@@ -257,6 +257,19 @@ describe('renewing the session', () => {
     expect(inForce()).toMatchObject(sessionOf('ada', 3));
   });
 
+  it('sends its token to no other server that comes into force meanwhile', async () => {
+    await login('ada');
+    const { sessions, servers } = device;
+    const save = sessions.save.bind(sessions);
+    sessions.save = async (...session) => {
+      await save(...session);
+      await servers.setActiveServer(serverProfile('airport'));
+    };
+    await device.repository.refreshSession();
+    await vi.waitFor(() => expect(server.to('/config')).toHaveLength(2));
+    expect(server.to('/config')[1]?.token).toBeNull();
+  });
+
   it('brings nobody back who has signed out meanwhile', async () => {
     await login('ada');
     server.instead = async ({ path }) => {
@@ -312,6 +325,10 @@ describe('leaving', () => {
     ]);
     expect(inForce()).toMatchObject(sessionOf('ben', 2));
     expect(everySecret()).not.toContain('ada');
+
+    await device.servers.setActiveServer(serverProfile('airport'));
+    await repository.deleteAccount('harbour:ben', 'harbour');
+    await vi.waitFor(() => expect(server.to('/auth/logout')[1]).toMatchObject({ token: 'cvses_ben_2' }));
   });
 });
 

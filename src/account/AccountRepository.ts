@@ -63,7 +63,7 @@ export class AccountRepository {
 
   async refreshCustomerPolicy(): Promise<void> {
     const token = await this.parts.store.getSecureStringValue('api_token');
-    if (token?.trim()) await loadConfig(this.parts, token);
+    if (token?.trim()) await loadConfig(this.parts);
   }
 
   /** The account stays in the list. Whatever the server says to it, nobody is signed in afterwards. */
@@ -79,18 +79,22 @@ export class AccountRepository {
     await accounts.logoutAccount(id);
   }
 
-  async deleteAccount(id: string): Promise<void> {
+  /** Of the active server, unless another one is named. */
+  async deleteAccount(
+    id: string,
+    serverId = CustomerAccountScope.activeServerId(this.parts.store),
+  ): Promise<void> {
     const { store, accounts, servers, hooks } = this.parts;
-    const scopeId = CustomerAccountScope.scopeId(id, CustomerAccountScope.activeServerId(store));
+    const scopeId = CustomerAccountScope.scopeId(id, serverId);
     const isInForce = scopeId === CustomerAccountScope.activeScopeId(store);
     const own = (key: string) => (isInForce ? key : CustomerAccountScope.scopedKey(key, scopeId));
     const removed = {
       token: (await store.getSecureStringValueFresh(own('api_token'))) ?? '',
       panelCode: store.getStringValue(own('active_customer_panel_code')) ?? '',
-      baseUrl: servers.getActiveServer()?.baseUrl ?? '',
+      baseUrl: servers.getServers().find((server) => server.id === serverId)?.baseUrl ?? '',
       pushToken: hooks.pushToken(),
     };
-    await accounts.deleteAccount(id);
+    await accounts.deleteAccount(id, serverId);
     void ARemovedAccountSignsOut.tellTheServer(removed);
   }
 

@@ -142,8 +142,7 @@ export class AuthInterceptor {
   }
 
   private async sessionIsOver(request: InternalAxiosRequestConfig, renewal: RenewsTheSession): Promise<void> {
-    const isSignedOut = CustomerAccountScope.activeScopeId(this.store) === null;
-    if (!isSignedOut && !this.isOfTheActiveAccount(request)) return;
+    if (!this.isOfTheActiveAccount(request)) return;
     if (!GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present')) renewal.renewSoon();
     else await BootstrapRouteGuard.clearStaleSignIn(this.store, { endedByServer: true });
   }

@@ -78,8 +78,11 @@ export const BootstrapRouteGuard = {
       endedByServerAt = Date.now();
     }
     GuestVisit.ended();
+    const scopeId = CustomerAccountScope.activeScopeId(store);
     // In one go, since nobody waits for it: a sign-in that follows at once must not lose its keys to it.
     await Promise.all([
+      // The account's copy of the session would pass for one that it can come back with.
+      clearSecureSession && scopeId && CustomerAccountScope.clearScopedRuntime(store, scopeId),
       store.setBoolValue('is_user_login', false),
       store.setBoolValue('must_change_password', false),
       store.removeKey('auth_mode'),

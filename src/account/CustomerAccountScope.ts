@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { inTurn } from '../storage/withLock.ts';
 import { ActiveRestrictionStore } from './ActiveRestriction.ts';
 import { ConnectedSystem, connectedSystemKey } from './ConnectedSystem.ts';
 import { GuestVisit } from './GuestVisit.ts';
@@ -138,6 +139,16 @@ export const CustomerAccountScope = {
       removeKeys(store, [...textKeys, ...flagKeys, uploadLimitKey].map(copyIn(scopeId))),
     ]);
   },
+
+  /**
+   * For every change of account or server: two at once would put an account away with half its session. Another
+   * window may have made the change before this one.
+   */
+  oneChangeAtATime: (store: Store, change: () => Promise<void>): Promise<void> =>
+    inTurn('account_in_force', async () => {
+      await store.reload();
+      await change();
+    }),
 
   /**
    * The first half of every change of account or server. The account in force keeps its copy; then its session

@@ -34,7 +34,11 @@ export class ServerProfileLocalDataSource {
   }
 
   /** Whoever was active on the server last comes back with their session; otherwise nobody is. */
-  async setActiveServer(server: ServerProfileEntity): Promise<void> {
+  setActiveServer(server: ServerProfileEntity): Promise<void> {
+    return CustomerAccountScope.oneChangeAtATime(this.store, () => this.putInForce(server));
+  }
+
+  private async putInForce(server: ServerProfileEntity): Promise<void> {
     const { store } = this;
     const accountId = CustomerAccountScope.ownActiveAccountId(store, server.id);
     const scopeId = accountId && CustomerAccountScope.scopeId(accountId, server.id);

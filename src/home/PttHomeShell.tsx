@@ -40,8 +40,8 @@ export function PttHomeShell() {
     await afterwards();
   };
 
-  const remove = async ({ id }: AccountProfileEntity) => {
-    await getIt.get('AccountRepository').deleteAccount(id);
+  const remove = async ({ id, serverId }: AccountProfileEntity) => {
+    await getIt.get('AccountRepository').deleteAccount(id, serverId);
     await afterwards();
   };
 

@@ -1,3 +1,6 @@
+import { BehaviorSubject } from 'rxjs';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
 /** Where the sound goes, and what of it is cut. Nothing is decided yet: it goes where the browser sends it. */
 export class AudioRouteController {
   static readonly instance = new AudioRouteController();
@@ -5,6 +8,20 @@ export class AudioRouteController {
   /** Goes up whenever the microphone may have become another one. */
   readonly routeGeneration: number = 0;
   readonly speakerOutputMuted: boolean = false;
+  /** The sound goes to a headset or a speaker as soon as one is there. */
+  readonly preferConnectedAccessory = new BehaviorSubject(true);
+  readonly listensOverMedia: boolean = false;
+  /** Whether the person wants a Bluetooth headset's own microphone, and whether it is the one in use. */
+  readonly headsetMicForBluetooth: boolean = false;
+  readonly headsetMicInUse: boolean = false;
+
+  start(_store: SharedPrefsStorageService): void {}
+
+  static async takeTheAudioFromWebRtc(): Promise<void> {}
+
+  async connectedBluetoothHeadset(): Promise<string | null> {
+    return null;
+  }
 
   /** A talk channel takes the sound over. */
   async resetToChannelDefault(): Promise<void> {}

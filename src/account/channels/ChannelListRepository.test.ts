@@ -156,7 +156,7 @@ it('only the newest of the answers that come during a write is written', async (
     const database = await memoryDatabase();
     return {
       run: (...statements) => {
-        written.push(statements[0]?.bind?.$channels);
+        written.push(statements[0]?.bind?.$answer);
         return database.run(...statements);
       },
     };

@@ -2,10 +2,8 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { serverProductName } from '../../ui/texts/serverProductName.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
-import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import type { PlainFailure, Result } from '../failure.ts';
 import type { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemoteDataSource.ts';
-import { quietly } from '../session/quietly.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import type { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
 
@@ -14,8 +12,6 @@ interface Synced {
   /** Whether the local database has the same list now. */
   isStored: boolean;
 }
-
-const tileTemplateKey = 'approved_map_tile_url_template';
 
 /** The channels the signed-in person may use: as the server says, and without a network as it said last. */
 export class ChannelListRepository {
@@ -58,28 +54,14 @@ export class ChannelListRepository {
   private async sync(): Promise<Result<Synced>> {
     try {
       const answer = await this.remote.listChannels();
-      // Both at once: a moment later another account may be in force.
-      const [isStored] = await Promise.all([
-        this.local.replaceServerApprovedChannels(answer).then(
-          () => true,
-          () => false,
-        ),
-        quietly(() => this.keepForOthers(answer)),
-      ]);
+      const isStored = await this.local.replaceServerApprovedChannels(answer).then(
+        () => true,
+        () => false,
+      );
       return { ok: true, value: { fromServer: ChannelEntity.fromAnswer(answer), isStored } };
     } catch (error) {
       return whyNotSynced(error);
     }
-  }
-
-  /** The voice service and the map read these. */
-  private async keepForOthers(answer: CustomerChannelListResponseModel): Promise<void> {
-    const json = JSON.stringify(CustomerChannelListResponseModel.toJson(answer));
-    const tiles = answer.approvedMapTileUrlTemplate;
-    await Promise.all([
-      this.store.setStringValue('customer_channel_cache', json),
-      tiles ? this.store.setStringValue(tileTemplateKey, tiles) : this.store.removeKey(tileTemplateKey),
-    ]);
   }
 }
 

@@ -2,19 +2,17 @@ import type { LocalStore } from '../../storage/database/LocalStore.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
+import { quietly } from '../session/quietly.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import { replaceChannels, rights, type WhoseChannels } from './replaceChannels.ts';
 
-interface Waiting {
-  whose: WhoseChannels;
-  answer: CustomerChannelListResponseModel;
-}
+const tileTemplateKey = 'approved_map_tile_url_template';
 
-/** The channels of the account in force, as the local database has them. */
+/** What this device keeps of the channels of the account in force. */
 export class ChannelsLocalDataSource {
   private readonly localStore: LocalStore;
   private readonly store: SharedPrefsStorageService;
-  private waiting: Waiting | null = null;
+  private waiting: { whose: WhoseChannels; answer: string } | null = null;
   private writing: Promise<void> | null = null;
 
   constructor(localStore: LocalStore, store: SharedPrefsStorageService) {
@@ -33,21 +31,25 @@ export class ChannelsLocalDataSource {
   }
 
   /** Of the answers that come while another one is being written, only the newest is written. */
-  replaceServerApprovedChannels(answer: CustomerChannelListResponseModel): Promise<void> {
+  replaceServerApprovedChannels(list: CustomerChannelListResponseModel): Promise<void> {
+    const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(list));
     this.waiting = { whose: this.whoseChannels(), answer };
     this.writing ??= this.writeWhatWaits();
+    void quietly(() => this.keepForOthers(answer, list.approvedMapTileUrlTemplate));
     return this.writing;
   }
 
   private async writeWhatWaits(): Promise<void> {
     try {
       const database = await this.localStore.database;
+      // A long list has kept the page busy until here. It may draw before we go on.
+      await new Promise((resolve) => setTimeout(resolve));
       while (this.waiting) {
         const { whose, answer } = this.waiting;
         this.waiting = null;
         // Whoever has left in the meantime may be deleted, and must not come back.
         if (whose.scopeId !== CustomerAccountScope.databaseScopeId(this.store)) continue;
-        const statements = replaceChannels(whose, CustomerChannelListResponseModel.toJson(answer));
+        const statements = replaceChannels(whose, answer);
         await this.localStore.timed('replacing the channel list', () => database.run(...statements));
       }
     } finally {
@@ -61,6 +63,14 @@ export class ChannelsLocalDataSource {
       serverId: CustomerAccountScope.activeServerId(this.store),
       accountId: CustomerAccountScope.activeAccountId(this.store) ?? 'legacy_single_account',
     };
+  }
+
+  /** The voice service and the map read these. */
+  private async keepForOthers(answer: string, tiles: string | null): Promise<void> {
+    await Promise.all([
+      this.store.setStringValue('customer_channel_cache', answer),
+      tiles ? this.store.setStringValue(tileTemplateKey, tiles) : this.store.removeKey(tileTemplateKey),
+    ]);
   }
 }
 

@@ -24,19 +24,19 @@ export const rights = [
  */
 export function replaceChannels(
   { scopeId, serverId, accountId }: WhoseChannels,
-  answer: { channels: readonly unknown[]; policy_revision: number },
+  answer: string,
   now = Date.now(),
 ): Statement[] {
   const $scope = scopeId;
-  const $revision = answer.policy_revision;
   return [
     {
       sql: `CREATE TEMP TABLE answer AS
         SELECT max(key) AS place, value->>'channel_id' AS id, value->>'name' AS name,
+          $answer->>'policy_revision' AS policy_revision,
           coalesce(value->>'icon', '') AS icon, coalesce(value->>'colour', '') AS colour,
           ${rights.map((right) => `value->'permissions'->>'${right}' AS ${right}`).join(', ')}
-        FROM json_each($channels) GROUP BY value->>'channel_id'`,
-      bind: { $channels: JSON.stringify(answer.channels) },
+        FROM json_each($answer, '$.channels') GROUP BY value->>'channel_id'`,
+      bind: { $answer: answer },
     },
     { sql: 'CREATE UNIQUE INDEX temp.answer_by_id ON answer(id)' },
     {
@@ -58,17 +58,18 @@ export function replaceChannels(
       bind: { $scope },
     },
     {
-      sql: `UPDATE channels SET name = answer.name, policy_revision = $revision, updated_at = $now,
+      sql: `UPDATE channels SET name = answer.name, policy_revision = answer.policy_revision, updated_at = $now,
           ${rights.map((right) => `${right} = answer.${right}`).join(', ')}
         FROM answer WHERE ${own} AND remote_channel_id = answer.id`,
-      bind: { $scope, $revision, $now: now },
+      bind: { $scope, $now: now },
     },
     {
       sql: `INSERT INTO channels (account_scope_id, customer_server_id, account_id, remote_channel_id, name,
           icon, colour, ${rights.join(', ')}, policy_revision, created_at, updated_at)
-        SELECT $scope, $server, $account, id, name, icon, colour, ${rights.join(', ')}, $revision, $now, $now
+        SELECT $scope, $server, $account, id, name,
+          icon, colour, ${rights.join(', ')}, policy_revision, $now, $now
         FROM answer WHERE id NOT IN (${idsOfOwnRows}) ORDER BY place`,
-      bind: { $scope, $server: serverId, $account: accountId, $revision, $now: now },
+      bind: { $scope, $server: serverId, $account: accountId, $now: now },
     },
     { sql: 'DROP TABLE answer' },
   ];

@@ -43,7 +43,8 @@ export class SessionScopedRequests {
     this.hooks = hooks;
   }
 
-  loadBootstrapConfig(sessionToken: string): Promise<CustomerBootstrapConfigModel> {
+  /** Without a token it is asked for with the session in force. */
+  loadBootstrapConfig(sessionToken = ''): Promise<CustomerBootstrapConfigModel> {
     const token = sessionToken.trim();
     const headers = token ? { Authorization: `Bearer ${token}` } : {};
     const response = this.http.get('/config', { headers });

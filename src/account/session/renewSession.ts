@@ -70,7 +70,7 @@ async function renew(
   const name = CustomerAccountScope.writeForActiveAccount(store, 'display_name', renewed.displayName);
   await Promise.all([...kept, name, keepRights(parts, answer)]);
   // Not waited for: should the server refuse this session too, that request waits for this very renewal.
-  void loadConfig(parts, session.accessToken);
+  void loadConfig(parts);
   hooks.startLiveLink();
   audit(hooks, { category: 'configRefresh', outcome: 'succeeded', trigger: 'session_refresh' });
   hooks.sendPendingReports();

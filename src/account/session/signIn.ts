@@ -89,7 +89,7 @@ export async function signIn(parts: AccountParts, way: WayIn): Promise<AccountPr
     keepRights(parts, answer),
   ]);
   GuestVisit.pendingPass = answer.guestPass;
-  await loadConfig(parts, answer.session.accessToken);
+  await loadConfig(parts);
   hooks.startLiveLink();
   if (category === 'login') {
     audit(hooks, { category: 'configRefresh', outcome: 'succeeded', trigger: 'login_bootstrap' });

@@ -17,15 +17,15 @@ export function keepRights({ store }: AccountParts, answer: CustomerLoginRespons
   ]);
 }
 
-/** The app can do without the configuration, so nothing fails when it can't be had. */
-export async function loadConfig(
-  { store, remote, hooks }: AccountParts,
-  sessionToken: string,
-): Promise<void> {
+/**
+ * For the account in force, with its session of that moment: after a change of account, a token from before it would
+ * go to another server. The app can do without the configuration, so nothing fails when it can't be had.
+ */
+export async function loadConfig({ store, remote, hooks }: AccountParts): Promise<void> {
   const scopeId = CustomerAccountScope.activeScopeId(store);
   const write = (key: string, value: string) => CustomerAccountScope.writeForActiveAccount(store, key, value);
   try {
-    const config = await remote.loadBootstrapConfig(sessionToken);
+    const config = await remote.loadBootstrapConfig();
     if (scopeId !== CustomerAccountScope.activeScopeId(store)) return;
     await Promise.all([
       write('customer_bootstrap_config', JSON.stringify(CustomerBootstrapConfigModel.toJson(config))),

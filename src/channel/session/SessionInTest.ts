@@ -14,7 +14,7 @@ import { VoiceSession } from './VoiceSession.ts';
 type Answer = (payload: Readonly<Record<string, unknown>>) => unknown;
 type Acknowledge = (answer?: unknown) => void;
 
-/** Answered with this, a request is held until the test answers it, or never. */
+/** In place of an answer: the test gives one later, or never. */
 export const silence = Symbol('silence');
 
 class FakeSocket implements SignalingSocket {
@@ -38,6 +38,7 @@ class FakeSocket implements SignalingSocket {
   connect(): void {
     queueMicrotask(() => {
       const refusal = this.service.refuses();
+      if (refusal === silence) return;
       if (refusal !== undefined) return this.hear('connect_error', refusal);
       this.connected = true;
       this.id = `socket-${this.service.sockets.length}`;
@@ -120,14 +121,16 @@ export async function sessionInTest() {
   const events = new SessionEvents();
   const session = new VoiceSession(store, events, { hooks, liveState, openSocket, connectivity });
   session.network.watchNetworkTransitions();
-  useSilentMedia(session);
+  silenceMedia(session);
+  const traced: Readonly<Record<string, unknown>>[] = [];
+  VoiceTrace.handOnTo((_what, event) => traced.push(event));
   const requestAdmission = vi.fn((channel: string) => admit(store, channel));
   session.admission.rtcAdmissionRequester = requestAdmission;
-  return { store, service, connectivity, hooks, liveState, events, session, requestAdmission };
+  return { store, service, connectivity, hooks, liveState, events, session, requestAdmission, traced };
 }
 
 /** Real transports, over which nothing goes: Node has no WebRTC. */
-export function useSilentMedia({ media, state }: VoiceSession): void {
+export function silenceMedia({ media, state }: VoiceSession): void {
   const device = new Device({ handlerFactory: FakeHandler.createFactory(fakeParameters) });
   const options = fakeParameters.generateTransportRemoteParameters();
   vi.spyOn(media, 'createDevice').mockImplementation(async () => {
@@ -153,12 +156,4 @@ export async function admit(
   await store.setSecureStringValue('rtc_admission_channel_id', channel);
   await store.setSecureStringValue('rtc_admission_signaling_url', url);
   await store.setSecureStringValue('rtc_admission_expires_at', new Date(Date.now() + lasts).toISOString());
-}
-
-/** Whether something was traced, with these fields among others. */
-export function isTraced(what: string, fields: object = {}): boolean {
-  return VoiceTrace.recent().some(
-    (event) =>
-      event.what === what && Object.entries(fields).every(([key, value]) => Object.is(event[key], value)),
-  );
 }

@@ -1,3 +1,5 @@
+import type { ManagerOptions } from 'socket.io-client';
+
 /** What the session needs of a Socket.IO connection. */
 export interface SignalingSocket {
   readonly id?: string | undefined;
@@ -28,16 +30,22 @@ export function signalingAddress(signalingUrl: string): SignalingAddress {
   };
 }
 
-/** The client is only fetched when somebody joins a channel. It never reconnects by itself: the session does. */
-export const openSignalingSocket: OpenSocket = async ({ origin, path }, admissionToken) => {
-  const { io } = await import('socket.io-client');
-  return io(origin, {
-    transports: ['websocket'],
-    path,
-    forceNew: true,
-    autoConnect: false,
-    reconnection: false,
-    timeout: 10_000,
-    auth: { rtc_admission_token: admissionToken },
-  });
-};
+/**
+ * The client is only fetched when somebody joins a channel. It never reconnects by itself: the session does. What a
+ * connection from Node needs besides, its caller adds.
+ */
+export function signalingSockets(more: Partial<ManagerOptions> = {}): OpenSocket {
+  return async ({ origin, path }, admissionToken) => {
+    const { io } = await import('socket.io-client');
+    return io(origin, {
+      transports: ['websocket'],
+      path,
+      forceNew: true,
+      autoConnect: false,
+      reconnection: false,
+      timeout: 10_000,
+      auth: { rtc_admission_token: admissionToken },
+      ...more,
+    });
+  };
+}

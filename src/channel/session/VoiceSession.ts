@@ -28,7 +28,7 @@ import { Roster } from './Roster.ts';
 import type { SessionEvents } from './SessionEvents.ts';
 import { noSessionHooks, type SessionHooks } from './SessionHooks.ts';
 import { SessionState } from './SessionState.ts';
-import { type OpenSocket, openSignalingSocket } from './SignalingSocket.ts';
+import { type OpenSocket, signalingSockets } from './SignalingSocket.ts';
 import { SosCalls } from './SosCalls.ts';
 import { VoiceLifecycle } from './VoiceLifecycle.ts';
 import { Whispers } from './Whispers.ts';
@@ -88,7 +88,7 @@ export class VoiceSession {
     this.state = new SessionState(store);
     this.hooks = surroundings.hooks ?? noSessionHooks;
     this.liveState = surroundings.liveState ?? new LiveStateService();
-    this.openSocket = surroundings.openSocket ?? openSignalingSocket;
+    this.openSocket = surroundings.openSocket ?? signalingSockets();
     this.connectivity = surroundings.connectivity ?? Connectivity.changes;
   }
 }

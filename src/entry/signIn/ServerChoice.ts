@@ -31,7 +31,6 @@ export interface ServerChoiceServices {
   profiles: Pick<ServerProfileLocalDataSource, 'getActiveServer'>;
   panelCodes: Pick<PanelCodeResolver, 'resolve'>;
   branches: Pick<BranchAddressResolver, 'codeFor' | 'warm'>;
-  questions?: { facts: typeof BranchFacts.ask; guestDoor: typeof GuestDoor.ask };
 }
 
 const onlyByPassword: WaysIn = { activationCodes: false, passwordsFromWorkplace: false, guestDoor: null };
@@ -92,8 +91,7 @@ export class ServerChoice {
     const { server, ways } = this;
     if (!server.value) return;
     const { host, panelCode } = server.value;
-    const { guestDoor } = this.questions;
-    const door = await guestDoor(panelCode, host);
+    const door = await GuestDoor.ask(panelCode, host);
     if (server.value.host === host) ways.next({ ...ways.value, guestDoor: door.open ? door : null });
   }
 
@@ -122,14 +120,12 @@ export class ServerChoice {
   }
 
   private async askForTheWays(host: string, panelCode: string): Promise<void> {
-    const { facts, guestDoor } = this.questions;
-    const [answer, door] = await Promise.all([facts(panelCode, host), guestDoor(panelCode, host)]);
+    const [facts, door] = await Promise.all([
+      BranchFacts.ask(panelCode, host),
+      GuestDoor.ask(panelCode, host),
+    ]);
     if (this.server.value?.host !== host || this.server.value.panelCode !== panelCode) return;
-    this.ways.next({ ...onlyByPassword, ...answer, guestDoor: door.open ? door : null });
-  }
-
-  private get questions() {
-    return this.services.questions ?? { facts: BranchFacts.ask, guestDoor: GuestDoor.ask };
+    this.ways.next({ ...onlyByPassword, ...facts, guestDoor: door.open ? door : null });
   }
 }
 

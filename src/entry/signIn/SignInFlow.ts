@@ -1,9 +1,8 @@
 import { BehaviorSubject } from 'rxjs';
-import { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
+import type { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
 import type { SwitchAccountParams, SwitchServerParams } from '../../account/accountUseCases.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { type BaseUseCase, type Failure, plainFailureMessage, type Result } from '../../account/failure.ts';
-import { GuestVisit } from '../../account/GuestVisit.ts';
 import type { SavedLogin, SavedLoginStore } from '../../account/SavedLoginStore.ts';
 import type { ServerProfileLocalDataSource } from '../../account/ServerProfileLocalDataSource.ts';
 import { quietly } from '../../account/session/quietly.ts';
@@ -21,16 +20,20 @@ import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ApprovalWatch } from './ApprovalWatch.ts';
 import { explainRefusal } from './explainRefusal.ts';
+import { fieldProblems } from './fieldProblems.ts';
+import { letIn } from './letIn.ts';
 import { openingNotice } from './openingNotice.ts';
-import type { ServerChoice } from './ServerChoice.ts';
+import { isWaiting, refusalOf } from './refusalOf.ts';
+import type { ChosenServer, ServerChoice } from './ServerChoice.ts';
 import { SignedInAccount } from './SignedInAccount.ts';
-import type {
-  FieldProblems,
-  SignInField,
-  SignInFields,
-  SignInNotice,
-  SignInState,
-  SignInView,
+import {
+  type FieldProblems,
+  nothingTyped,
+  type SignInField,
+  type SignInFields,
+  type SignInNotice,
+  type SignInState,
+  type SignInView,
 } from './SignInState.ts';
 
 export interface SignInServices {
@@ -54,31 +57,9 @@ export interface SignInRequest {
   addsAccount: boolean;
 }
 
-const blank: SignInState = {
-  view: 'address',
-  fields: {
-    address: '',
-    email: '',
-    password: '',
-    newPassword: '',
-    activationCode: '',
-    name: '',
-    guestCode: '',
-  },
-  remember: false,
-  problems: {},
-  notice: null,
-  busy: false,
-  steps: 0,
-  savedLogins: [],
-  goBackTo: null,
-};
-
-const shortestPassword = 10;
-
 /** Takes a person from a server's address to their account, by whichever way that server has for them. */
 export class SignInFlow {
-  readonly state = new BehaviorSubject(blank);
+  readonly state = new BehaviorSubject(nothingTyped);
   readonly approval = new ApprovalWatch(() => this.askWhetherApproved());
 
   private readonly services: SignInServices;
@@ -142,9 +123,8 @@ export class SignInFlow {
   }
 
   confirmAddress(): Promise<void> {
-    const problem = ServerAddress.problemWith(this.fields.address, { text: t, format: t });
     const before = this.server.value?.address;
-    return this.attempt(problem ? { address: problem } : {}, async () => {
+    return this.attempt(fieldProblems.address(this.fields), async () => {
       this.patch({ view: 'signIn' });
       if (before !== this.fields.address) this.forgetWhoItWas();
       this.fillInSavedLogin();
@@ -153,13 +133,8 @@ export class SignInFlow {
   }
 
   signIn(): Promise<void> {
-    const { email, password } = this.fields;
-    const problems = {
-      ...(!email.trim() && { email: t('signIn.enterEmail') }),
-      ...(!password && { password: t('signIn.enterPassword') }),
-    };
-    return this.attempt(problems, async () => {
-      const failure = await this.logIn(password);
+    return this.attempt(fieldProblems.signIn(this.fields), async () => {
+      const failure = await this.logIn(this.fields.password);
       return failure && this.refuse(failure);
     });
   }
@@ -173,11 +148,7 @@ export class SignInFlow {
 
   activate(): Promise<void> {
     const { activationCode, newPassword } = this.fields;
-    const problems = {
-      ...(!activationCode.trim() && { activationCode: t('signIn.enterTheCode') }),
-      ...this.problemsOfANewAccount(),
-    };
-    return this.attempt(problems, async () => {
+    return this.attempt(fieldProblems.activate(this.fields), async () => {
       const failure = await this.logIn(newPassword, activationCode.trim());
       const notice = failure && this.refuse(failure);
       if (notice) return notice;
@@ -192,8 +163,7 @@ export class SignInFlow {
 
   join(): Promise<void> {
     const { name, email, newPassword } = this.fields;
-    const problems = { ...(!name.trim() && { name: t('join.enterName') }), ...this.problemsOfANewAccount() };
-    return this.attempt(problems, async () => {
+    return this.attempt(fieldProblems.join(this.fields), async () => {
       const asked = await this.services.signup.execute({
         displayName: name.trim(),
         contact: email.trim(),
@@ -215,11 +185,8 @@ export class SignInFlow {
   visit(): Promise<void> {
     const { guestLogin, choice } = this.services;
     const { name, guestCode } = this.fields;
-    const problems = {
-      ...(!name.trim() && { name: t('guest.enterName') }),
-      ...(choice.ways.value.guestDoor?.needsCode && !guestCode.trim() && { guestCode: t('guest.enterCode') }),
-    };
-    return this.attempt(problems, async () => {
+    const needsCode = choice.ways.value.guestDoor?.needsCode ?? false;
+    return this.attempt(fieldProblems.guest(this.fields, needsCode), async () => {
       const way = { displayName: name.trim(), guestCode: guestCode.trim(), ...this.branch() };
       const failure = await this.enterWith(guestLogin.execute(way), 'guest');
       if (failure) void choice.lookAtTheGuestDoor();
@@ -230,12 +197,10 @@ export class SignInFlow {
   /** One step back on this page. False when there is none, and the page is to be left. */
   back(): boolean {
     const { view, goBackTo } = this.state.value;
-    const server = this.services.choice.server.value;
     if (view === 'waiting') this.giveUpWaiting();
-    else if (view !== 'signIn' && server) {
-      if (view === 'address') this.set('address', server.address);
-      this.open('signIn');
-    } else if (goBackTo) void this.goBack();
+    else if (view === 'address' && this.server.value) this.keepTheServer(this.server.value);
+    else if (view !== 'address' && view !== 'signIn') this.open('signIn');
+    else if (goBackTo) void this.goBack();
     else return false;
     return true;
   }
@@ -254,16 +219,26 @@ export class SignInFlow {
     this.close();
     this.patch({ busy: true, notice: null });
     // A sign-in on its way would otherwise put its account in force afterwards.
-    await this.underWay;
+
     const problem = await SignedInAccount.goBackTo(goBackTo, this.services.store, this.services);
     if (!problem) return this.services.goTo('/ptt');
-    this.patch({ busy: false, notice: { kind: 'error', message: problem } });
+    this.patch({ view: 'signIn', busy: false, notice: { kind: 'error', message: problem } });
+    this.moveOn();
   }
 
   /** Nothing that is still under way lets anybody in any more. */
   close(): void {
     this.run++;
     this.approval.stop();
+  }
+
+  private keepTheServer({ address }: ChosenServer): void {
+    if (address !== this.fields.address) {
+      this.set('address', address);
+      this.forgetWhoItWas();
+      this.fillInSavedLogin();
+    }
+    this.open('signIn');
   }
 
   /** Nothing is sent before the server has proven itself. */
@@ -275,8 +250,12 @@ export class SignInFlow {
     this.patch({ busy: true });
     const prove = async (): Promise<SignInNotice | null> => {
       const problem = await this.services.choice.choose(this.fields.address);
-      if (problem) return { kind: 'error', message: problem, goOnAt: 'address' };
       if (run !== this.run) return null;
+      if (problem) {
+        // What stands above a form is the server that its password goes to.
+        if (this.server.value?.address !== this.fields.address) this.patch({ view: 'address' });
+        return { kind: 'error', message: problem, goOnAt: 'address' };
+      }
       this.type({ address: ServerAddress.tidy(this.fields.address) });
       return work();
     };
@@ -303,7 +282,7 @@ export class SignInFlow {
     );
   }
 
-  /** The guard of the next page reads what is written here. */
+  /** Also null when nobody wants to go in any more. */
   private async enterWith(
     signIn: Promise<Result<AccountProfileEntity>>,
     mode: 'logged_in' | 'guest',
@@ -314,17 +293,9 @@ export class SignInFlow {
     if (!result.ok) return result.failure;
     const refusal = refusalOf(result.value);
     if (refusal || run !== this.run) return refusal;
-    const { store, goTo } = this.services;
-    const { mustChangePassword } = result.value;
-    if (mode === 'guest') GuestVisit.began();
-    await Promise.all([
-      store.setBoolValue('is_user_login', true),
-      store.setStringValue('auth_mode', mode),
-      store.setBoolValue('must_change_password', mustChangePassword),
-      quietly(keep),
-    ]);
+    const [page] = await Promise.all([letIn(this.services.store, result.value, mode), quietly(keep)]);
     this.close();
-    goTo(mustChangePassword ? '/change_password' : '/ptt');
+    this.services.goTo(page);
     return null;
   }
 
@@ -391,16 +362,6 @@ export class SignInFlow {
     return known[0]?.loginEmail ?? '';
   }
 
-  private problemsOfANewAccount(): FieldProblems {
-    const { email, newPassword } = this.fields;
-    return {
-      ...(!/^[^\s@]+@[^\s@]+$/.test(email.trim()) && {
-        email: t(email.trim() ? 'signIn.enterValidEmail' : 'signIn.enterEmail'),
-      }),
-      ...(newPassword.length < shortestPassword && { newPassword: t('join.passwordTooShort') }),
-    };
-  }
-
   private branch(): WhichBranch {
     return {
       panelCode: this.services.choice.server.value?.panelCode ?? '',
@@ -423,22 +384,4 @@ export class SignInFlow {
   private patch(changes: Partial<SignInState>): void {
     this.state.next({ ...this.state.value, ...changes });
   }
-}
-
-const isWaiting = ({ kind }: Failure): boolean => kind === 'WaitingForApprovalFailure';
-
-/** Null for an account that may enter the app. */
-function refusalOf(account: AccountProfileEntity): Failure | null {
-  if (AccountProfileEntity.canEnterApp(account)) return null;
-  const { status, errorState, reasonCode, statusMessage } = account;
-  const message = statusMessage ?? t('signIn.cannotYet');
-  if (status !== 'rejected' && status !== 'blocked') return { kind: 'WaitingForApprovalFailure', message };
-  return {
-    kind: 'SignInRefusedFailure',
-    message,
-    reason: '',
-    code: reasonCode || (status === 'rejected' ? 'customer_admin_rejected' : 'customer_account_disabled'),
-    title: '',
-    deviceRefused: errorState === 'approvalRejected' || errorState === 'deviceDisabled',
-  };
 }

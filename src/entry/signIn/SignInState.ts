@@ -41,3 +41,23 @@ export interface SignInState {
   /** Somebody who is in already, for when no account is added after all. */
   readonly goBackTo: AccountProfileEntity | null;
 }
+
+export const nothingTyped: SignInState = {
+  view: 'address',
+  fields: {
+    address: '',
+    email: '',
+    password: '',
+    newPassword: '',
+    activationCode: '',
+    name: '',
+    guestCode: '',
+  },
+  remember: false,
+  problems: {},
+  notice: null,
+  busy: false,
+  steps: 0,
+  savedLogins: [],
+  goBackTo: null,
+};

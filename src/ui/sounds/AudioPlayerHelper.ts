@@ -1,5 +1,9 @@
 /** The app's short sounds. Silent until it has its recordings; each play returns at once and never fails. */
 export const AudioPlayerHelper = {
+  /** Makes the sounds ready, so that the first one is not late. */
+  async warmUp(): Promise<void> {},
+  /** Whether the sounds go right into somebody's ears. */
+  setHeadsetOn(_isOn: boolean): void {},
   playSent(): void {},
   playChannelMessage(): void {},
   playPrivateMessage(): void {},

@@ -1,0 +1,74 @@
+import { expect, it } from 'vitest';
+import { personCalled } from '../server/people.ts';
+import { arriveAt, fill, isIn, press, sees, signIn } from './steps.ts';
+import { secretsKeptBy } from './storedBy.ts';
+import { practice } from './support.ts';
+
+const here = practice({ voice: false });
+
+it('sets a password with the activation code, and signs in with it from then on', async () => {
+  const page = await here.newWindow();
+  await arriveAt(page, here.server);
+  await press(page, 'I have an activation code');
+  const activate = async (code: string) => {
+    await fill(page, {
+      'Activation code': code,
+      'Your email': 'ines@people.example',
+      'Choose a password': 'bluemountain',
+    });
+    await press(page, 'Set password and sign in');
+  };
+  await activate('SNOW-0000');
+  await sees(page, 'That code does not work');
+  await activate('snow-4182');
+  await isIn(page, 'Inês Duarte');
+  await sees(page, 'Your code worked');
+
+  const another = await here.newWindow();
+  await arriveAt(another, here.server);
+  await signIn(another, 'ines@people.example', 'bluemountain');
+  await isIn(another, 'Inês Duarte');
+});
+
+it('asks to join, waits, and is in as soon as the manager says yes', async () => {
+  const page = await here.newWindow();
+  await page.clock.install();
+  await arriveAt(page, here.server);
+  await press(page, 'Ask to join');
+  await fill(page, { 'Your name': 'Noor Aziz', 'Your email': 'noor@home.example', 'Choose a password': 'bluemountain' });
+  await press(page, 'Send request');
+  await sees(page, 'This phone is waiting for approval');
+  await page.clock.runFor(10_000);
+  await expect.poll(() => here.server.requestsTo('/auth/login').length).toBe(3);
+  await sees(page, 'This phone is waiting for approval');
+  personCalled(here.server.organisation, 'noor').approval = 'approved';
+  await page.clock.runFor(10_000);
+  await isIn(page, 'Noor Aziz');
+});
+
+it('visits as a guest until they leave, until the time is up, or until the app closes', async () => {
+  const page = await here.newWindow();
+  await page.clock.install();
+  await arriveAt(page, here.server);
+  const visit = async () => {
+    await press(page, /^Visit Tarnfell as a guest/);
+    await fill(page, { 'Your name': 'Noor' });
+    await press(page, 'Start your visit');
+    await isIn(page, 'Noor');
+  };
+  await visit();
+  await press(page, 'Leave');
+  await page.getByRole('dialog').getByRole('button', { name: 'Leave' }).click();
+  await sees(page, 'You have left your guest visit to Tarnfell.');
+  expect(await secretsKeptBy(page)).toEqual([]);
+
+  await visit();
+  await page.clock.fastForward('01:00:15');
+  await sees(page, 'Your guest visit to Tarnfell has ended.');
+  expect(await secretsKeptBy(page)).toEqual([]);
+
+  await visit();
+  await page.reload();
+  await page.getByLabel('Password', { exact: true }).waitFor();
+  expect(await secretsKeptBy(page)).toEqual([]);
+});

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { admissionToken, admit, sessionInTest, silence } from './SessionInTest.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+describe('the admission', () => {
+  const url = 'wss://voice.example/rtc/signaling';
+
+  it.each([
+    ['wss://voice.example/rtc/signaling/', 'wss://voice.example:443/rtc/signaling'],
+    ['wss://voice.example:8443/rtc/signaling', 'wss://voice.example:8443/rtc/signaling'],
+    ['ws://localhost/rtc/signaling', 'ws://localhost:80/rtc/signaling'],
+  ])('opens %s', async (given, address) => {
+    const { store, service, session } = await sessionInTest();
+    await admit(store, 'harbour', { url: given });
+    await session.connection.connect();
+    expect(service.connects).toMatchObject([{ address, token: admissionToken }]);
+  });
+
+  it.each([
+    ['is for another channel', { channel: 'kitchen', url, lasts: 60_000 }, 'missing_rtc_admission'],
+    ['has run out', { channel: 'harbour', url, lasts: 0 }, 'expired_rtc_admission'],
+    [
+      'names a plain address',
+      { channel: 'harbour', url: 'ws://voice.example/rtc/signaling', lasts: 60_000 },
+      'invalid_rtc_admission',
+    ],
+    [
+      'names another service',
+      { channel: 'harbour', url: 'wss://voice.example/other', lasts: 60_000 },
+      'invalid_rtc_admission',
+    ],
+  ])('opens nothing and is forgotten when it %s', async (_what, { channel, ...admission }, code) => {
+    const { store, service, session } = await sessionInTest();
+    await admit(store, channel, admission);
+    await expect(session.connection.connect()).rejects.toMatchObject({ code });
+    expect(service.connects).toEqual([]);
+    expect(await store.getSecureStringValue('rtc_admission_token')).toBeNull();
+  });
+});
+
+describe('a connection', () => {
+  it('is made once for everybody who asks at the same time', async () => {
+    const { service, session } = await sessionInTest();
+    await Promise.all([session.connection.connect(), session.connection.connect()]);
+    await session.connection.connect();
+    expect(service.connects).toHaveLength(1);
+  });
+
+  it('is given up after ten seconds, and quietly when nobody wants it any more', async () => {
+    const { service, session } = await sessionInTest();
+    service.refuses = () => silence;
+    const late = expect(session.connection.connect()).rejects.toMatchObject({ code: 'timeout' });
+    await pass(10);
+    await late;
+
+    const unwanted = session.connection.connect();
+    await pass(1);
+    session.connection.drop();
+    await unwanted;
+    expect(session.guardrails.snapshot().socketRequestTimeouts).toBe(1);
+  });
+
+  it('is not made when it was dropped while its admission was awaited', async () => {
+    const { service, session, requestAdmission } = await sessionInTest();
+    session.state.reconnecting = true;
+    requestAdmission.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 1000)));
+    const unwanted = session.connection.connect();
+    session.connection.drop();
+    await pass(1);
+    await unwanted;
+    expect(service.connects).toEqual([]);
+  });
+
+  it('tells the person why they are not let in', async () => {
+    const { service, session, events, store } = await sessionInTest();
+    const notices: string[] = [];
+    events.guardrailNotice.subscribe(({ text }) => notices.push(text));
+    service.refuses = () => new Error('channel_denied');
+    await expect(session.connection.connect()).rejects.toMatchObject({
+      code: 'channel_denied',
+      terminal: true,
+    });
+    expect(notices).toEqual(['Customer policy did not allow this channel.']);
+    expect(session.state.currentFloorState).toMatchObject({
+      status: 'denied',
+      reasonCode: 'channel_denied',
+      local: true,
+    });
+    expect(await store.getSecureStringValue('rtc_admission_token')).toBeNull();
+  });
+});

@@ -1,0 +1,223 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { sessionInTest, silence } from './SessionInTest.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+async function connected() {
+  const all = await sessionInTest();
+  const { service, session } = all;
+  await session.connection.connect();
+  return {
+    ...all,
+    join: (room = 'harbour') => session.joining.joinRoom(room, 'Kim'),
+    joins: () => service.all('ptt-join-request').map(({ room }) => room),
+  };
+}
+
+/** From now on the service waits before it lets anybody in, until the returned function is called. */
+function holdTheDoor({ service }: Awaited<ReturnType<typeof connected>>) {
+  service.answers['ptt-join-request'] = () => ({ ok: true });
+  return (room = 'harbour', more: object = {}) => service.letIn(room, more);
+}
+
+it('builds the session step by step from the answer', async () => {
+  const { session, store, service, events, traced, hooks, join } = await connected();
+  const heard: string[] = [];
+  events.joinedRoom.subscribe(() => heard.push('joined'));
+  events.participantsUpdates.subscribe((all) => heard.push(all.map(({ name }) => name).join()));
+  events.handStatusEvents.subscribe(({ message }) => heard.push(`${message.name} raised a hand`));
+  const consume = vi.spyOn(session.speakers, 'consume');
+  service.answers['ptt-join-request'] = () => {
+    const ada = { socket_id: 'ada', name: 'Ada', hand_raised: true };
+    const voice = { producer: 'voice-1', socket_id: 'ada' };
+    const more = { existingPeers: [ada], existingProducers: [voice], my_priority: 305 };
+    queueMicrotask(() => service.letIn('harbour', { ...more, floor_holder: ada }));
+    return { ok: true };
+  };
+  await join();
+  await pass(1);
+
+  expect(heard).toEqual(['joined', 'Ada', 'Ada raised a hand']);
+  expect(consume.mock.calls).toEqual([['voice-1']]);
+  expect(session.state.currentFloorState).toMatchObject({
+    status: 'busy',
+    name: 'Ada',
+    holderSocketId: 'ada',
+    myPriority: 305,
+  });
+  expect(store.getStringValue('room_name')).toBe('harbour');
+  expect(store.getStringValue('socket_id')).toBe('socket-1');
+  expect(hooks.recordAction).toHaveBeenCalledWith(
+    expect.objectContaining({ category: 'pttJoin', outcome: 'succeeded' }),
+  );
+  expect(traced.map(({ what }) => what).filter((what) => /^join/.test(String(what)))).toEqual([
+    'join.accepted',
+    'join.transports_built',
+    'join.room_recorded',
+    'join.announced',
+    'join.listening_started',
+    'join.audio_route_set',
+    'join.microphone_permission',
+    'join.transports_up',
+    'join.setup_finished',
+    'join.completed',
+  ]);
+});
+
+it('asks once for a channel, however often the person presses', async () => {
+  const all = await connected();
+  const { join, joins } = all;
+  const letIn = holdTheDoor(all);
+  void join();
+  await join();
+  await join();
+  letIn();
+  await pass(1);
+  await join();
+  expect(joins()).toEqual(['harbour']);
+});
+
+describe('an acknowledgement', () => {
+  it('may get lost when the answer comes', async () => {
+    const { service, session, join, joins } = await connected();
+    service.answers['ptt-join-request'] = ({ room }) => {
+      queueMicrotask(() => service.letIn(room));
+      return silence;
+    };
+    void join();
+    await pass(60);
+    expect(session.lifecycle.phase).toBe('ready');
+    expect(joins()).toEqual(['harbour']);
+  });
+
+  it('that was still awaited when the connection broke is missed by nobody', async () => {
+    const { service, session, hooks, join, joins } = await connected();
+    const { 'ptt-join-request': usual } = service.answers;
+    service.answers['ptt-join-request'] = () => silence;
+    void join();
+    await pass(1);
+    if (usual) service.answers['ptt-join-request'] = usual;
+    service.breakConnection();
+    await pass(60);
+    expect(joins()).toEqual(['harbour', 'harbour']);
+    expect(session.lifecycle.phase).toBe('ready');
+    expect(hooks.recordAction).toHaveBeenCalledOnce();
+  });
+
+  it('that is missing together with the answer leads to another request; late and twice, it does no harm', async () => {
+    const { service, session, join, joins } = await connected();
+    const { 'ptt-join-request': usual } = service.answers;
+    service.answers['ptt-join-request'] = () => silence;
+    void join();
+    await pass(10);
+    expect(session.lifecycle.phase).toBe('failed');
+    if (usual) service.answers['ptt-join-request'] = usual;
+    await pass(1.1);
+    for (const acknowledge of [...service.held, ...service.held]) acknowledge({ error: 'channel_mismatch' });
+    await pass(60);
+    expect(joins()).toEqual(['harbour', 'harbour']);
+    expect(session.lifecycle.phase).toBe('ready');
+    expect(service.connects).toHaveLength(1);
+  });
+});
+
+it('comes back to a channel when another one was refused, and goes to that with the admission for it', async () => {
+  const { service, session, store, requestAdmission, join, joins } = await connected();
+  await join();
+  await pass(1);
+
+  // The organisation gives no admission for the kitchen, so that nobody even connects for it.
+  session.joining.closeSocketForSwitch();
+  await store.removeKey('room_name');
+  await session.connection.connect();
+  await join();
+  await pass(1);
+  expect(joins()).toEqual(['harbour', 'harbour']);
+  expect(session.state.currentRoom).toBe('harbour');
+
+  // The connection is good for the harbour only. The service says so, and the app gets what the kitchen needs.
+  service.answers['ptt-join-request'] = ({ room }) => {
+    if (service.connects.length === 2) return { error: 'channel_mismatch' };
+    queueMicrotask(() => service.letIn(room));
+    return { ok: true };
+  };
+  session.joining.leaveChannel();
+  await store.removeKey('room_name');
+  await join('kitchen');
+  await pass(3);
+  expect(requestAdmission).toHaveBeenLastCalledWith('kitchen');
+  expect(session.state.currentRoom).toBe('kitchen');
+});
+
+describe('an answer that comes too late', () => {
+  it('puts nobody on a channel that they have left, not even half-way', async () => {
+    const all = await connected();
+    const { session, store, join } = all;
+    const letIn = holdTheDoor(all);
+    await join();
+    session.joining.leaveChannel();
+    letIn();
+    await pass(1);
+    expect(session.state.currentRoom).toBeNull();
+
+    await join();
+    letIn();
+    session.joining.leaveChannel();
+    await pass(60);
+    expect(session.state.currentRoom).toBeNull();
+    expect(store.getStringValue('room_name')).toBeNull();
+
+    await join();
+    letIn();
+    await pass(1);
+    expect(session.state.currentRoom).toBe('harbour');
+  });
+
+  it('gives way to a newer one', async () => {
+    const all = await connected();
+    const { session, events, traced, join } = all;
+    const joined = vi.fn();
+    events.joinedRoom.subscribe(joined);
+    const letIn = holdTheDoor(all);
+    await join();
+    letIn();
+    letIn('harbour', { existingPeers: [{ socket_id: 'ada', name: 'Ada' }] });
+    await pass(1);
+    expect(joined).toHaveBeenCalledOnce();
+    expect(session.state.participants).toHaveLength(1);
+    expect(traced.filter(({ what }) => what === 'join.abandoned')).toHaveLength(1);
+  });
+});
+
+it('tries again when the sound could not be set up', async () => {
+  const { session, join, joins } = await connected();
+  vi.spyOn(session.media, 'createSendTransport').mockRejectedValueOnce(new Error('no DTLS'));
+  await join();
+  await pass(3);
+  expect(joins()).toEqual(['harbour', 'harbour']);
+  expect(session.lifecycle.phase).toBe('ready');
+});
+
+it('leaves alone what belongs to the talk channel while it serves a call', async () => {
+  const { session, store, service } = await sessionInTest();
+  await store.setStringValue('room_name', 'harbour');
+  session.admission.useCallAdmission(' call-token ', 'wss://calls.example:7443/rtc/signaling/');
+  await session.connection.connect();
+  await session.joining.joinRoom('call-17', 'Kim');
+  await pass(1);
+  expect(service.connects).toMatchObject([
+    { address: 'wss://calls.example:7443/rtc/signaling', token: 'call-token' },
+  ]);
+  expect(session.state.currentRoom).toBe('call-17');
+  expect(store.getStringValue('room_name')).toBe('harbour');
+  expect(store.getStringValue('socket_id')).toBeNull();
+});

@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { noAnswer } from './Requests.ts';
+import { sessionInTest, silence } from './SessionInTest.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+it('ends every request within ten seconds, and still hands on what comes later', async () => {
+  const { service, session, events } = await sessionInTest();
+  const { requests, connection } = session;
+  const busy: boolean[] = [];
+  events.requestBusy.subscribe((isBusy) => busy.push(isBusy));
+  expect(await requests.socketRequestWithTimeout('anything', {})).toBe(false);
+
+  await connection.connect();
+  expect(await requests.socketRequestWithTimeout('anything', {})).toBe(true);
+  service.answers.empty = () => null;
+  expect(await requests.socketRequestWithTimeout('empty', {})).toBe(false);
+  expect(await requests.socketRequestResponseWithTimeout('empty', {})).toBeNull();
+
+  service.answers.slow = () => silence;
+  const taken = vi.fn();
+  const slow = requests.socketRequestWithTimeout('slow', {}, taken);
+  const answer = requests.socketRequestResponseWithTimeout('slow', {});
+  await pass(10);
+  expect(await slow).toBe(false);
+  expect(await answer).toBe(noAnswer);
+  service.held[0]?.({ late: true });
+  expect(taken.mock.calls).toEqual([[{ late: true }]]);
+  expect(busy.filter(Boolean)).toHaveLength(busy.length / 2);
+});
+
+it('tells of a bad connection only when it is one, and then every five minutes', async () => {
+  const { service, session, events, store } = await sessionInTest();
+  const told = vi.fn();
+  events.guardrailNotice.subscribe(told);
+  await session.connection.connect();
+  service.answers.slow = () => silence;
+  const fail = async (times: number) => {
+    for (let each = 0; each < times; each++) {
+      void session.requests.socketRequestWithTimeout('slow', {});
+      await pass(10);
+    }
+  };
+  await fail(2);
+  expect(told).not.toHaveBeenCalled();
+  await fail(20);
+  expect(told.mock.calls).toEqual([
+    [{ text: 'Low connectivity detected. Corvane is reducing retry pressure.', quality: 'lowConnectivity' }],
+  ]);
+  await fail(15);
+  expect(told).toHaveBeenCalledTimes(2);
+
+  await store.setBoolValue('connection_warnings', false);
+  await fail(40);
+  expect(told).toHaveBeenCalledTimes(2);
+});
+
+it('says once in two minutes that the organisation does not allow something, and does nothing', async () => {
+  const { service, session, events, store } = await sessionInTest();
+  await session.connection.connect();
+  await store.setStringValue('active_server_id', 'somewhere');
+  const told: string[] = [];
+  events.guardrailNotice.subscribe(({ text }) => told.push(text));
+  expect(await session.messages.message('', '', 'socket-1', 'Hello')).toBe(false);
+  expect(await session.messages.privateMessage('Hello', 'ada')).toBe(false);
+  await pass(120);
+  await session.joining.joinRoom('harbour', 'Kim');
+  expect(service.sent).toEqual([]);
+  expect(told).toEqual(Array(2).fill('This feature is disabled by Customer policy.'));
+});

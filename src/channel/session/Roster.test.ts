@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { sessionInTest } from './SessionInTest.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function onTheChannel() {
+  const all = await sessionInTest();
+  await all.session.connection.connect();
+  await all.session.joining.joinRoom('harbour', 'Kim');
+  await vi.advanceTimersByTimeAsync(1000);
+  const names = () => all.session.state.participants.map(({ name }) => name);
+  return { ...all, names };
+}
+
+const ada = { socket_id: 'ada', name: 'Ada', account_id: 7 };
+const ben = { socket_id: 'ben', name: 'Ben' };
+
+it('follows who comes and goes', async () => {
+  const { service, events, names } = await onTheChannel();
+  const updates = vi.fn();
+  events.participantsUpdates.subscribe(updates);
+  service.tell('new-participant-joined', ada);
+  service.tell('new-participant-joined', ben);
+  service.tell('new-participant-joined', { ...ada, name: 'Ada L.' });
+  expect(names()).toEqual(['Ada L.', 'Ben']);
+  service.tell('peer-disconnected', ada);
+  service.tell('peer-disconnected', { socket_id: 'somebody' });
+  service.tell('peer-disconnected', 'nonsense');
+  expect(names()).toEqual(['Ben']);
+  expect(updates).toHaveBeenCalledTimes(5);
+});
+
+it('tells newcomers after a moment what they could not hear', async () => {
+  const { service, session } = await onTheChannel();
+  const whisper = vi.spyOn(session.whispers, 'whisper');
+  service.tell('new-participant-joined', ada);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(whisper).not.toHaveBeenCalled();
+  session.state.whisperStatus = false;
+  session.state.isMute = true;
+  service.tell('new-participant-joined', ben);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(whisper.mock.calls).toEqual([[false]]);
+  expect(service.all('ptt-speaker-status')).toEqual([
+    { room: 'harbour', socket_id: 'socket-1', status: true },
+  ]);
+});
+
+it('carries what is said without speaking, both ways', async () => {
+  const { service, session, events } = await onTheChannel();
+  const heard: unknown[] = [];
+  const read = vi.spyOn(session.hooks, 'readAloud');
+  events.messages.subscribe(({ message }) => heard.push(message));
+  events.privateMessages.subscribe(({ message }) => heard.push(`privately ${message}`));
+  events.reactions.subscribe((reaction) => heard.push(reaction));
+  service.tell('new-participant-joined', ada);
+  service.tell('ptt-message', { message: ' All clear ' });
+  service.tell('ptt-message', { message: ' ' });
+  service.tell('ptt-message', 'nonsense');
+  service.tell('ptt-private-message', { message: 'Psst' });
+  service.tell('ptt-reaction', { reaction: 'ok', socket_id: 'ada' });
+  service.tell('ptt-reaction', { reaction: ' ' });
+  expect(heard).toEqual([' All clear ', ' ', 'privately Psst', { reaction: 'ok', name: 'Ada' }]);
+  expect(read.mock.calls).toEqual([
+    ['publicChat', 'All clear'],
+    ['privateChat', 'Psst'],
+  ]);
+
+  expect(await session.messages.message('any', 'any', 'socket-1', 'Hello')).toBe(true);
+  expect(await session.messages.privateMessage('Hello', 'ada')).toBe(true);
+  session.messages.sendReaction('clap');
+  const me = { room: 'harbour', name: 'Kim', socket_id: 'socket-1' };
+  expect(service.sent.slice(-3)).toEqual([
+    ['ptt-message', { ...me, message: 'Hello' }],
+    ['ptt-private-message', { ...me, message: 'Hello', receiver: 'ada' }],
+    ['ptt-reaction', { ...me, reaction: 'clap' }],
+  ]);
+  service.breakConnection();
+  expect(await session.messages.message('any', 'any', 'socket-1', 'Hello?')).toBe(false);
+  expect(await session.messages.privateMessage('Hello?', 'ada')).toBe(false);
+});
+
+it('gives a floor state the name that its event left out', async () => {
+  const { service, session } = await onTheChannel();
+  service.tell('new-participant-joined', ada);
+  const floor = PttFloorControlState.fromRemoteEvent({}, 'granted');
+  const named = (payload: unknown, state = floor) => session.roster.namedFromRoster(state, payload).name;
+  expect(named({ socketId: ' ada ' })).toBe('Ada');
+  expect(named({ socket_id: 'ada', payload: { name: ' Ada of the harbour ' } })).toBe('Ada of the harbour');
+  expect(named({ socket_id: 'ada' }, { ...floor, name: 'A.' })).toBe('A.');
+  expect(named({ socket_id: 'stranger' })).toBeNull();
+});

@@ -1,0 +1,4 @@
+/** The person's own ready-made messages. Not there yet. */
+export const GlobalPreparedMessages = {
+  instance: { load(): void {} },
+};

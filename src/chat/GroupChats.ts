@@ -1,0 +1,4 @@
+/** The group chats that this person is in. Not there yet. */
+export const GroupChats = {
+  instance: { start(): void {} },
+};

@@ -1,0 +1,4 @@
+/** Where ready-made messages are offered. Not there yet. */
+export const PreparedMessagesSettings = {
+  instance: { load(): void {} },
+};

@@ -1,0 +1,17 @@
+import type { JsonObject } from '../account/contract/contractReaders.ts';
+
+/** Shows a supporter what the app does, if the person allows it. Not there yet: nobody looks, nothing is recorded. */
+export class LiveDebug {
+  static readonly instance = new LiveDebug();
+
+  /** What a supporter should know of this device from the start. */
+  header: (() => Promise<JsonObject>) | null = null;
+
+  record(_category: string, _name: string, _fields: JsonObject): void {}
+
+  /** The phone's push-to-talk service has reported this press; `corr` is the service's own mark for it. */
+  pressReceived(_action: string, _corr: string | null, _isKnown: boolean): void {}
+
+  /** The app does what the last press asked for. */
+  pressActing(_action: string): void {}
+}

@@ -1,0 +1,308 @@
+import axios from 'axios';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  GuestLoginUseCase,
+  LoginUseCase,
+  SignupUseCase,
+  SwitchAccountUseCase,
+  SwitchServerUseCase,
+} from '../../account/accountUseCases.ts';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { BranchAddressResolver } from '../../account/BranchAddressResolver.ts';
+import { GuestVisit } from '../../account/GuestVisit.ts';
+import { PanelCodeResolver } from '../../account/PanelCodeResolver.ts';
+import { SavedLoginStore } from '../../account/SavedLoginStore.ts';
+import { ServerConfigBloc } from '../../account/ServerConfigBloc.ts';
+import { ServerProfileRepository } from '../../account/ServerProfileRepository.ts';
+import {
+  GetActiveServerUseCase,
+  SaveServerProfileUseCase,
+  ValidateServerUseCase,
+} from '../../account/serverUseCases.ts';
+import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.ts';
+import { newDevice, serverProfile } from '../../account/session/newDevice.ts';
+import { CustomerBootstrapTrustException } from '../../account/trust/CustomerBootstrapTrustException.ts';
+import { ServerChoice } from './ServerChoice.ts';
+import { SignInFlow, type SignInRequest } from './SignInFlow.ts';
+
+let server: FakeCustomerServer;
+let device: Awaited<ReturnType<typeof newDevice>>;
+let saved: SavedLoginStore;
+/** The pages that the flow has led to. */
+let pages: string[];
+/** What becomes of a server that is asked to prove itself. */
+let proof: (host: string) => Promise<unknown>;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {});
+  server = new FakeCustomerServer();
+  device = await newDevice();
+  saved = new SavedLoginStore(device.store);
+  pages = [];
+  proof = async () => {};
+});
+afterEach(() => {
+  vi.useRealTimers();
+  GuestVisit.ended();
+  GuestVisit.takeEndedNotice();
+});
+
+/** A sign-in page that has just been opened, with everything behind it but the network. */
+async function openPage(request: Partial<SignInRequest> = {}): Promise<SignInFlow> {
+  const { store, repository, servers: profiles } = device;
+  const servers = new ServerProfileRepository(profiles, {
+    async validateServer(host) {
+      await proof(host);
+      const { baseUrl, socketUrl } = serverProfile(host.replace('.example', ''));
+      const expiresAt = new Date(Date.now() + 86_400_000);
+      return {
+        customerDisplayName: host,
+        customerApiBaseUrl: baseUrl,
+        rtcSignalingUrl: socketUrl,
+        expiresAt,
+      };
+    },
+  });
+  const config = new ServerConfigBloc(
+    new GetActiveServerUseCase(servers),
+    new SaveServerProfileUseCase(servers),
+    new ValidateServerUseCase(servers),
+  );
+  const http = axios.create();
+  const choice = new ServerChoice({
+    store,
+    profiles,
+    config,
+    panelCodes: new PanelCodeResolver(http),
+    branches: new BranchAddressResolver(http, store),
+  });
+  const flow = new SignInFlow(
+    {
+      store,
+      choice,
+      profiles,
+      savedLogins: saved,
+      login: new LoginUseCase(repository),
+      guestLogin: new GuestLoginUseCase(repository),
+      signup: new SignupUseCase(repository),
+      switchServer: new SwitchServerUseCase(servers),
+      switchAccount: new SwitchAccountUseCase(repository),
+      goTo: (page) => void pages.push(page),
+    },
+    { importCode: null, notice: null, addsAccount: false, ...request },
+  );
+  flow.start();
+  await vi.waitFor(() => expect(server.to('/auth/guest-access')).not.toEqual([]));
+  return flow;
+}
+
+function signIn(flow: SignInFlow, email: string, password = 'right') {
+  flow.set('email', email);
+  flow.set('password', password);
+  return flow.signIn();
+}
+
+const goTo = async (flow: SignInFlow, address: string) => {
+  flow.open('address');
+  flow.set('address', address);
+  await flow.confirmAddress();
+};
+
+const isIn = () => BootstrapRouteGuard.hasRoutableSignedInAccount(device.store);
+const inForce = () => device.store.getStringValue('display_name');
+
+describe('signing in', () => {
+  it('lets the person in, with everything written that the next page reads', async () => {
+    const flow = await openPage();
+    flow.setRemember(true);
+    await signIn(flow, ' ada ');
+    expect([pages, isIn()]).toEqual([['/ptt'], true]);
+    expect(await saved.logins()).toEqual([
+      { address: 'harbour.example', username: 'ada', password: 'right' },
+    ]);
+
+    const again = await openPage();
+    await vi.waitFor(() =>
+      expect(again.state.value.fields).toMatchObject({ email: 'ada', password: 'right' }),
+    );
+    again.setRemember(false);
+    server.instead = ({ path }) =>
+      path === '/auth/login' ? server.letIn('ada', { principal: { must_change_password: true } }) : undefined;
+    await again.signIn();
+    expect(pages.at(-1)).toBe('/change_password');
+    expect([device.store.getBoolValue('must_change_password'), await saved.logins()]).toEqual([true, []]);
+  });
+
+  it('sends nothing while something is missing, or before the server has proven itself', async () => {
+    const flow = await openPage();
+    await signIn(flow, 'ada', '');
+    expect(flow.state.value.problems).toEqual({ password: 'Enter your password' });
+    proof = async () => {
+      throw new CustomerBootstrapTrustException('revoked_manifest');
+    };
+    await signIn(flow, 'ada');
+    expect(flow.state.value.notice?.message).toContain('no longer in use');
+    expect(server.to('/auth/login')).toEqual([]);
+  });
+
+  it('never takes a password along to another server', async () => {
+    await saved.save('harbour.example', 'ada', 'right');
+    const flow = await openPage();
+    await vi.waitFor(() => expect(flow.state.value.fields.password).toBe('right'));
+    await goTo(flow, 'airport.example');
+    expect(flow.state.value).toMatchObject({ view: 'signIn', remember: false });
+    expect(flow.state.value.fields).toMatchObject({ email: '', password: '' });
+
+    // Another window puts another server in force.
+    await signIn(flow, 'bea', 'wrong');
+    await device.servers.setActiveServer(serverProfile('harbour'));
+    const asked = vi.fn();
+    proof = async (host) => asked(host);
+    await signIn(flow, 'bea');
+    expect(asked).toHaveBeenCalledExactlyOnceWith('airport.example');
+    expect(device.store.getStringValue('active_account_id')).toContain(device.servers.getActiveServer()?.id);
+    expect(device.servers.getActiveServer()?.baseUrl).toContain('airport');
+  });
+
+  it('shows a saved account of a server that cannot be reached no other server to send its password to', async () => {
+    await saved.save('airport.example', 'bea', 'right');
+    const flow = await openPage();
+    await vi.waitFor(() => expect(flow.state.value.savedLogins).toHaveLength(1));
+    proof = async () => {
+      throw new CustomerBootstrapTrustException('bootstrap_manifest_unavailable');
+    };
+    const [login] = flow.state.value.savedLogins;
+    if (login) await flow.pick(login);
+    expect(flow.state.value).toMatchObject({ view: 'address', notice: { goOnAt: 'address' } });
+    flow.back();
+    expect(flow.state.value.fields).toMatchObject({ address: 'harbour.example', email: '', password: '' });
+  });
+
+  it('does not hold up somebody who corrects the address', async () => {
+    const flow = await openPage();
+    let answer = () => {};
+    proof = () => new Promise<void>((resolve) => (answer = resolve));
+    const mistyped = goTo(flow, 'airprot.example');
+    await vi.waitFor(() => expect(flow.state.value.busy).toBe(true));
+    flow.set('address', 'airport.example');
+    expect(flow.state.value.busy).toBe(false);
+    answer();
+    await mistyped;
+    expect(flow.state.value.view).toBe('address');
+  });
+});
+
+describe('who is not let in at once', () => {
+  const pending = { data: { ok: true, data: { approval: { status: 'pending' } } } };
+
+  it('waits, and is in as soon as the manager has approved', async () => {
+    const flow = await openPage();
+    vi.useFakeTimers();
+    server.instead = ({ path }) => (path === '/auth/login' ? pending : undefined);
+    await signIn(flow, 'ada');
+    expect([flow.state.value.view, pages]).toEqual(['waiting', []]);
+    server.instead = ({ path }) => (path === '/auth/login' ? { status: 503 } : undefined);
+    await vi.advanceTimersByTimeAsync(11_000);
+    await vi.waitFor(() => expect(server.to('/auth/login').length).toBeGreaterThan(1));
+    expect(flow.state.value.view).toBe('waiting');
+    server.instead = () => undefined;
+    await vi.advanceTimersByTimeAsync(11_000);
+    await vi.waitFor(() => expect([pages, isIn()]).toEqual([['/ptt'], true]), 5000);
+    const asked = server.to('/auth/login').length;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(server.to('/auth/login')).toHaveLength(asked);
+  });
+
+  it('is not signed in any more once they want another account', async () => {
+    const flow = await openPage();
+    server.instead = ({ path }) => (path === '/auth/login' ? pending : undefined);
+    await signIn(flow, 'ada');
+    server.instead = () => undefined;
+    const late = flow.approval.checkNow();
+    flow.giveUpWaiting();
+    await late;
+    expect([pages, isIn(), flow.state.value.fields.password]).toEqual([[], false, '']);
+  });
+
+  it('asks to join, and waits where the server says how the request stands', async () => {
+    const flow = await openPage();
+    server.instead = ({ path }) => {
+      if (path === '/registration-requests') {
+        return { data: { registration_id: 'r1', approval: { status: 'pending' } } };
+      }
+      return path === '/auth/login' ? pending : undefined;
+    };
+    flow.open('join');
+    await flow.join();
+    expect(Object.keys(flow.state.value.problems)).toEqual(['name', 'email', 'newPassword']);
+    flow.set('name', 'Bea');
+    flow.set('email', 'bea@home.example');
+    flow.set('newPassword', 'right or not');
+    await flow.join();
+    expect(flow.state.value).toMatchObject({ view: 'waiting', notice: { kind: 'info' } });
+    expect(server.to('/auth/login')[0]?.body).toMatchObject({
+      credentials: { login_identifier: 'bea@home.example', secret: 'right or not' },
+    });
+    flow.close();
+  });
+
+  it('uses an activation code once, also when the device has to wait afterwards', async () => {
+    const flow = await openPage();
+    server.instead = ({ path }) =>
+      path.startsWith('/auth/') && path !== '/auth/guest-access' ? pending : undefined;
+    flow.open('activate');
+    flow.set('activationCode', 'SNOW-4182 ');
+    flow.set('email', 'bea@home.example');
+    flow.set('newPassword', 'right or not');
+    await flow.activate();
+    await flow.approval.checkNow();
+    expect(server.to('/auth/activate')).toHaveLength(1);
+    expect(server.to('/auth/login')[0]?.body).toMatchObject({ credentials: { secret: 'right or not' } });
+    flow.close();
+  });
+});
+
+it('lets a guest in, whose visit has begun before the next page asks', async () => {
+  const flow = await openPage();
+  server.instead = ({ path }) =>
+    path === '/auth/guest'
+      ? server.letIn('guest', { guest: true, guest_visit: { branch_name: 'Dock' } })
+      : undefined;
+  flow.open('guest');
+  flow.set('name', 'Noor');
+  await flow.visit();
+  expect([pages, isIn(), GuestVisit.pass?.branchName]).toEqual([['/ptt'], true, 'Dock']);
+
+  server.instead = ({ path }) => (path === '/auth/guest' ? refusal(403, 'guest_code_required') : undefined);
+  const another = await openPage();
+  another.set('name', 'Noor');
+  await another.visit();
+  expect(another.state.value.notice).toMatchObject({ message: 'Enter the guest code you were given' });
+});
+
+describe('adding an account', () => {
+  it('ends where it began when the person gives up, whatever was chosen meanwhile', async () => {
+    await signIn(await openPage(), 'ada');
+    const flow = await openPage({ addsAccount: true });
+    expect(flow.state.value.goBackTo?.displayName).toBe('ADA');
+    await goTo(flow, 'airport.example');
+    expect([inForce(), isIn()]).toEqual([null, false]);
+
+    // A sign-in that is on its way must not win.
+    const late = signIn(flow, 'bea');
+    expect(flow.back()).toBe(true);
+    await late;
+    await vi.waitFor(() => expect(pages).toEqual(['/ptt', '/ptt']));
+    expect([inForce(), isIn()]).toEqual(['ADA', true]);
+  });
+
+  it('finds the way back even after the app was closed in the middle', async () => {
+    await signIn(await openPage(), 'ada');
+    await goTo(await openPage({ addsAccount: true }), 'airport.example');
+    await BootstrapRouteGuard.clearStaleSignIn(device.store);
+    const flow = await openPage();
+    expect(flow.state.value.fields.address).toBe('airport.example');
+    await flow.goBack();
+    expect([inForce(), isIn()]).toEqual(['ADA', true]);
+  });
+});
