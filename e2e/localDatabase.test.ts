@@ -16,9 +16,9 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'corvane-database-'));
   await build({
     root: join(import.meta.dirname, 'pages/localDatabase'),
-    configFile: join(import.meta.dirname, '../vite.config.ts'),
+    configFile: false,
     logLevel: 'error',
-    build: { outDir: join(folder, 'app') },
+    build: { outDir: join(folder, 'app'), target: 'chrome120' },
   });
   server = await PracticeServer.start({ port: 0, appFolder: join(folder, 'app'), voice: false });
   device = await chromium.launchPersistentContext(
@@ -132,8 +132,8 @@ it('is as it was before when its window closes in the middle of a write', async 
     .catch(() => {});
   await new Promise((resolve) => setTimeout(resolve, 2000));
   await first.close();
-  const changed = "SELECT count(*) AS changed FROM quick_messages WHERE text LIKE 'new%'";
-  expect(await second.evaluate((sql) => window.page.run(sql), changed)).toEqual([{ changed: 0 }]);
+  const kept = "SELECT count(*) AS kept FROM quick_messages WHERE text LIKE 'old%'";
+  expect(await second.evaluate((sql) => window.page.run(sql), kept)).toEqual([{ kept: 500 }]);
 });
 
 it('works for this run where the browser stores nothing', async () => {

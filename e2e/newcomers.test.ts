@@ -35,7 +35,11 @@ it('asks to join, waits, and is in as soon as the manager says yes', async () =>
   await page.clock.install();
   await arriveAt(page, here.server);
   await press(page, 'Ask to join');
-  await fill(page, { 'Your name': 'Noor Aziz', 'Your email': 'noor@home.example', 'Choose a password': 'bluemountain' });
+  await fill(page, {
+    'Your name': 'Noor Aziz',
+    'Your email': 'noor@home.example',
+    'Choose a password': 'bluemountain',
+  });
   await press(page, 'Send request');
   await sees(page, 'This phone is waiting for approval');
   await page.clock.runFor(10_000);

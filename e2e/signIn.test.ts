@@ -82,7 +82,10 @@ describe('a server', () => {
       [{ expires_at: yesterday }, "That server's details have run out"],
       [{ not_before: tomorrow }, 'That server is not open yet'],
       [{ revoked: true }, 'That server is no longer in use'],
-      [{ customer_domain: 'other.example', allowed_domains: ['other.example'] }, 'does not belong to this server'],
+      [
+        { customer_domain: 'other.example', allowed_domains: ['other.example'] },
+        'does not belong to this server',
+      ],
       [{ api_base_url: 'https://other.example/api' }, "That server's details are incomplete"],
     ];
     for (const [changes, words] of faults) {

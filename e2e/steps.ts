@@ -10,7 +10,8 @@ export const press = (page: Page, name: string | RegExp) =>
 
 /** Each value goes into the field of this label. */
 export async function fill(page: Page, values: Record<string, string>): Promise<void> {
-  for (const [label, value] of Object.entries(values)) await page.getByLabel(label, { exact: true }).fill(value);
+  for (const [label, value] of Object.entries(values))
+    await page.getByLabel(label, { exact: true }).fill(value);
 }
 
 /** Opens the app for the first time, up to the server's sign-in form. */

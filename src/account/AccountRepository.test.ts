@@ -316,7 +316,7 @@ describe('leaving', () => {
   it('of a removed account is told to its server by its own session', async () => {
     await login('ada');
     await login('ben', { panelCode: '' });
-    const { repository } = await device.open({ pushToken: () => 'push' });
+    const { repository } = await device.open({ pushToken: async () => 'push' });
     await repository.deleteAccount('harbour:ada');
     await vi.waitFor(() => expect(server.to('/auth/logout')).toHaveLength(1));
     expect([...server.to('/wake/unsubscribe'), ...server.to('/auth/logout')]).toMatchObject([

@@ -92,7 +92,7 @@ export class AccountRepository {
       token: (await store.getSecureStringValueFresh(own('api_token'))) ?? '',
       panelCode: store.getStringValue(own('active_customer_panel_code')) ?? '',
       baseUrl: servers.getServers().find((server) => server.id === serverId)?.baseUrl ?? '',
-      pushToken: hooks.pushToken(),
+      pushToken: await hooks.pushToken(),
     };
     await accounts.deleteAccount(id, serverId);
     void ARemovedAccountSignsOut.tellTheServer(removed);

@@ -151,6 +151,7 @@ describe('a refused session', () => {
     const again = sent[1]?.data;
     const fields = again instanceof FormData ? Object.fromEntries(again) : JSON.parse(again);
     expect(fields).toEqual({ session_token: 'renewed', text: 'Help' });
+    expect(sent[1]?.headers.has('Authorization')).toBe(false);
   });
 
   it('ends nothing when the repeated request fails for another reason', async () => {

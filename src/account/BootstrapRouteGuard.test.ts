@@ -149,12 +149,15 @@ describe('clearStaleSignIn', () => {
     expect(store.getBoolValue('api_session_present')).toBe(true);
   });
 
-  it.each([true, false])('takes the copy of the session along when it takes the session: %s', async (takes) => {
-    const store = await storeWith({});
-    await store.setSecureStringValue('api_token::s::s:7', 'secret');
-    await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: takes });
-    expect(await store.getSecureStringValue('api_token::s::s:7')).toBe(takes ? null : 'secret');
-  });
+  it.each([true, false])(
+    'takes the copy of the session along when it takes the session: %s',
+    async (takes) => {
+      const store = await storeWith({});
+      await store.setSecureStringValue('api_token::s::s:7', 'secret');
+      await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: takes });
+      expect(await store.getSecureStringValue('api_token::s::s:7')).toBe(takes ? null : 'secret');
+    },
+  );
 
   it('is the news of a while when the server ended the session', async () => {
     const end = async () =>

@@ -33,3 +33,15 @@ it.each([
 it('gives no pass to anybody but a guest', () => {
   expect(GuestPass.fromLogin({ guest: 'true', guest_visit: { name: 'Harbour day' } })).toBeNull();
 });
+
+it.each([
+  [0, 'Visit over'],
+  [60, 'Less than a minute left'],
+  [61, '2 min left'],
+  [3540, '59 min left'],
+  [3570, '1 h left'],
+  [3601, '1 h 1 min left'],
+  [7200, '2 h left'],
+])('says how long %i seconds are', (seconds, words) => {
+  expect(GuestPass.sayLeft(seconds * 1000 + 999)).toBe(words);
+});

@@ -29,4 +29,16 @@ export const GuestPass = {
       mayTalk: visit.may_talk !== false,
     };
   },
+
+  /** In milliseconds; null for a visit without an end. */
+  timeLeft: ({ expiresAt }: GuestPass, now = Date.now()): number | null =>
+    expiresAt && Math.max(0, expiresAt.getTime() - now),
+
+  sayLeft(milliseconds: number): string {
+    const seconds = Math.floor(milliseconds / 1000);
+    const minutes = Math.ceil(seconds / 60);
+    if (minutes <= 1) return seconds > 0 ? 'Less than a minute left' : 'Visit over';
+    const [hours, rest] = [Math.floor(minutes / 60), minutes % 60];
+    return `${[hours && `${hours} h`, rest && `${rest} min`].filter(Boolean).join(' ')} left`;
+  },
 };

@@ -12,9 +12,10 @@ export function tokenCarriedBy({ headers, data }: InternalAxiosRequestConfig): s
   return bearer || (readText(inBody)?.trim() ?? '');
 }
 
-/** The same request for another session. */
+/** The same request for another session, presented where it was before. */
 export function withToken(request: InternalAxiosRequestConfig, token: string): InternalAxiosRequestConfig {
-  const headers = AxiosHeaders.from(request.headers).set('Authorization', `Bearer ${token}`);
+  const headers = new AxiosHeaders(request.headers);
+  if (headers.has('Authorization')) headers.set('Authorization', `Bearer ${token}`);
   return { ...request, headers, data: bodyWithToken(request.data, token) };
 }
 

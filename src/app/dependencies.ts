@@ -1,4 +1,4 @@
-import { AccountLocalDataSource } from '../account/AccountLocalDataSource.ts';
+import { AccountLocalDataSource, type LocalAccountData } from '../account/AccountLocalDataSource.ts';
 import { AccountRepository } from '../account/AccountRepository.ts';
 import {
   GuestLoginUseCase,
@@ -18,11 +18,14 @@ import {
   SaveServerProfileUseCase,
   ValidateServerUseCase,
 } from '../account/serverUseCases.ts';
+import type { AccountHooks } from '../account/session/AccountHooks.ts';
 import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { CustomerSessionStore } from '../account/session/CustomerSessionStore.ts';
+import { quietly } from '../account/session/quietly.ts';
 import { SessionKeeper } from '../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
 import { updateDio } from '../account/updateDio.ts';
+import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from '../reporting/ClientPresenceAvailabilityReporter.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
@@ -30,6 +33,31 @@ import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
 import { browserBackends } from '../storage/browserBackends.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
+/** Loaded when something happens to an account, and never for the first page. */
+const aroundTheAccount = () => import('./shell/aroundTheAccount.ts');
+const hooks = async () => (await aroundTheAccount()).accountHooks;
+
+const accountHooks: AccountHooks = {
+  startLiveLink: () => void quietly(async () => (await hooks()).startLiveLink()),
+  recordAction: async (action) => (await hooks()).recordAction(action),
+  sendPendingReports: () => void quietly(async () => (await hooks()).sendPendingReports()),
+  noteSignedOut: async () => (await hooks()).noteSignedOut(),
+  pushToken: async () => (await hooks()).pushToken(),
+  heardOfMe: async (me) => (await hooks()).heardOfMe(me),
+  keepFixForLater: async (fix) => (await hooks()).keepFixForLater(fix),
+};
+
+const localAccountData: LocalAccountData = {
+  logoutAccount: async (id) => (await aroundTheAccount()).localAccountData.logoutAccount(id),
+  deleteAccount: async (id) => (await aroundTheAccount()).localAccountData.deleteAccount(id),
+};
+
+// Who somebody was must go with them, also where nothing has asked for it since the app was opened.
+whenAnAccountLeaves(async (store) => {
+  const { MyAccount } = await import('../account/profile/MyAccount.ts');
+  await MyAccount.instance.clear(store);
+});
 
 /** Fills the service container, once. Only the settings store is built here; the others when first asked for. */
 export async function configureDependencies(): Promise<void> {
@@ -65,11 +93,11 @@ export async function configureDependencies(): Promise<void> {
   });
 
   getIt.lazySingleton('SavedLoginStore', () => new SavedLoginStore(store));
-  getIt.lazySingleton('AccountLocalDataSource', () => new AccountLocalDataSource(store));
+  getIt.lazySingleton('AccountLocalDataSource', () => new AccountLocalDataSource(store, localAccountData));
   getIt.lazySingleton('CustomerSessionStore', () => new CustomerSessionStore(store));
   getIt.lazySingleton(
     'CustomerAuthRemoteDataSource',
-    () => new CustomerAuthRemoteDataSource(getIt.get('updateDio'), store),
+    () => new CustomerAuthRemoteDataSource(getIt.get('updateDio'), store, accountHooks),
   );
   getIt.lazySingleton(
     'AccountRepository',
@@ -80,6 +108,7 @@ export async function configureDependencies(): Promise<void> {
         servers: getIt.get('ServerProfileLocalDataSource'),
         remote: getIt.get('CustomerAuthRemoteDataSource'),
         sessions: getIt.get('CustomerSessionStore'),
+        hooks: accountHooks,
       }),
   );
 

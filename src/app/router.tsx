@@ -5,7 +5,9 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
 import { BackStops } from '../ui/layout/BackStops.ts';
 import { ModalHost } from '../ui/layout/ModalHost.tsx';
+import { dismissAllModals } from '../ui/layout/modals.ts';
 import { ToastHost } from '../ui/toasts/ToastHost.tsx';
+import { letPagesSlide, usePageSlide } from './pageSlide.ts';
 import { guard } from './routeGuard.ts';
 
 /** A page comes with its own script when it is first opened. */
@@ -30,25 +32,35 @@ const pages: RouteObject[] = [
     '/change_password',
     async () => (await import('../entry/ChangePasswordScreen.tsx')).RequiredPasswordPage,
   ),
-  page('/ptt', async () => (await import('../home/PttHomeShell.tsx')).PttHomeShell),
+  {
+    lazy: async () => ({ Component: (await import('./shell/SignedInPages.tsx')).SignedInPages }),
+    ErrorBoundary: BuildErrorFallback,
+    children: [
+      page('/ptt', async () => (await import('../home/PttHomeShell.tsx')).PttHomeShell),
+      page('/select', async () => (await import('../talk/ChannelSelectionPage.tsx')).ChannelSelectionPage),
+    ],
+  },
 ];
 
 /** A page, and what lies over it. */
 function EveryPage() {
   useBlocker(({ historyAction }) => historyAction === 'POP' && BackStops.offer());
+  usePageSlide();
   return (
     <>
-      <Outlet />
+      <Outlet context={getGoRouter()} />
       <ModalHost />
       <ToastHost />
     </>
   );
 }
 
-let router: ReturnType<typeof makeRouter> | undefined;
+export type AppRouter = ReturnType<typeof makeRouter>;
+
+let router: AppRouter | undefined;
 
 /** One router for the life of the page, also when the start-up shows the app anew. */
-export function getGoRouter() {
+export function getGoRouter(): AppRouter {
   router ??= makeRouter();
   return router;
 }
@@ -67,7 +79,12 @@ function makeRouter() {
       children: pages,
     },
   ]);
+  let page = router.state.location.pathname;
+  router.subscribe(({ location }) => {
+    if (location.pathname !== page) dismissAllModals();
+    page = location.pathname;
+  });
   // A sign-in that begins or ends somewhere else may close the page that is open.
   SessionState.instance.subscribe(() => void router.revalidate());
-  return router;
+  return letPagesSlide(router, ['/auth', '/server_setup']);
 }

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import type { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { Failure } from '../account/failure.ts';
+import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import type { GetAllChannelsUseCase } from './GetAllChannelsUseCase.ts';
 
 export interface ChannelListState {
@@ -10,15 +11,18 @@ export interface ChannelListState {
   readonly failure: Failure | null;
 }
 
+const nothing: ChannelListState = { isLoading: false, channels: [], failure: null };
+
 /** The person's channels, for the whole signed-in app. */
 export class ChannelListBloc {
-  readonly state = new BehaviorSubject<ChannelListState>({ isLoading: false, channels: [], failure: null });
+  readonly state = new BehaviorSubject<ChannelListState>(nothing);
 
   private readonly getAllChannels: GetAllChannelsUseCase;
   private lastQuestion = 0;
 
   constructor(getAllChannels: GetAllChannelsUseCase) {
     this.getAllChannels = getAllChannels;
+    whenAnAccountLeaves(() => this.forget());
   }
 
   async loadChannelList(): Promise<void> {
@@ -37,6 +41,12 @@ export class ChannelListBloc {
 
   close(): void {
     this.state.complete();
+  }
+
+  /** The next person has channels of their own; an answer on its way is for the one who left. */
+  private forget(): void {
+    this.lastQuestion++;
+    this.state.next(nothing);
   }
 }
 

@@ -10,17 +10,13 @@ import { type SessionSurroundings, VoiceSession } from './session/VoiceSession.t
 
 /**
  * The app's side of the voice service: one for the talk channel, and another one for each call. It tells what happens
- * as a `SessionEvents`. The work is done by small parts that share one `SessionState` and reach each other through the
- * `VoiceSession`:
+ * as a `SessionEvents`. Small parts do the work. They share a `SessionState` and reach each other through the session:
  *
- * - the connection: `Admission` (what opens it), `Connection`, `Requests` (each with its answer), `Notices`;
- * - the channel: `Joining`, `JoinAnswer` (builds the session), `VoiceLifecycle` (how far it has come), `Recovery` and
- *   `NetworkTransitions` (bring it back), `ChannelSync` (keeps it true);
- * - the people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `LocationSharing`;
- * - the sound, in `voice/session`: `MediaSession`, `Microphone`, `TalkFloor`, `FloorEvents`, `RemoteSpeakers`,
- *   `ChannelOutput`, `VoiceWatches`, `VoiceHolds`, `VoiceMetrics`, `VoiceTracing`.
- *
- * `signalingEvents` is the table of everything that the service tells, and of who takes it.
+ * - connection: `Admission`, `Connection`, `Requests`, `Notices`, and `signalingEvents`, the table of what comes in;
+ * - channel: `Joining`, `JoinAnswer`, `VoiceLifecycle`, `ChannelSync`; `Recovery`, `Rebuilding` and
+ *   `NetworkTransitions` bring it back;
+ * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `LocationSharing`;
+ * - sound, in `voice/session`: `MediaSession`, `Microphone`, `TalkFloor`, `FloorEvents`, `RemoteSpeakers` and others.
  */
 export class SocketService extends SessionEvents {
   private readonly session: VoiceSession;
@@ -108,7 +104,7 @@ export class SocketService extends SessionEvents {
   }
 
   ensureChannelSession(): Promise<void> {
-    return this.session.recovery.ensureChannelSession();
+    return this.session.rebuilding.ensureChannelSession();
   }
 
   push(room: string, name: string): Promise<void> {

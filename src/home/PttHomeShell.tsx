@@ -1,8 +1,7 @@
 import '../ui/texts/homeTexts.ts';
-import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
 import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
-import { SessionKeeper } from '../account/session/SessionKeeper.ts';
+import { GuestVisit } from '../account/GuestVisit.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -13,7 +12,9 @@ import { PageContentWidth } from '../ui/layout/AdaptiveConstrainedContent.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import { AccountsSection } from './AccountsSection.tsx';
-import { accountsWithASession, signOut, switchToAccount } from './accountActions.ts';
+import { accountsWithASession, endGuestVisit, signOut, switchToAccount } from './accountActions.ts';
+import { ChannelsSection } from './ChannelsSection.tsx';
+import { GuestVisitBar } from './GuestVisitBar.tsx';
 import styles from './PttHomeShell.module.css';
 
 /** The signed-in person's page: who they are, their other accounts, and the way out. */
@@ -22,8 +23,6 @@ export function PttHomeShell() {
   const store = prefs();
   const name = store.getStringValue('display_name') || t('me.signOut.thisAccount');
   const server = getIt.get('ServerProfileLocalDataSource').getActiveServer()?.name;
-
-  useEffect(() => SessionKeeper.instance.start(prefs()), []);
 
   // The page is drawn anew for whoever is signed in afterwards, or the guard leads to the sign-in.
   const afterwards = () => navigate('/ptt', { replace: true });
@@ -45,20 +44,31 @@ export function PttHomeShell() {
     await afterwards();
   };
 
+  const endVisit = async (byChoice: boolean) => {
+    await endGuestVisit(store, { byChoice });
+    await navigate('/server_setup', { replace: true });
+  };
+
   return (
     <PageBackground>
+      <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
       <AppSectionHeader title={server ?? t('app.title')} />
       <PageContentWidth>
         <main className={styles.page} key={name}>
           <h1 className={styles.name}>{name}</h1>
-          <AccountsSection
-            onSwitch={switchTo}
-            onAdd={() => navigate('/server_setup?add=1')}
-            onRemove={remove}
-          />
-          <Button kind="text" wide onClick={leave}>
-            {t('ptt.logOut')}
-          </Button>
+          {!GuestVisit.isLive && (
+            <>
+              <ChannelsSection />
+              <AccountsSection
+                onSwitch={switchTo}
+                onAdd={() => navigate('/server_setup?add=1')}
+                onRemove={remove}
+              />
+              <Button kind="text" wide onClick={leave}>
+                {t('ptt.logOut')}
+              </Button>
+            </>
+          )}
         </main>
       </PageContentWidth>
     </PageBackground>

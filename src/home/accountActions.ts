@@ -1,6 +1,7 @@
 import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { GuestVisit } from '../account/GuestVisit.ts';
 import { SessionState } from '../account/SessionState.ts';
 import { storedAccounts } from '../account/storedAccounts.ts';
 import { getIt } from '../services.ts';
@@ -41,12 +42,22 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
 
 /** Signs the active account out and, where there is another one with a session, goes on with that. */
 export async function signOut(store: Store): Promise<void> {
+  await signOutActiveAccount(store);
+  const [next] = await accountsWithASession(store);
+  if (next) await switchToAccount(store, next);
+}
+
+/** A guest leaves, or their time is up. Whatever fails meanwhile, nobody is in afterwards. */
+export async function endGuestVisit(store: Store, { byChoice }: { byChoice: boolean }): Promise<void> {
+  GuestVisit.leftByChoice = byChoice;
+  await signOutActiveAccount(store);
+}
+
+async function signOutActiveAccount(store: Store): Promise<void> {
   BootstrapRouteGuard.signOutWasChosen();
   const id = CustomerAccountScope.activeAccountId(store);
   if (id) await atMost(signOutTakesAtMost, getIt.get('AccountRepository').logoutAccount(id));
   await BootstrapRouteGuard.clearStaleSignIn(store);
-  const [next] = await accountsWithASession(store);
-  if (next) await switchToAccount(store, next);
 }
 
 /** A server that doesn't answer must not keep anybody signed in. */

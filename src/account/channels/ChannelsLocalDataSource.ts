@@ -12,7 +12,7 @@ const tileTemplateKey = 'approved_map_tile_url_template';
 export class ChannelsLocalDataSource {
   private readonly localStore: LocalStore;
   private readonly store: SharedPrefsStorageService;
-  private waiting: { whose: WhoseChannels; answer: string } | null = null;
+  private waiting: { whose: WhoseChannels; list: CustomerChannelListResponseModel } | null = null;
   private writing: Promise<void> | null = null;
 
   constructor(localStore: LocalStore, store: SharedPrefsStorageService) {
@@ -32,29 +32,33 @@ export class ChannelsLocalDataSource {
 
   /** Of the answers that come while another one is being written, only the newest is written. */
   replaceServerApprovedChannels(list: CustomerChannelListResponseModel): Promise<void> {
-    const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(list));
-    this.waiting = { whose: this.whoseChannels(), answer };
+    this.waiting = { whose: this.whoseChannels(), list };
     this.writing ??= this.writeWhatWaits();
-    void quietly(() => this.keepForOthers(answer, list.approvedMapTileUrlTemplate));
     return this.writing;
   }
 
   private async writeWhatWaits(): Promise<void> {
     try {
-      const database = await this.localStore.database;
-      // A long list has kept the page busy until here. It may draw before we go on.
-      await new Promise((resolve) => setTimeout(resolve));
       while (this.waiting) {
-        const { whose, answer } = this.waiting;
+        // To read a long answer has kept the page busy. It may draw before we go on.
+        await new Promise((resolve) => setTimeout(resolve));
+        const { whose, list } = this.waiting;
         this.waiting = null;
         // Whoever has left in the meantime may be deleted, and must not come back.
-        if (whose.scopeId !== CustomerAccountScope.databaseScopeId(this.store)) continue;
-        const statements = replaceChannels(whose, answer);
-        await this.localStore.timed('replacing the channel list', () => database.run(...statements));
+        if (whose.scopeId === CustomerAccountScope.databaseScopeId(this.store)) await this.keep(whose, list);
       }
     } finally {
       this.writing = null;
     }
+  }
+
+  private async keep(whose: WhoseChannels, list: CustomerChannelListResponseModel): Promise<void> {
+    const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(list));
+    await quietly(() => this.keepForOthers(answer, list.approvedMapTileUrlTemplate));
+    const database = await this.localStore.database;
+    await this.localStore.timed('replacing the channel list', () =>
+      database.run(...replaceChannels(whose, answer)),
+    );
   }
 
   private whoseChannels(): WhoseChannels {

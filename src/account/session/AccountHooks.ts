@@ -27,7 +27,7 @@ export interface AccountHooks {
   /** The last word to the server before the session ends. */
   noteSignedOut(): Promise<unknown>;
   /** By which the server wakes this device. */
-  pushToken(): string | null;
+  pushToken(): Promise<string | null>;
   /** What the server says of the signed-in person. */
   heardOfMe(me: JsonObject): unknown;
   keepFixForLater(fix: MissedFix): Promise<unknown>;
@@ -38,7 +38,7 @@ export const noAccountHooks: AccountHooks = {
   async recordAction() {},
   sendPendingReports() {},
   async noteSignedOut() {},
-  pushToken: () => null,
+  pushToken: async () => null,
   heardOfMe() {},
   async keepFixForLater() {},
 };

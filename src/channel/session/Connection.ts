@@ -39,6 +39,7 @@ export class Connection extends SessionPart {
     this.inFlight = null;
     this.stopWaiting();
     this.tearDown();
+    AccountLiveLink.instance.takeOverFromChannelSocket();
   }
 
   private async open(isWanted: () => boolean): Promise<void> {

@@ -44,7 +44,7 @@ export class Joining extends SessionPart {
       lifecycle.move('failed', 'joinRoom', 'the permit is for another channel');
       const why = 'channel_permit_mismatch';
       session.floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
-      await session.recovery.rebuildAfterAdmissionMismatch(room, name);
+      await session.rebuilding.rebuildAfterAdmissionMismatch(room, name);
     } else if (isAcknowledged || lifecycle.phase !== 'admissionPending') {
       // An acknowledgement may get lost. The answer to the join says as much.
       session.notices.recordAuditAction({

@@ -15,6 +15,7 @@ const toast = 'network-state';
 export class NetworkTransitions extends SessionPart {
   private readonly tracker = new PttNetworkTransitionTracker();
   private watching: Subscription | undefined;
+  private isFirst = true;
 
   watchNetworkTransitions(): void {
     this.watching = this.session.connectivity.subscribe({
@@ -29,12 +30,14 @@ export class NetworkTransitions extends SessionPart {
   }
 
   private handleConnectivityChanged(kind: ConnectivityKind): void {
+    const { isFirst } = this;
+    this.isFirst = false;
     if (kind === 'none') {
       AppNotifications.instance.warning(NoticeWords.text('notice.offline'), {
         dedupeKey: toast,
         icon: WifiOff,
       });
-    } else {
+    } else if (!isFirst) {
       AppNotifications.instance.resolve(toast);
       this.session.liveState.refillNeeded('connection-returned');
     }

@@ -147,12 +147,12 @@ it('makes the connection anew on another network, once for several changes in a 
 it('only asks how the channel stands when the person comes back and nothing was lost', async () => {
   const { session, service, joins } = await onTheChannel();
   const sync = vi.spyOn(session.sync, 'syncChannelState');
-  await session.recovery.ensureChannelSession();
+  await session.rebuilding.ensureChannelSession();
   expect(sync.mock.calls).toEqual([['resumed']]);
   expect(joins()).toBe(1);
 
   service.breakConnection();
-  await session.recovery.ensureChannelSession();
+  await session.rebuilding.ensureChannelSession();
   await pass(1.1);
   expect(joins()).toBe(2);
 });

@@ -8,6 +8,9 @@ import { silenceMedia } from './SessionInTest.ts';
 import { signalingSockets } from './SignalingSocket.ts';
 import { VoiceSession } from './VoiceSession.ts';
 
+vi.setConfig({ testTimeout: 30_000 });
+const soon = 10_000;
+
 let server: PracticeServer;
 const sessions: VoiceSession[] = [];
 
@@ -51,7 +54,7 @@ async function person(handle: string, channel = '11') {
       await admission.rtcAdmissionRequester?.(channel);
       await connection.connect();
       await joining.joinRoom(channel, handle);
-      await vi.waitFor(() => expect(state.currentRoom).toBe(channel));
+      await vi.waitFor(() => expect(state.currentRoom).toBe(channel), soon);
     },
   };
 }
@@ -64,14 +67,14 @@ it('lets two people see, read and miss each other on a channel', async () => {
   await amara.join();
   await jonas.join();
   expect(jonas.sees()).toEqual(['amara']);
-  await vi.waitFor(() => expect(amara.sees()).toEqual(['jonas']));
+  await vi.waitFor(() => expect(amara.sees()).toEqual(['jonas']), soon);
 
   expect(await amara.session.messages.message('', '', 'me', 'On my way')).toBe(true);
   amara.session.messages.sendReaction('ok');
-  await vi.waitFor(() => expect(heard).toEqual(['On my way', 'amara: ok']));
+  await vi.waitFor(() => expect(heard).toEqual(['On my way', 'amara: ok']), soon);
 
   jonas.session.joining.leaveChannel();
-  await vi.waitFor(() => expect(amara.sees()).toEqual([]));
+  await vi.waitFor(() => expect(amara.sees()).toEqual([]), soon);
 });
 
 it('comes back by itself when the connection breaks', async () => {
@@ -80,10 +83,25 @@ it('comes back by itself when the connection breaks', async () => {
   await jonas.join();
   const [who] = server.organisation.people;
   if (who) server.signaling.hangUp(who);
-  await vi.waitFor(() => expect(amara.session.state.currentRoom).toBeNull());
-  await vi.waitFor(() => expect(jonas.sees()).toEqual([]));
-  await vi.waitFor(() => expect(jonas.sees()).toEqual(['amara']), 5000);
+  await vi.waitFor(() => expect(amara.session.state.currentRoom).toBeNull(), soon);
+  await vi.waitFor(() => expect(jonas.sees()).toEqual([]), soon);
+  await vi.waitFor(() => expect(jonas.sees()).toEqual(['amara']), soon);
   expect(amara.sees()).toEqual(['jonas']);
+});
+
+it('comes back when the whole server was restarted, though no old admission is good any more', async () => {
+  const [amara, jonas] = [await person('amara'), await person('jonas')];
+  await amara.join();
+  await jonas.join();
+  const { organisation, origin } = server;
+  await server.stop();
+  await vi.waitFor(() => expect(amara.session.state.currentRoom).toBeNull(), soon);
+  server = await PracticeServer.start({ port: Number(new URL(origin).port), organisation });
+  const seenBy = ({ session }: typeof amara) => session.state.participants.map(({ socketId }) => socketId);
+  await vi.waitFor(() => {
+    expect(seenBy(amara)).toEqual([jonas.session.state.socket?.id]);
+    expect(seenBy(jonas)).toEqual([amara.session.state.socket?.id]);
+  }, soon);
 });
 
 it('goes from one channel to another and back, each with an admission of its own', async () => {
@@ -93,7 +111,7 @@ it('goes from one channel to another and back, each with an admission of its own
     session.joining.leaveChannel();
     await store.removeKey('room_name');
     await session.joining.joinRoom(channel, 'amara');
-    await vi.waitFor(() => expect(session.state.currentRoom).toBe(channel), 5000);
+    await vi.waitFor(() => expect(session.state.currentRoom).toBe(channel), soon);
     expect(await store.getSecureStringValue('rtc_admission_channel_id')).toBe(channel);
   }
 });

@@ -22,6 +22,7 @@ import { Joining } from './Joining.ts';
 import { LocationSharing } from './LocationSharing.ts';
 import { NetworkTransitions } from './NetworkTransitions.ts';
 import { Notices } from './Notices.ts';
+import { Rebuilding } from './Rebuilding.ts';
 import { Recovery } from './Recovery.ts';
 import { Requests } from './Requests.ts';
 import { Roster } from './Roster.ts';
@@ -62,6 +63,7 @@ export class VoiceSession {
   readonly joining = new Joining(this);
   readonly answer = new JoinAnswer(this);
   readonly recovery = new Recovery(this);
+  readonly rebuilding = new Rebuilding(this);
   readonly network = new NetworkTransitions(this);
   readonly sync = new ChannelSync(this);
 

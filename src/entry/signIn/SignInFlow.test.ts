@@ -108,6 +108,20 @@ const goTo = async (flow: SignInFlow, address: string) => {
   await flow.confirmAddress();
 };
 
+/** The server thinks about the next sign-in for as long as the test wants. */
+function holdUpTheServer() {
+  const asked = server.to('/auth/login').length;
+  let answer = () => {};
+  const held = new Promise<undefined>((resolve) => {
+    answer = () => resolve(undefined);
+  });
+  server.instead = ({ path }) => (path === '/auth/login' ? held : undefined);
+  return {
+    answer: () => answer(),
+    untilAsked: () => vi.waitFor(() => expect(server.to('/auth/login').length).toBeGreaterThan(asked)),
+  };
+}
+
 const isIn = () => BootstrapRouteGuard.hasRoutableSignedInAccount(device.store);
 const inForce = () => device.store.getStringValue('display_name');
 
@@ -217,9 +231,11 @@ describe('who is not let in at once', () => {
     const flow = await openPage();
     server.instead = ({ path }) => (path === '/auth/login' ? pending : undefined);
     await signIn(flow, 'ada');
-    server.instead = () => undefined;
+    const { untilAsked, answer } = holdUpTheServer();
     const late = flow.approval.checkNow();
+    await untilAsked();
     flow.giveUpWaiting();
+    answer();
     await late;
     expect([pages, isIn(), flow.state.value.fields.password]).toEqual([[], false, '']);
   });
@@ -288,9 +304,19 @@ describe('adding an account', () => {
     await goTo(flow, 'airport.example');
     expect([inForce(), isIn()]).toEqual([null, false]);
 
-    // A sign-in that is on its way must not win.
-    const late = signIn(flow, 'bea');
     expect(flow.back()).toBe(true);
+    await vi.waitFor(() => expect(pages).toEqual(['/ptt', '/ptt']));
+    expect([inForce(), isIn()]).toEqual(['ADA', true]);
+  });
+
+  it('lets no sign-in win that was on its way when the person gave up', async () => {
+    await signIn(await openPage(), 'ada');
+    const flow = await openPage({ addsAccount: true });
+    const { untilAsked, answer } = holdUpTheServer();
+    const late = signIn(flow, 'bea');
+    await untilAsked();
+    flow.back();
+    answer();
     await late;
     await vi.waitFor(() => expect(pages).toEqual(['/ptt', '/ptt']));
     expect([inForce(), isIn()]).toEqual(['ADA', true]);

@@ -219,7 +219,7 @@ export class SignInFlow {
     this.close();
     this.patch({ busy: true, notice: null });
     // A sign-in on its way would otherwise put its account in force afterwards.
-
+    await this.underWay;
     const problem = await SignedInAccount.goBackTo(goBackTo, this.services.store, this.services);
     if (!problem) return this.services.goTo('/ptt');
     this.patch({ view: 'signIn', busy: false, notice: { kind: 'error', message: problem } });
@@ -314,7 +314,7 @@ export class SignInFlow {
   private async askWhetherApproved(): Promise<boolean> {
     const { run } = this;
     const { address, password } = this.fields;
-    if (await this.services.choice.choose(address)) return false;
+    if ((await this.services.choice.choose(address)) || run !== this.run) return false;
     const answer = this.logIn(password);
     this.underWay = answer;
     const failure = await answer;

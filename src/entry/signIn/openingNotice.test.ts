@@ -28,7 +28,7 @@ it('tells of a saved password rather than of the session that ended with it', ()
   ended('password_changed');
   expect(openingNotice('password_changed')).toMatchObject({
     notice: { title: 'Password saved' },
-    hasNewPassword: false,
+    hasNewPassword: true,
   });
 });
 

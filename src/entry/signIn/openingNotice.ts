@@ -16,7 +16,7 @@ export function openingNotice(reasonInAddress: string | null): Opening {
   const visit = GuestVisit.takeEndedNotice();
   BootstrapRouteGuard.sessionEndWasTold();
   if (reasonInAddress === 'password_changed') {
-    return info(t('password.signInWithNew'), t('signedIn.passwordSaved'));
+    return info(t('password.signInWithNew'), t('signedIn.passwordSaved'), true);
   }
   if (ended) {
     const hasNewPassword = ended.reason === 'password_reset' || ended.reason === 'password_changed';

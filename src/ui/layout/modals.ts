@@ -92,6 +92,11 @@ export function dismissTopModal(): boolean {
   return top !== undefined;
 }
 
+/** What was asked on a page goes with the page. */
+export function dismissAllModals(): void {
+  for (const modal of openModals.value) modal.dismiss();
+}
+
 function show<T>(
   kind: OpenModal['kind'],
   build: (close: CloseModal<T>) => ReactNode,

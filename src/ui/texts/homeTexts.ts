@@ -6,6 +6,7 @@ import { connectedApps } from './en/connectedApps.ts';
 import { desktop } from './en/desktop.ts';
 import { emergency } from './en/emergency.ts';
 import { externalModules } from './en/externalModules.ts';
+import { guestVisit } from './en/guestVisit.ts';
 import { hotkeys } from './en/hotkeys.ts';
 import { livedebug } from './en/livedebug.ts';
 import { me } from './en/me.ts';
@@ -29,6 +30,7 @@ export const homeTexts = {
   desktop,
   emergency,
   externalModules,
+  guestVisit,
   hotkeys,
   livedebug,
   me,

@@ -1,0 +1,10 @@
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { AppRouter } from '../router.tsx';
+import type { OnScreen } from './OnScreen.ts';
+
+/** What everything that the shell starts may need. */
+export interface Shell {
+  readonly store: SharedPrefsStorageService;
+  readonly router: AppRouter;
+  readonly onScreen: OnScreen;
+}

@@ -1,0 +1,47 @@
+import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
+import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
+import { getIt } from '../../services.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import type { Shell } from './Shell.ts';
+
+/** Does what was pressed on the phone's notice, on a key or on a headset while a channel is open. */
+export async function handlePttServiceAction(
+  { router }: Pick<Shell, 'router'>,
+  action: PttServiceAction,
+): Promise<void> {
+  LiveDebug.instance.pressActing(action);
+  const channel = getIt.get('SocketBloc');
+  const sos = SosFromTheHeadset.instance;
+  switch (action) {
+    case 'openSession':
+      await router.navigate('/ptt');
+      break;
+    case 'leaveChannel':
+      channel.stopRecord('notification');
+      channel.leave();
+      await router.navigate('/ptt');
+      break;
+    case 'hotkeyDown':
+    case 'pttBegin':
+      channel.startRecord('service');
+      break;
+    case 'hotkeyUp':
+    case 'pttEnd':
+      channel.stopRecord('service');
+      break;
+    case 'sosHotkey':
+      await router.navigate('/sos');
+      break;
+    case 'pttToggle':
+      // Whoever has called for help by mistake has this one button to take it back.
+      if (await sos.cancelIfCounting()) VoiceTrace.event('sos.headset_cancelled');
+      else if (await sos.endIfInProgress()) VoiceTrace.event('sos.headset_ended');
+      else channel.togglePtt('service');
+      break;
+    case 'headsetSos':
+      channel.stopRecord('service');
+      await sos.raise();
+      break;
+  }
+}

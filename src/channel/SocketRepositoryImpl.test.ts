@@ -1,0 +1,58 @@
+import { NEVER } from 'rxjs';
+import { expect, it, vi } from 'vitest';
+import type { RtcAdmissionResponseModel } from '../account/contract/RtcAdmissionResponseModel.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
+import { refuse } from './session/Admission.ts';
+
+const granted: RtcAdmissionResponseModel = {
+  decision: 'granted',
+  admissionToken: 'cvrtc_new',
+  expiresAt: new Date('2030-01-01T00:00:00Z'),
+  signalingUrl: 'wss://voice.example/rtc/signaling/',
+  denialCode: null,
+};
+
+/** Somebody who has an old admission and asks for another one. */
+async function asking(answer: () => RtcAdmissionResponseModel) {
+  const store = await memoryPrefs();
+  const keys = ['token', 'channel_id', 'signaling_url', 'expires_at'].map((key) => `rtc_admission_${key}`);
+  for (const key of keys) await store.setSecureStringValue(key, 'old');
+  const remote = {
+    requestRtcAdmission: vi.fn(async (_channel: string) => answer()),
+    reportConnectAction: vi.fn(async () => {}),
+  };
+  const repository = new SocketRepositoryImpl(store, remote, { connectivity: NEVER });
+  const stored = () => Promise.all(keys.map((key) => store.getSecureStringValue(key)));
+  return { repository, remote, stored };
+}
+
+it('keeps an admission where the connection looks for it', async () => {
+  const { repository, remote, stored } = await asking(() => granted);
+  await repository.requestRtcAdmission(' harbour ');
+  expect(remote.requestRtcAdmission.mock.calls).toEqual([['harbour']]);
+  const url = 'wss://voice.example/rtc/signaling';
+  expect(await stored()).toEqual(['cvrtc_new', 'harbour', url, '2030-01-01T00:00:00.000Z']);
+});
+
+it.each([
+  ['the server refuses', () => refuse('channel_denied'), 'channel_denied'],
+  [
+    'it opens no trusted address',
+    () => ({ ...granted, signalingUrl: 'wss://voice.example/other' }),
+    'invalid_rtc_admission',
+  ],
+  ['nobody knows an address', () => ({ ...granted, signalingUrl: null }), 'invalid_rtc_admission'],
+  ['it is none', () => ({ ...granted, admissionToken: null }), 'missing_rtc_admission'],
+])('keeps neither the new nor the old admission when %s', async (_what, answer, code) => {
+  const { repository, stored } = await asking(answer);
+  await expect(repository.requestRtcAdmission('harbour')).rejects.toMatchObject({ code });
+  expect(await stored()).toEqual([null, null, null, null]);
+});
+
+it('asks nobody when no channel is chosen', async () => {
+  const { repository, remote, stored } = await asking(() => granted);
+  await expect(repository.requestRtcAdmission(' ')).rejects.toMatchObject({ code: 'channel_denied' });
+  expect(remote.requestRtcAdmission).not.toHaveBeenCalled();
+  expect(await stored()).toEqual(['old', 'old', 'old', 'old']);
+});

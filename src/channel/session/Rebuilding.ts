@@ -1,0 +1,133 @@
+import { textForm } from '../../account/contract/contractReaders.ts';
+import { quietly } from '../../account/session/quietly.ts';
+import { LogRedaction } from '../../host/LogRedaction.ts';
+import { readObject, readText } from '../../host/readers.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { SessionPart } from './SessionPart.ts';
+import { SessionWholeness } from './SessionWholeness.ts';
+
+const seconds = 1000;
+
+/** Makes of a broken session a whole one again: with as little as will do, and with everything new if it must be. */
+export class Rebuilding extends SessionPart {
+  private lastMediaLossRejoinAt = -Infinity;
+
+  /** There is a connection again. Only what was lost is made anew. */
+  async resyncAfterReconnect(): Promise<void> {
+    const { state, session } = this;
+    const { lifecycle } = session;
+    if (lifecycle.isProgressing) return VoiceTrace.event('resync.waited_for_join');
+    const now = this.sessionNow();
+    const { phase } = now;
+    const lost = SessionWholeness.whatWasLost(now);
+    if (SessionWholeness.lostNothing(now)) {
+      return VoiceTrace.event('resync.nothing_was_lost', { room: state.currentRoom, phase, lost });
+    }
+    VoiceTrace.event('resync.rebuilding', { lost, phase });
+    const { rejoinRoom: room, displayName: name, socket } = state;
+    if (socket?.id) await session.store.setStringValue('socket_id', socket.id);
+    if (!room || !name) return;
+    state.forgetCurrentRoom();
+    void session.joining.joinRoom(room, name);
+    setTimeout(() => {
+      session.roster.announceMyself();
+      session.sos.announceAgain(room);
+    }, 2 * seconds);
+  }
+
+  /** The person looks at the app again, perhaps after hours. */
+  async ensureChannelSession(): Promise<void> {
+    const { state, session } = this;
+    if (!state.hasActiveJoinSession) return;
+    if (state.isConnected && state.currentRoom && state.sendTransport) {
+      await session.sync.syncChannelState('resumed');
+      session.sync.startChannelSync();
+      return;
+    }
+    session.recovery.missSession();
+    session.recovery.startOver();
+    session.guardrails.recordNetworkChanged();
+    if (state.isConnected) await this.resyncAfterReconnect();
+    else session.recovery.scheduleRejoin('session_check_on_resume');
+  }
+
+  /** The connection is there, but the service knows nothing of this person's sound. */
+  rejoinAfterMediaLoss(): void {
+    const { state, session } = this;
+    if (Date.now() - this.lastMediaLossRejoinAt < 5 * seconds) return;
+    this.lastMediaLossRejoinAt = Date.now();
+    const { rejoinRoom: room, displayName: name } = state;
+    if (!room || !name) return;
+    state.forgetCurrentRoom();
+    session.answer.abandon();
+    session.media.closeChannelMediaState(false);
+    if (state.isConnected) void session.joining.joinRoom(room, name);
+    else session.recovery.sessionIsMissing('media_loss_without_socket', true);
+  }
+
+  /** An admission is good for one channel. Another channel needs another one, and a connection made with it. */
+  async rebuildAfterAdmissionMismatch(askedRoom: string | null, askedName?: string): Promise<void> {
+    const { state, session } = this;
+    const isWanted = session.recovery.untilItEnds();
+    const room = askedRoom?.trim() || state.rejoinRoom;
+    if (room) state.wantedRoom = room;
+    if (askedName?.trim() && !state.isCallSession) {
+      await session.store.setStringValue('display_name', askedName.trim());
+    }
+    await session.admission.clearRtcAdmission();
+    if (!isWanted()) return;
+    this.dropEverything();
+    session.recovery.sessionIsMissing('channel_permit_mismatch', true);
+  }
+
+  /** `ptt-error`: the service can't do what it was asked for. */
+  serviceRefused(payload: unknown): void {
+    VoiceTrace.event('service.refused', { answer: LogRedaction.redact(textForm(payload)) });
+    const refusal = readObject(payload);
+    if (!refusal) return;
+    const code = readText(refusal.code);
+    if (code === 'channel_mismatch' || refusal.admission_required === true) {
+      const room = textForm(refusal.asked_room ?? refusal.askedRoom);
+      void quietly(() => this.rebuildAfterAdmissionMismatch(room));
+    } else if (refusal.rejoin_required === true && code === 'no_stream') {
+      void this.session.microphone.produceAudio();
+      void this.session.sync.syncChannelState('no_stream');
+    } else if (refusal.rejoin_required === true) {
+      this.rejoinAfterMediaLoss();
+    }
+  }
+
+  /** A new admission, a new connection, new sound: whatever stood in the way is gone. */
+  rebuildSessionFromScratch(): void {
+    const { state, session } = this;
+    const { currentRoom: room, socket } = state;
+    VoiceTrace.event('session.rebuilt_from_scratch', { room, socket_id: socket?.id ?? null });
+    this.dropEverything();
+    void quietly(() => session.admission.clearRtcAdmission());
+    session.guardrails.recordNetworkChanged();
+    session.recovery.sessionIsMissing('session_rebuilt', true);
+  }
+
+  private dropEverything(): void {
+    const { state, session } = this;
+    state.forgetCurrentRoom();
+    state.networkRecoveryInFlight = false;
+    session.answer.abandon();
+    session.connection.drop();
+    session.media.closeChannelMediaState(true);
+  }
+
+  private sessionNow(): SessionWholeness {
+    const { state, session } = this;
+    return {
+      phase: session.lifecycle.phase,
+      connected: state.isConnected,
+      currentRoom: state.currentRoom,
+      rejoinRoom: state.rejoinRoom,
+      hasSendTransport: state.sendTransport !== null,
+      hasReceiveTransport: state.recvTransport !== null,
+      voiceAllowed: session.notices.allowsCustomerFeature('webrtcPtt'),
+      producerLive: state.producer !== null && !state.producer.closed,
+    };
+  }
+}

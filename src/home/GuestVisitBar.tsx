@@ -1,0 +1,81 @@
+import { useEffect, useEffectEvent, useReducer, useState } from 'react';
+import LeaveIcon from '~icons/material-symbols/logout-rounded';
+import { GuestPass } from '../account/GuestPass.ts';
+import { GuestVisit } from '../account/GuestVisit.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { ModalTitle } from '../ui/layout/ModalTitle.tsx';
+import { showDialog } from '../ui/layout/modals.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { useValue } from '../ui/useValue.ts';
+import styles from './GuestVisitBar.module.css';
+
+const looksEvery = 15_000;
+const urgentBelow = 300_000;
+
+interface GuestVisitBarProps {
+  onLeave: () => Promise<void>;
+  onExpired: () => void;
+}
+
+/** On what terms the guest is here, how long the visit still lasts, and the way out. Nothing for others. */
+export function GuestVisitBar({ onLeave, onExpired }: GuestVisitBarProps) {
+  const pass = useValue(GuestVisit.live);
+  const [, lookAgain] = useReducer((count: number) => count + 1, 0);
+  const [leaving, setLeaving] = useState(false);
+  const look = useEffectEvent(() => {
+    if (leaving || !pass || GuestPass.timeLeft(pass) !== 0) return lookAgain();
+    setLeaving(true);
+    onExpired();
+  });
+  useEffect(() => {
+    const timer = setInterval(() => look(), looksEvery);
+    return () => clearInterval(timer);
+  }, []);
+  if (!pass) return null;
+
+  const leave = async () => {
+    if (!(await confirmLeaving())) return;
+    setLeaving(true);
+    await onLeave();
+  };
+  const left = GuestPass.timeLeft(pass);
+  const where = [pass.channelName, !pass.mayTalk && t('guestVisit.listenOnly')].filter(Boolean).join(' · ');
+  return (
+    <section
+      className={styles.bar}
+      data-testid="guest-visit-bar"
+      data-urgent={(left !== null && left <= urgentBelow) || undefined}
+    >
+      <span className={styles.tag}>{t('guestVisit.tag')}</span>
+      <div className={styles.words}>
+        {where && <p className={styles.where}>{where}</p>}
+        {left !== null && (
+          <p className={styles.left} data-testid="guest-visit-left">
+            {GuestPass.sayLeft(left)}
+          </p>
+        )}
+      </div>
+      <Button kind="text" icon={<LeaveIcon aria-hidden="true" />} disabled={leaving} onClick={leave}>
+        {t('guestVisit.leave')}
+      </Button>
+    </section>
+  );
+}
+
+async function confirmLeaving(): Promise<boolean> {
+  const answer = await showDialog<boolean>((close) => (
+    <div className={styles.question}>
+      <ModalTitle>{t('guestVisit.leaveTitle')}</ModalTitle>
+      <p>{t('guestVisit.leaveBody')}</p>
+      <div className={styles.answers}>
+        <Button kind="text" onClick={() => close(false)}>
+          {t('guestVisit.stay')}
+        </Button>
+        <Button data-testid="guest-leave-confirm" onClick={() => close(true)}>
+          {t('guestVisit.leave')}
+        </Button>
+      </div>
+    </div>
+  ));
+  return answer ?? false;
+}

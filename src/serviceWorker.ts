@@ -1,0 +1,102 @@
+/*
+ * Keeps the app's own files, so that it opens without a network; nothing that a server says about anybody.
+ *
+ * With a network, the page is always the server's newest one. Everything else that a page loads has its content in its
+ * name, so it can be taken from wherever it was kept, and no page ever runs with the parts of another version.
+ */
+
+export {};
+
+/** A page's types leave these out. */
+interface ExtendableEvent {
+  waitUntil(work: Promise<unknown>): void;
+}
+interface FetchEvent extends ExtendableEvent {
+  readonly request: Request;
+  respondWith(answer: Promise<Response>): void;
+}
+declare const self: {
+  readonly clients: { claim(): Promise<void> };
+  addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
+  addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
+};
+
+/** The build writes it in: the files of this version, and the script that its page begins with. */
+declare const built: { readonly entry: string; readonly files: readonly string[] };
+
+const page = '/';
+const ofTheApp = 'corvane-app:';
+const thisVersion = ofTheApp + built.entry;
+/** Somebody who opens the app in a dead spot has no time to lose. */
+const patience = 3_000;
+
+self.addEventListener('install', (event) => event.waitUntil(keepThisVersion()));
+self.addEventListener('activate', (event) => event.waitUntil(forgetOtherVersions()));
+self.addEventListener('fetch', (event) => {
+  const { method, mode, url } = event.request;
+  const { origin, pathname } = new URL(url);
+  if (method !== 'GET' || origin !== location.origin) return;
+  if (mode === 'navigate') {
+    if (!pathname.startsWith('/api/')) event.respondWith(newest(event, page));
+  } else if (pathname.startsWith('/assets/')) {
+    event.respondWith(kept(event.request));
+  } else if (built.files.includes(pathname)) {
+    event.respondWith(newest(event, pathname));
+  }
+});
+
+async function keepThisVersion(): Promise<void> {
+  const cache = await caches.open(thisVersion);
+  const response = await fetch(page, { cache: 'no-store' });
+  if (!(await isOfThisVersion(response))) throw new Error('The server has a newer version already.');
+  await cache.addAll([...built.files]);
+  // The last one: where there is a page, there is all that it needs.
+  await cache.put(page, response);
+}
+
+/** Runs once no window of an earlier version is open. */
+async function forgetOtherVersions(): Promise<void> {
+  const others = (await versions()).filter((name) => name !== thisVersion);
+  await Promise.all(others.map((name) => caches.delete(name)));
+  await self.clients.claim();
+}
+
+/** From the server; from here if it doesn't answer soon. */
+async function newest(event: FetchEvent, path: string): Promise<Response> {
+  const answer = fetch(event.request);
+  const late = new Promise<null>((resolve) => setTimeout(resolve, patience, null));
+  const response = await Promise.race([answer, late]).catch(() => null);
+  // A redirect is no answer of the app's, but the browser knows what to do with it.
+  if (response?.ok || response?.type === 'opaqueredirect') {
+    if (path === page) event.waitUntil(keepThePage(response.clone()));
+    return response;
+  }
+  return (await fromTheNewestVersion(path)) ?? response ?? answer;
+}
+
+/** The server may have changed the settings in it. */
+async function keepThePage(response: Response): Promise<void> {
+  const cache = await caches.open(thisVersion);
+  if ((await cache.match(page)) && (await isOfThisVersion(response))) await cache.put(page, response);
+}
+
+async function fromTheNewestVersion(path: string): Promise<Response | undefined> {
+  for (const name of (await versions()).reverse()) {
+    const cache = await caches.open(name);
+    if (await cache.match(page)) return cache.match(path, { ignoreVary: true });
+  }
+  return undefined;
+}
+
+/** The oldest first. */
+async function versions(): Promise<string[]> {
+  return (await caches.keys()).filter((name) => name.startsWith(ofTheApp));
+}
+
+async function kept(request: Request): Promise<Response> {
+  return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
+}
+
+async function isOfThisVersion(response: Response): Promise<boolean> {
+  return (await response.clone().text()).includes(built.entry);
+}

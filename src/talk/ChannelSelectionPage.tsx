@@ -1,0 +1,3 @@
+export function ChannelSelectionPage() {
+  return null;
+}
