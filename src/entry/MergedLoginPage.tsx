@@ -1,6 +1,6 @@
 import axios from 'axios';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { useNavigate, useSearchParams } from 'react-router';
+import { useLocation, useNavigate, useSearchParams } from 'react-router';
 import { BranchAddressResolver } from '../account/BranchAddressResolver.ts';
 import { PanelCodeResolver } from '../account/PanelCodeResolver.ts';
 import { CustomerHttpPolicy } from '../network/CustomerHttpPolicy.ts';
@@ -35,9 +35,11 @@ const forms = {
 /** The way in: first the organisation's server, then whichever way that server has for this person. */
 export function MergedLoginPage() {
   const [query] = useSearchParams();
+  const { key } = useLocation();
   const importCode = query.get('import');
   const request = { importCode, notice: query.get('notice'), addsAccount: query.get('add') === '1' };
-  return <SignIn key={`merged_login_${importCode ?? ''}`} request={request} />;
+  // Whoever is sent back here from the app's door finds a page that can be used.
+  return <SignIn key={`merged_login_${importCode ?? ''}_${key}`} request={request} />;
 }
 
 function SignIn({ request }: { request: SignInRequest }) {
