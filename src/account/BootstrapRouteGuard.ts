@@ -79,15 +79,17 @@ export const BootstrapRouteGuard = {
     }
     GuestVisit.ended();
     const scopeId = CustomerAccountScope.activeScopeId(store);
+    // A guest never comes back with the session of an earlier visit.
+    const takesTheSession = clearSecureSession || authMode(store) === 'guest';
     // In one go, since nobody waits for it: a sign-in that follows at once must not lose its keys to it.
     await Promise.all([
       // The account's copy of the session would pass for one that it can come back with.
-      clearSecureSession && scopeId && CustomerAccountScope.clearScopedRuntime(store, scopeId),
+      takesTheSession && scopeId && CustomerAccountScope.clearScopedRuntime(store, scopeId),
       store.setBoolValue('is_user_login', false),
       store.setBoolValue('must_change_password', false),
       store.removeKey('auth_mode'),
       CustomerAccountScope.clearActiveAccountForServer(store, CustomerAccountScope.activeServerId(store)),
-      CustomerAccountScope.clearActiveRuntime(store, { clearSecureSession }),
+      CustomerAccountScope.clearActiveRuntime(store, { clearSecureSession: takesTheSession }),
     ]);
     await forgetTheAccount(store);
     if (claimed) SessionState.instance.next();

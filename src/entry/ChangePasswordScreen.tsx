@@ -38,7 +38,7 @@ interface ChangePasswordScreenProps {
   service: PasswordChangeService;
   /** The person wants the change: then the password they use now is asked for. */
   fromSettings: boolean;
-  onChanged: () => Promise<void> | void;
+  onChanged: (newPassword: string) => Promise<void> | void;
   onSignedOut: () => Promise<void> | void;
   onLeave: () => Promise<void> | void;
 }
@@ -69,7 +69,7 @@ export function ChangePasswordScreen({
     setBusy(true);
     setRefusal(null);
     const { outcome, message } = await change();
-    if (outcome === 'changed') await onChanged();
+    if (outcome === 'changed') await onChanged(password);
     else if (outcome === 'signedOut' && !fromSettings) await onSignedOut();
     else setRefusal({ outcome, message });
     setBusy(false);
@@ -133,6 +133,15 @@ export function RequiredPasswordPage() {
   const navigate = useNavigate();
   const [service] = useState(() => new PasswordChangeService(getIt.get('updateDio'), prefs()));
 
+  /** Where the old password was remembered, the new one is. */
+  const remember = async (password: string) => {
+    const server = getIt.get('ServerProfileLocalDataSource').getActiveServer();
+    const identifier = getIt.get('AccountLocalDataSource').getActiveAccount()?.loginEmail;
+    if (server && identifier) {
+      await getIt.get('SavedLoginStore').updatePasswordForHost(server.baseUrl, password, identifier);
+    }
+  };
+
   const signOut = async (notice?: string) => {
     await service.endTheSession();
     await BootstrapRouteGuard.clearStaleSignIn(prefs());
@@ -143,7 +152,10 @@ export function RequiredPasswordPage() {
     <ChangePasswordScreen
       service={service}
       fromSettings={false}
-      onChanged={() => signOut('password_changed')}
+      onChanged={async (password) => {
+        await remember(password).catch(() => {});
+        await signOut('password_changed');
+      }}
       onSignedOut={() => signOut('session_ended')}
       onLeave={() => signOut()}
     />

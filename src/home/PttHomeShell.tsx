@@ -56,9 +56,9 @@ export function PttHomeShell() {
       <PageContentWidth>
         <main className={styles.page} key={name}>
           <h1 className={styles.name}>{name}</h1>
+          <ChannelsSection />
           {!GuestVisit.isLive && (
             <>
-              <ChannelsSection />
               <AccountsSection
                 onSwitch={switchTo}
                 onAdd={() => navigate('/server_setup?add=1')}

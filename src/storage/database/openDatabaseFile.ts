@@ -37,7 +37,7 @@ async function openFolder(): Promise<FileSystemDirectoryHandle | null> {
 }
 
 async function openIn(folder: FileSystemDirectoryHandle, sqlite: Sqlite3Static, password: string) {
-  //MUT await untilNobodyHoldsAFile(folder, performance.now() + filesAreFreeWithin);
+  await untilNobodyHoldsAFile(folder, performance.now() + filesAreFreeWithin);
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: folderName, directory: folderName });
   const files = pool.getFileNames();
   await pool.reserveMinimumCapacity(files.length + 4);

@@ -1,0 +1,96 @@
+import { Dialog } from '@base-ui/react/dialog';
+import { Drawer } from '@base-ui/react/drawer';
+import { type CSSProperties, useState } from 'react';
+import { useValue } from '../useValue.ts';
+import styles from './DrawnModals.module.css';
+import { type OpenModal, openModals } from './modals.ts';
+
+/** Draws the open sheets and dialogs, and each closed one until it has faded out. */
+export function DrawnModals() {
+  const open = useValue(openModals);
+  // A closed one stays until it has faded out.
+  const [drawn, setDrawn] = useState(open);
+  const added = open.filter((modal) => !drawn.includes(modal));
+  if (added.length > 0) setDrawn([...drawn, ...added]);
+
+  return drawn.map((modal) => {
+    const Modal = modal.kind === 'sheet' ? ModalSheet : ModalDialog;
+    return (
+      <Modal
+        key={modal.id}
+        modal={modal}
+        open={open.includes(modal)}
+        onGone={() => setDrawn((all) => all.filter((other) => other !== modal))}
+      />
+    );
+  });
+}
+
+interface ModalProps {
+  modal: OpenModal;
+  open: boolean;
+  onGone: () => void;
+}
+
+function ModalDialog({ modal, open, onGone }: ModalProps) {
+  const { label, maxWidth = 480, barrierColor } = modal.options;
+  const isFullScreen = modal.kind === 'fullScreen';
+  return (
+    <Dialog.Root {...rootProps(modal, open, onGone)}>
+      <Dialog.Portal>
+        <Dialog.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
+        <Dialog.Viewport className={styles.middle}>
+          <Dialog.Popup
+            className={isFullScreen ? styles.fullScreen : styles.dialog}
+            style={isFullScreen ? undefined : { maxWidth }}
+            aria-label={label}
+          >
+            {modal.content}
+          </Dialog.Popup>
+        </Dialog.Viewport>
+      </Dialog.Portal>
+    </Dialog.Root>
+  );
+}
+
+function ModalSheet({ modal, open, onGone }: ModalProps) {
+  const { label, isScrollControlled, showDragHandle, backgroundColor, barrierColor, corner } = modal.options;
+  const look: CSSProperties & Record<`--${string}`, string | undefined> = {
+    '--sheet': backgroundColor,
+    '--corner-top': corner === undefined ? undefined : `${corner}px`,
+  };
+  return (
+    <Drawer.Root {...rootProps(modal, open, onGone)}>
+      <Drawer.Portal>
+        <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
+        <Drawer.Viewport className={styles.bottom}>
+          <Drawer.Popup
+            className={styles.sheet}
+            style={look}
+            data-tall={isScrollControlled || undefined}
+            aria-label={label}
+          >
+            {showDragHandle && <div className={styles.grip} aria-hidden="true" />}
+            <Drawer.Content className={styles.content}>{modal.content}</Drawer.Content>
+          </Drawer.Popup>
+        </Drawer.Viewport>
+      </Drawer.Portal>
+    </Drawer.Root>
+  );
+}
+
+/** Only the topmost modal hears the person; the app itself closes the others. */
+function rootProps(modal: OpenModal, open: boolean, onGone: () => void) {
+  return {
+    open,
+    onOpenChange: (_open: boolean, { event }: { event: Event }) => {
+      if (openModals.value.at(-1) === modal && !answered.has(event)) modal.dismiss();
+      answered.add(event);
+    },
+    onOpenChangeComplete: (isOpen: boolean) => {
+      if (!isOpen) onGone();
+    },
+  };
+}
+
+const answered = new WeakSet<Event>();
