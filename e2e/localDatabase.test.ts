@@ -113,8 +113,29 @@ it('takes the writes of two windows at once, and loses none when the one that ho
   const writing = second.evaluate(() => window.page.write('alone', 200));
   await first.close();
   await writing;
-  const texts = 'SELECT count(DISTINCT text) AS texts, count(*) >= 240 AS all_there FROM quick_messages';
+  const texts = 'SELECT count(DISTINCT text) AS texts, count(*) >= 280 AS all_there FROM quick_messages';
   expect(await second.evaluate((sql) => window.page.run(sql), texts)).toEqual([{ texts: 240, all_there: 1 }]);
+});
+
+it('waits until a closing window has let go of the file', async () => {
+  const tab = await openTab();
+  await addChannel(tab, 'Dock Four');
+  await tab.reload();
+  await tab.evaluate(async () => {
+    const holdAFile = `(async () => {
+      const root = await navigator.storage.getDirectory();
+      const folder = await (await root.getDirectoryHandle('corvane_database')).getDirectoryHandle('.opaque');
+      const { value: file } = await folder.values().next();
+      const held = await file.createSyncAccessHandle();
+      postMessage('held');
+      setTimeout(() => held.close(), 3000);
+    })()`;
+    const worker = new Worker(URL.createObjectURL(new Blob([holdAFile])));
+    await new Promise((resolve) => {
+      worker.onmessage = resolve;
+    });
+  });
+  expect(await channelsIn(tab)).toEqual([{ name: 'Dock Four' }]);
 });
 
 it('is as it was before when its window closes in the middle of a write', async () => {
@@ -151,6 +172,6 @@ it('takes a list of 2,000 channels without holding the page up', async () => {
   for (let time = 0; time < 5; time++) {
     blocked.push(await tab.evaluate(() => window.page.syncChannels(2000)));
   }
-  console.log(blocked);
+  // On a busy machine any of them may have had to wait for others. Work of our own shows in all.
   expect(blocked.sort((one, other) => one - other)[2]).toBeLessThan(50);
 });

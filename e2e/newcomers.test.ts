@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
 import { arriveAt, fill, isIn, press, sees, signIn } from './steps.ts';
@@ -51,28 +52,30 @@ it('asks to join, waits, and is in as soon as the manager says yes', async () =>
 });
 
 it('visits as a guest until they leave, until the time is up, or until the app closes', async () => {
-  const page = await here.newWindow();
-  await page.clock.install();
-  await arriveAt(page, here.server);
-  const visit = async () => {
+  const visit = async (page: Page) => {
     await press(page, /^Visit Tarnfell as a guest/);
     await fill(page, { 'Your name': 'Noor' });
     await press(page, 'Start your visit');
     await isIn(page, 'Noor');
   };
-  await visit();
+  const page = await here.newWindow();
+  await page.clock.install();
+  await arriveAt(page, here.server);
+  await visit(page);
   await press(page, 'Leave');
   await page.getByRole('dialog').getByRole('button', { name: 'Leave' }).click();
   await sees(page, 'You have left your guest visit to Tarnfell.');
   expect(await secretsKeptBy(page)).toEqual([]);
 
-  await visit();
+  await visit(page);
   await page.clock.fastForward('01:00:15');
   await sees(page, 'Your guest visit to Tarnfell has ended.');
   expect(await secretsKeptBy(page)).toEqual([]);
 
-  await visit();
-  await page.reload();
-  await page.getByLabel('Password', { exact: true }).waitFor();
-  expect(await secretsKeptBy(page)).toEqual([]);
+  const another = await here.newWindow();
+  await arriveAt(another, here.server);
+  await visit(another);
+  await another.reload();
+  await another.getByLabel('Password', { exact: true }).waitFor();
+  expect(await secretsKeptBy(another)).toEqual([]);
 });

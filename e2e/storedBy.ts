@@ -29,8 +29,9 @@ export function storedBy(page: Page): Promise<Record<string, string>> {
   });
 }
 
-/** The names of the secrets in the enciphered store, beside the one that tells this device from others. */
+/** The names of the secrets in the enciphered store that belong to somebody, and not to the device. */
 export async function secretsKeptBy(page: Page): Promise<string[]> {
+  const ofTheDevice = ['secure/customer_device_id', 'secure/corvane_local_db_sqlcipher_key_v1'];
   const keys = Object.keys(await storedBy(page));
-  return keys.filter((key) => key.startsWith('secure/') && key !== 'secure/customer_device_id');
+  return keys.filter((key) => key.startsWith('secure/') && !ofTheDevice.includes(key));
 }

@@ -32,6 +32,12 @@ function packagesIn(lockFile) {
  * So none runs but that of the package `node`, which fetches the program.
  */
 function installPackages() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  // npm leaves out the parts of the build tool that its own Node could not run.
+  if (major < 20 || (major === 20 && minor < 19) || major === 21 || (major === 22 && minor < 12)) {
+    console.error(`Corvane needs Node 20.19, 22.12 or newer. This is ${process.version}.`);
+    process.exit(1);
+  }
   console.log('Installing the packages…');
   npm('ci', '--ignore-scripts', '--include=dev', '--no-audit', '--no-fund');
   npm('rebuild', 'node');

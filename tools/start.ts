@@ -15,7 +15,8 @@ const server = await startServer();
 const windows: ChildProcess[] = [];
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
 
-console.log(`\nCorvane runs on ${server.origin}\nSign in as one of these:`);
+console.log(`\nCorvane runs on ${server.origin}`);
+console.log('Give it that address as its server, and sign in as one of these:');
 for (const { name, signInAs, password } of peopleToTry()) {
   console.log(`  ${signInAs}, password ${password} (${name})`);
 }

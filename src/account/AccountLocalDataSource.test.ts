@@ -8,6 +8,7 @@ import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { GuestVisit } from './GuestVisit.ts';
 import { ServerProfileLocalDataSource } from './ServerProfileLocalDataSource.ts';
 import { SessionState } from './SessionState.ts';
+import { serverProfile } from './session/newDevice.ts';
 import { whenAnAccountLeaves } from './whenAnAccountLeaves.ts';
 
 const secretKeys = [
@@ -35,21 +36,8 @@ const textKeys = [
   'password_from',
 ];
 
-const harbour = server('harbour');
-const airport = server('airport');
-
-function server(id: string) {
-  return {
-    id,
-    name: id,
-    baseUrl: `https://${id}.example/api/customer/v1`,
-    socketUrl: `wss://${id}.example/rtc/signaling`,
-    createdAt: new Date(),
-    trustedBootstrap: true,
-    trustExpiresAt: new Date(Date.now() + 3_600_000),
-    lastUsedAt: null,
-  };
-}
+const harbour = serverProfile('harbour');
+const airport = serverProfile('airport');
 
 function account(name: string, serverId = harbour.id): AccountProfileEntity {
   const profile = { id: `${serverId}:${name}`, serverId, displayName: name, status: 'approved' };
@@ -215,6 +203,14 @@ describe('switching', () => {
       await phone.servers.setActiveServer(harbour);
       expect(await phone.inForce()).toEqual(everythingOf('Anna', 1));
     }
+  });
+
+  it('lets nobody in who signed in to another server than the one that came into force meanwhile', async () => {
+    const phone = await device();
+    const turns = [phone.servers.setActiveServer(airport), phone.accounts.setActiveAccount(account('Anna'))];
+    const [, late] = await Promise.allSettled(turns);
+    expect(late).toMatchObject({ reason: { message: 'Another server is in use now.' } });
+    expect([phone.secrets.size, CustomerAccountScope.activeAccountId(phone.store)]).toEqual([0, null]);
   });
 
   it('ends a guest visit, whose time would run out on somebody else', async () => {

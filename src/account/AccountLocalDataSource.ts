@@ -1,6 +1,7 @@
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
+import { AccountStateError } from './session/AccountParts.ts';
 import { storedAccounts } from './storedAccounts.ts';
 import { forgetTheAccount } from './whenAnAccountLeaves.ts';
 
@@ -84,6 +85,7 @@ export class AccountLocalDataSource {
   private async putInForce(account: AccountProfileEntity): Promise<void> {
     const { store } = this;
     const { id, serverId, displayName } = account;
+    if (serverId !== this.serverId) throw new AccountStateError('Another server is in use now.');
     const token = account.token?.trim();
     const scopeId = CustomerAccountScope.scopeId(id, serverId);
     const isAnother = scopeId !== CustomerAccountScope.activeScopeId(store);

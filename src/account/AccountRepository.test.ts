@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { GuestVisit } from './GuestVisit.ts';
 import { FakeCustomerServer, refusal } from './session/FakeCustomerServer.ts';
@@ -299,6 +300,15 @@ describe('leaving', () => {
     },
     10_000,
   );
+
+  it('leaves none either when the server had to prove itself anew since', async () => {
+    await login('ada');
+    await BootstrapRouteGuard.clearActiveBootstrap(device.store);
+    await device.servers.setActiveServer(serverProfile('harbour'));
+    expect(inForce()).toMatchObject({ ...sessionOf('ada', 1), display_name: 'ADA' });
+    await device.repository.logoutAccount('harbour:ada');
+    expect([...device.secrets.keys()]).toEqual(['customer_device_id']);
+  });
 
   it('does not wait for a server that never answers', async () => {
     await login('ada');

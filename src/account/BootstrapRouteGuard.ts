@@ -95,9 +95,12 @@ export const BootstrapRouteGuard = {
     if (claimed) SessionState.instance.next();
   },
 
-  async clearActiveBootstrap(store: Store): Promise<void> {
-    await Promise.all(activeBootstrapKeys.map((key) => store.removeKey(key)));
-  },
+  /** Whoever is signed in there is put away, and comes back with the server. */
+  clearActiveBootstrap: (store: Store): Promise<void> =>
+    CustomerAccountScope.oneChangeAtATime(store, async () => {
+      await CustomerAccountScope.putActiveAccountAway(store);
+      await Promise.all([...activeBootstrapKeys, 'active_account_id'].map((key) => store.removeKey(key)));
+    }),
 };
 
 const activeBootstrapKeys = [

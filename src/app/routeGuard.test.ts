@@ -34,6 +34,15 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+it('brings a link that sets the app up to the sign-in page, and no other', () => {
+  const panel = 'https://panel.corvane.example';
+  expect(goTo(`${panel}/client/setup?domain=harbour.example`)).toBe(
+    '/server_setup?import=harbour.example&source=setup_link',
+  );
+  expect(goTo(`${panel}/client/setup?domain=`)).toBe('/server_setup');
+  expect(goTo('/client/setup?domain=harbour.example')).toBe('/server_setup');
+});
+
 describe('without a trusted server', () => {
   it.each([
     ['/', null],

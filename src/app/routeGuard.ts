@@ -1,4 +1,5 @@
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { CustomerProfileImportParser } from '../account/CustomerProfileImportParser.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];
@@ -12,7 +13,14 @@ export function isPublicRoute(path: string): boolean {
 export const isAddAccountRequest = (query: URLSearchParams): boolean => query.get('add') === '1';
 
 /** Where to go instead of this location, or null to stay. The first rule that knows better decides. */
-export function guard(store: SharedPrefsStorageService, { pathname, searchParams }: URL): string | null {
+export function guard(
+  store: SharedPrefsStorageService,
+  { href, pathname, searchParams }: URL,
+): string | null {
+  // A link from a manager, who has filled in the server.
+  const setup = CustomerProfileImportParser.tryParse(href);
+  if (setup) return `/server_setup?${new URLSearchParams({ import: setup.value, source: setup.source })}`;
+
   const signedIn = () => BootstrapRouteGuard.hasRoutableSignedInAccount(store);
   const isPublic = isPublicRoute(pathname);
   const adding = isAddAccountRequest(searchParams);

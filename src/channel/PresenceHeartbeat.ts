@@ -1,10 +1,94 @@
-/** Tells the server, as long as it is so, that the person looks at the app, and on which channel. Not there yet. */
-export const PresenceHeartbeat = {
-  instance: {
-    /** Of the channel that it names to the server; empty for none. */
-    channelId: '',
-    onScreen(): void {},
-    offScreen(): void {},
-    async stop(): Promise<void> {},
-  },
-};
+import { CustomerApiClient } from '../account/CustomerApiClient.ts';
+import { quietly } from '../account/session/quietly.ts';
+import { readObject } from '../host/readers.ts';
+import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
+/** A supporter who wants to look at the app asks for it in the server's answers. */
+interface LiveDebug {
+  heardFromPresence(request: unknown): unknown;
+  stop(reason: string): Promise<unknown>;
+}
+
+const saysEvery = 30_000;
+
+/** Tells the server whether the person looks at the app, and on which channel they are. */
+export class PresenceHeartbeat {
+  static readonly instance = new PresenceHeartbeat();
+
+  liveDebug: LiveDebug | null = null;
+
+  private channel = '';
+  private timer: ReturnType<typeof setInterval> | undefined;
+  private isSaying = false;
+
+  /** Of the channel, as the server is told it; empty for none. */
+  get channelId(): string {
+    return this.channel;
+  }
+
+  onScreen(): void {
+    if (this.timer !== undefined) return;
+    this.timer = setInterval(() => void this.say(true), saysEvery);
+    void this.say(true);
+  }
+
+  offScreen(): void {
+    void this.goAway();
+  }
+
+  /** Empty for no channel. */
+  standingOn(channel: string): void {
+    if (channel.trim() === this.channel) return;
+    this.channel = channel.trim();
+    if (this.timer !== undefined) void this.say(true);
+  }
+
+  /** The person signs out. */
+  async stop(): Promise<void> {
+    await quietly(() => this.liveDebug?.stop('signed_out'));
+    await this.goAway();
+  }
+
+  /** For whoever runs in the app's place while it is away. */
+  static async sayAway(store: SharedPrefsStorageService): Promise<void> {
+    await quietly(() => report(store, { on_screen: false }));
+  }
+
+  private async goAway(): Promise<void> {
+    clearInterval(this.timer);
+    this.timer = undefined;
+    await this.say(false);
+  }
+
+  /** One at a time: the next one comes soon enough. */
+  private async say(on_screen: boolean): Promise<void> {
+    if (this.isSaying) return;
+    this.isSaying = true;
+    await quietly(async () => {
+      const answer = await report(prefs(), { on_screen, on_channel: on_screen ? this.channel : '' });
+      const data = readObject(readObject(answer)?.data);
+      if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
+    });
+    this.isSaying = false;
+  }
+}
+
+interface Presence {
+  readonly on_screen: boolean;
+  readonly on_channel?: string;
+}
+
+/** Null when nobody is signed in. */
+async function report(store: SharedPrefsStorageService, presence: Presence): Promise<unknown> {
+  const session_token = await CustomerApiClient.instance.token(store);
+  if (!session_token) return null;
+  // The last report goes out while the page is being closed.
+  const outlivesThePage = { adapter: 'fetch', fetchOptions: { keepalive: true } };
+  const http = CustomerApiClient.instance.dioFor(store);
+  const { data } = await http.post(
+    '/presence/here',
+    { session_token, ...presence },
+    presence.on_screen ? {} : outlivesThePage,
+  );
+  return data;
+}

@@ -1,5 +1,5 @@
 import '../ui/texts/homeTexts.ts';
-import { useNavigate } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
 import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
 import { GuestVisit } from '../account/GuestVisit.ts';
 import { getIt } from '../services.ts';
@@ -20,6 +20,7 @@ import styles from './PttHomeShell.module.css';
 /** The signed-in person's page: who they are, their other accounts, and the way out. */
 export function PttHomeShell() {
   const navigate = useNavigate();
+  const { key: visit } = useLocation();
   const store = prefs();
   const name = store.getStringValue('display_name') || t('me.signOut.thisAccount');
   const server = getIt.get('ServerProfileLocalDataSource').getActiveServer()?.name;
@@ -54,7 +55,7 @@ export function PttHomeShell() {
       <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
       <AppSectionHeader title={server ?? t('app.title')} />
       <PageContentWidth>
-        <main className={styles.page} key={name}>
+        <main className={styles.page} key={visit}>
           <h1 className={styles.name}>{name}</h1>
           <ChannelsSection />
           {!GuestVisit.isLive && (

@@ -40,10 +40,15 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
   SessionState.instance.next();
 }
 
-/** Signs the active account out and, where there is another one with a session, goes on with that. */
+/**
+ * Signs the active account out and, where there is another one with a session, goes on with that. An account whose
+ * server has to prove itself again waits until somebody chooses that server.
+ */
 export async function signOut(store: Store): Promise<void> {
   await signOutActiveAccount(store);
-  const [next] = await accountsWithASession(store);
+  const accounts = await accountsWithASession(store);
+  const trusted = getIt.get('ServerProfileLocalDataSource').getServers();
+  const next = accounts.find(({ serverId }) => trusted.some(({ id }) => id === serverId));
   if (next) await switchToAccount(store, next);
 }
 

@@ -28,6 +28,14 @@ export class AudioRouteController {
 
   async leaveChannelAudio(): Promise<void> {}
 
+  /** Ends when a headset is ready to play a sound. False when it never is. */
+  async untilTheHeadsetCanHear(): Promise<boolean> {
+    return true;
+  }
+
+  /** Before each of the app's own sounds, so that the phone doesn't cut its beginning. */
+  async beforeASoundOverMedia(): Promise<void> {}
+
   /** Sets again what should be in force. */
   async reapply(): Promise<void> {}
 }

@@ -5,6 +5,6 @@ import type { OnScreen } from './OnScreen.ts';
 /** What everything that the shell starts may need. */
 export interface Shell {
   readonly store: SharedPrefsStorageService;
-  readonly router: AppRouter;
+  readonly router: Pick<AppRouter, 'navigate' | 'state'>;
   readonly onScreen: OnScreen;
 }

@@ -1,4 +1,4 @@
-import { startWith } from 'rxjs';
+import { type Subscription, startWith } from 'rxjs';
 import { AppPermissions } from '../../account/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/AppPermissionsController.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
@@ -9,35 +9,38 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { isSignedIn } from './isSignedIn.ts';
+import { startEach } from './starting.ts';
 
 type Store = SharedPrefsStorageService;
 
-let isFollowing = false;
+let following: Subscription | undefined;
 
-/** What asks the server all the time must not do so without a session. */
+/** What speaks to the server all the time begins with every session and ends with it, whatever page is open. */
 export function followTheSession(store: Store): void {
-  if (isFollowing) return;
-  isFollowing = true;
-  SessionState.instance.pipe(startWith(undefined)).subscribe(() => {
-    if (BootstrapRouteGuard.hasRoutableSignedInAccount(store)) begin(store);
-    else end();
-  });
+  following?.unsubscribe();
+  following = SessionState.instance
+    .pipe(startWith(undefined))
+    .subscribe(() =>
+      startEach('session', BootstrapRouteGuard.hasRoutableSignedInAccount(store) ? begin(store) : end),
+    );
 }
 
-function begin(store: Store): void {
-  const { changes } = getIt.get('LiveStateService');
-  const permissions = AppPermissionsController.instance;
-  permissions.start(() => askForTheRights(store), store, changes);
-  void permissions.refresh();
-  AccountLiveLink.instance.start(() => isSignedIn(store));
-  if (appLifecycle.value === 'resumed') PresenceHeartbeat.instance.onScreen();
-}
+const permissions = AppPermissionsController.instance;
 
-function end(): void {
-  AppPermissionsController.instance.stop();
-  AccountLiveLink.instance.stop();
-  void PresenceHeartbeat.instance.stop();
-}
+const begin = (store: Store) => ({
+  permissions() {
+    permissions.start(() => askForTheRights(store), store, getIt.get('LiveStateService').changes);
+    return permissions.refresh();
+  },
+  liveLink: () => AccountLiveLink.instance.start(() => isSignedIn(store)),
+  presence: () => appLifecycle.value === 'resumed' && PresenceHeartbeat.instance.onScreen(),
+});
+
+const end = {
+  permissions: () => permissions.stop(),
+  liveLink: () => AccountLiveLink.instance.stop(),
+  presence: () => PresenceHeartbeat.instance.stop(),
+};
 
 /** They come with the channels, so that both stay up to date. */
 async function askForTheRights(store: Store): Promise<Readonly<Record<string, boolean>>> {

@@ -49,11 +49,7 @@ export function services(shell: Shell): Record<string, () => unknown> {
   const pttService = PttSessionServiceController.instance;
   const channel = () => getIt.get('SocketService');
   const leaveWhatWasTakenAway = () =>
-    leaveChannelThatWasTakenAway(
-      store,
-      () => channel().leaveChannel(),
-      () => pttService.stopSession(),
-    );
+    leaveChannelThatWasTakenAway(store, () => getIt.get('SocketBloc').leave());
 
   return {
     sosFromTheHeadset() {

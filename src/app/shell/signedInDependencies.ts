@@ -45,7 +45,7 @@ export function configureSignedInDependencies(): void {
   getIt.lazySingleton('SocketRepository', () => getIt.get('SocketService'));
 
   // All screens share these: what they hold is true for the whole app.
-  getIt.lazySingleton('SocketBloc', () => new SocketBloc());
+  getIt.lazySingleton('SocketBloc', () => new SocketBloc(getIt.get('SocketRepository'), store));
   getIt.lazySingleton('MessageBloc', () => new MessageBloc(getIt.get('SocketRepository')));
   getIt.lazySingleton('MapBloc', () => new MapBloc(getIt.get('SocketRepository')));
   getIt.lazySingleton('ParticipantsBloc', () => new ParticipantsBloc(getIt.get('SocketRepository')));

@@ -1,10 +1,10 @@
 import { skip } from 'rxjs';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import type { AppRouter } from '../router.tsx';
 import { deferred } from './deferred.ts';
 import { cameBack, wentAway } from './lifecycle.ts';
 import { OnScreen } from './OnScreen.ts';
+import type { Shell } from './Shell.ts';
 import { services } from './services.ts';
 import { startEach } from './starting.ts';
 
@@ -12,7 +12,7 @@ import { startEach } from './starting.ts';
  * Brings up what works for whoever is signed in, and follows the app's life. It starts again after every sign-in, and
  * after the app was stopped for a while: what runs already goes on as it is. Gives what ends the following.
  */
-export function startShell(router: AppRouter): () => void {
+export function startShell(router: Shell['router']): () => void {
   const shell = { store: prefs(), router, onScreen: new OnScreen() };
   const following = appLifecycle
     .pipe(skip(1))

@@ -3,7 +3,7 @@ import { quietly } from '../../account/session/quietly.ts';
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
-import { readTalkPriority } from '../../voice/session/FloorEvents.ts';
+import { floorHeldBy, readTalkPriority } from '../../voice/session/FloorEvents.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
@@ -111,7 +111,8 @@ export class JoinAnswer extends SessionPart {
     session.watches.watchMyLink();
     recovery.rejoinSucceeded();
     recovery.startRecoveryWatchdog();
-    session.floor.emitFloorState(floorOnJoin(answer.floor_holder, room));
+    const held = floorHeldBy(answer.floor_holder, room, 'floor_held_on_join');
+    session.floor.emitFloorState(held ?? PttFloorControlState.idle);
     AudioPlayerHelper.setInVoiceSession(true);
     session.output.publishOwnListenStatus();
     this.joinSetupMovedOn('receivePreparing', 'announced');
@@ -197,20 +198,4 @@ export class JoinAnswer extends SessionPart {
   private keep(key: 'socket_id' | 'room_name', value: string): void {
     if (!this.state.isCallSession) void quietly(() => this.session.store.setStringValue(key, value));
   }
-}
-
-/** Somebody may be in the middle of a sentence. */
-function floorOnJoin(payload: unknown, room: string): PttFloorControlState {
-  const holder = readObject(payload);
-  const holderSocketId = readText(holder?.socket_id)?.trim();
-  if (!holder || !holderSocketId) return PttFloorControlState.idle;
-  return {
-    ...PttFloorControlState.idle,
-    status: 'busy',
-    room,
-    name: readText(holder.name),
-    reasonCode: 'floor_held_on_join',
-    holderPriority: readTalkPriority(holder.priority),
-    holderSocketId,
-  };
 }

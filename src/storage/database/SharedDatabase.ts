@@ -45,11 +45,11 @@ export class SharedDatabase implements LocalDatabase {
   }
 
   run(...statements: readonly Statement[]): Promise<readonly Row[]> {
+    if (this.failed) return Promise.reject(noAnswer());
     const question = { id: ++this.asked, answerTo: this.address, statements };
     return new Promise((resolve, reject) => {
       this.unanswered.set(question.id, { question, resolve, reject });
-      if (this.failed) this.giveUp();
-      else if (this.unanswered.size === 1) this.listen();
+      if (this.unanswered.size === 1) this.waitForAnswers();
       this.holder?.postMessage(question);
     });
   }
@@ -63,13 +63,13 @@ export class SharedDatabase implements LocalDatabase {
   private hear({ id, rows, error }: Answer): void {
     const asked = this.unanswered.get(id);
     this.unanswered.delete(id);
-    this.listen();
+    this.waitForAnswers();
     if (rows) asked?.resolve(rows);
     else asked?.reject(new Error(error));
   }
 
   /** A browser may put the window that holds the file to sleep. */
-  private listen(): void {
+  private waitForAnswers(): void {
     clearTimeout(this.silence);
     if (this.unanswered.size > 0) this.silence = setTimeout(() => this.giveUp(), silenceLastsAtMost);
   }
@@ -77,15 +77,18 @@ export class SharedDatabase implements LocalDatabase {
   private giveUp(): void {
     const lost = [...this.unanswered.values()];
     this.unanswered.clear();
-    for (const { reject } of lost) reject(new Error('The local database does not answer.'));
+    for (const { reject } of lost) reject(noAnswer());
   }
 }
+
+const noAnswer = () => new Error('The local database does not answer.');
 
 /** Until this window closes. Fails when the file can't be opened, and then leaves it to the next window. */
 async function holdTheFile(password: string | null): Promise<never> {
   const worker = new Worker(new URL('./databaseWorker.ts', import.meta.url), { type: 'module' });
   try {
     return await new Promise<never>((_resolve, reject) => {
+      // It says only one thing: that it has failed.
       worker.onmessage = reject;
       worker.onerror = reject;
       worker.postMessage(password);

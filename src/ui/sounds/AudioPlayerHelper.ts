@@ -4,6 +4,12 @@ export const AudioPlayerHelper = {
   async warmUp(): Promise<void> {},
   /** Whether the sounds go right into somebody's ears. */
   setHeadsetOn(_isOn: boolean): void {},
+  /** The talk button went down, or came up. */
+  playPress(): void {},
+  playRelease(): void {},
+  /** Somebody calls for help. */
+  playAlert(): void {},
+  playWhisper(): void {},
   playSent(): void {},
   playChannelMessage(): void {},
   playPrivateMessage(): void {},

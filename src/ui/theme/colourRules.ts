@@ -1,5 +1,5 @@
 /** A colour for styles that is one thing in the dark theme and another in the light one, and follows a change. */
-const themed = (dark: string, light: string): string =>
+export const themed = (dark: string, light: string): string =>
   `color-mix(in srgb, ${light} var(--light-share), ${dark})`;
 
 const percent = (share: number): string => `${Number((share * 100).toFixed(2))}%`;

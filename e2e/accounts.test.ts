@@ -1,0 +1,123 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { hashOf } from '../server/account/secrets.ts';
+import { PracticeServer } from '../server/PracticeServer.ts';
+import { personCalled } from '../server/people.ts';
+import { arriveAt, chooseServer, isIn, press, sees, signIn, signOut } from './steps.ts';
+import { storedBy } from './storedBy.ts';
+import { practice } from './support.ts';
+
+const here = practice({ voice: false });
+let harbour: PracticeServer;
+
+beforeAll(async () => {
+  harbour = await PracticeServer.start({ port: 0, name: 'harbour.corvane.localhost', voice: false });
+});
+afterAll(() => harbour?.stop());
+beforeEach(() => {
+  for (const { requests } of [here.server, harbour]) requests.length = 0;
+});
+
+/** Everybody has a channel that the others don't, and words that are theirs alone. */
+const people = {
+  'Amara Okafor': { channel: 'Valley team', bio: 'Ask me about avalanches.' },
+  'Mei Chen': { channel: 'Medics', bio: 'Have you slept?' },
+  'Henrik Aalto': { channel: 'Quayside', bio: 'Ships first.' },
+};
+
+const addAccount = async (page: Page) => {
+  await press(page, 'Add account');
+  await page.getByRole('button', { name: /^Back to / }).waitFor();
+};
+
+/** On the page and in the keys that everybody reads, there is this person and nobody else. */
+async function isAlone(page: Page, name: keyof typeof people): Promise<void> {
+  await isIn(page, name);
+  await sees(page, people[name].channel);
+  const others = Object.entries(people).filter(([other]) => other !== name);
+  const channels = await page.getByRole('region', { name: 'Channels' }).innerText();
+  const stored = Object.entries(await storedBy(page)).filter(
+    ([key]) => key.startsWith('plain/') && !/::|account_profiles/.test(key),
+  );
+  expect(stored.flat().join()).toContain(people[name].bio);
+  for (const [other, { channel, bio }] of others) {
+    expect(channels).not.toContain(channel);
+    expect(
+      stored.filter(([, value]) => [other, channel, bio].some((words) => value.includes(words))),
+    ).toEqual([]);
+  }
+}
+
+/** No server ever saw a session that it had not opened itself. */
+function keptApart(): void {
+  for (const { requests, organisation } of [here.server, harbour]) {
+    const own = organisation.sessions.map(({ accessTokenHash }) => accessTokenHash);
+    const sent = requests.flatMap(({ headers }) => headers.authorization?.replace('Bearer ', '') ?? []);
+    expect(own).toEqual(expect.arrayContaining([...new Set(sent.map(hashOf))]));
+  }
+}
+
+it('keeps three accounts on two servers apart, and switches between them', async () => {
+  const bioOf = (server: PracticeServer, who: string, name: keyof typeof people) => {
+    personCalled(server.organisation, who).bio = people[name].bio;
+  };
+  bioOf(here.server, 'amara', 'Amara Okafor');
+  bioOf(here.server, 'mei', 'Mei Chen');
+  bioOf(harbour, 'henrik', 'Henrik Aalto');
+
+  const page = await here.newWindow();
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await isAlone(page, 'Amara Okafor');
+  await addAccount(page);
+  await signIn(page, 'mei');
+  await isAlone(page, 'Mei Chen');
+  await addAccount(page);
+  await press(page, 'Change');
+  await chooseServer(page, harbour.origin);
+  await signIn(page, 'henrik');
+  await isAlone(page, 'Henrik Aalto');
+
+  for (const name of ['Amara Okafor', 'Henrik Aalto', 'Mei Chen', 'Amara Okafor'] as const) {
+    await page.getByRole('button', { name: new RegExp(`^${name}`) }).click();
+    await isAlone(page, name);
+  }
+  await page.reload();
+  await isAlone(page, 'Amara Okafor');
+  keptApart();
+
+  // Whoever leaves makes room for the next.
+  await press(page, 'Remove account: Henrik Aalto');
+  await press(page, 'Remove');
+  await expect.poll(() => harbour.organisation.sessions).toEqual([]);
+  await signOut(page);
+  await isAlone(page, 'Mei Chen');
+  await signOut(page);
+  await page.getByLabel('Password', { exact: true }).waitFor();
+  expect(here.server.organisation.sessions).toEqual([]);
+});
+
+it('is back with the first account when no second one is added after all', async () => {
+  const page = await here.newWindow();
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+
+  const giveUpHalfWay = async (giveUp: () => Promise<unknown>) => {
+    await addAccount(page);
+    await press(page, 'Change');
+    await chooseServer(page, harbour.origin);
+    await signIn(page, 'henrik', 'wrongskies');
+    await sees(page, 'Wrong email or password');
+    await giveUp();
+    await isIn(page, 'Amara Okafor');
+    await sees(page, 'Valley team');
+  };
+  await giveUpHalfWay(() => press(page, 'Back to Amara Okafor'));
+  await giveUpHalfWay(() => page.goBack());
+  await giveUpHalfWay(async () => {
+    await page.reload();
+    await press(page, 'Back to Amara Okafor');
+  });
+  keptApart();
+});

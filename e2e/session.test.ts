@@ -1,0 +1,95 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, it } from 'vitest';
+import { resetPassword } from '../server/account/passwords.ts';
+import { personCalled } from '../server/people.ts';
+import { arriveAt, isIn, sees, signIn } from './steps.ts';
+import { secretsKeptBy } from './storedBy.ts';
+import { practice } from './support.ts';
+
+const here = practice({ voice: false });
+
+beforeEach(() => {
+  here.server.requests.length = 0;
+});
+
+const renewals = () => here.server.requestsTo('/session/refresh').length;
+
+async function comeIn(page: Page): Promise<void> {
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+  await sees(page, 'Valley team');
+}
+
+/** As after a night: every session of the server is over, and can be renewed. */
+function endSessions(): void {
+  for (const session of here.server.organisation.sessions) session.expiresAt = new Date();
+}
+
+it('is renewed shortly before its end', async () => {
+  const page = await here.newWindow();
+  await page.clock.install();
+  await comeIn(page);
+  // The server's own clock stands still meanwhile.
+  here.server.organisation.sessionMinutes = 180;
+  await page.clock.fastForward('45:00');
+  await sees(page, 'Valley team');
+  expect(renewals()).toBe(0);
+  await page.clock.fastForward('08:00');
+  await expect.poll(renewals).toBe(1);
+  await page.clock.fastForward('30:00');
+  await page.reload();
+  await sees(page, 'Valley team');
+  expect(renewals()).toBe(1);
+});
+
+it('is renewed once after its end, however many windows and requests find that out together', async () => {
+  const { server } = here;
+  const first = await here.newWindow();
+  await comeIn(first);
+  const windows = [first, await first.context().newPage(), await first.context().newPage()];
+  endSessions();
+  const before = server.requests.length;
+  let answer = () => {};
+  server.disturb('/session/refresh', {
+    after: new Promise<void>((resolve) => {
+      answer = resolve;
+    }),
+  });
+  await Promise.all(windows.map((page) => page.goto(`${server.origin}/ptt`)));
+  await expect
+    .poll(() => server.requests.slice(before).filter(({ names }) => names.includes('/channels/sync')).length)
+    .toBeGreaterThanOrEqual(3);
+  answer();
+  for (const page of windows) await sees(page, 'Valley team');
+  expect(renewals()).toBe(1);
+  for (const page of windows) {
+    await page.reload();
+    await isIn(page, 'Amara Okafor');
+  }
+  expect(renewals()).toBe(1);
+});
+
+it('ends when the server says so, and the person hears why', async () => {
+  const page = await here.newWindow();
+  await comeIn(page);
+  resetPassword(here.server.organisation, personCalled(here.server.organisation, 'amara'), 'greymountain');
+  await page.reload();
+  await sees(page, 'You have a new password');
+  expect(await secretsKeptBy(page)).toEqual([]);
+  await signIn(page, 'amara', 'greymountain');
+  await isIn(page, 'Amara Okafor');
+});
+
+it('lasts while the server is away, and the app opens all the same', async () => {
+  const page = await here.newWindow();
+  await comeIn(page);
+  endSessions();
+  await page.context().route(/\/(api|\.well-known)\//, (route) => route.abort());
+  await page.goto(here.server.origin);
+  await isIn(page, 'Amara Okafor');
+  await page.context().unroute(/\/(api|\.well-known)\//);
+  await page.reload();
+  await sees(page, 'Valley team');
+  expect(renewals()).toBe(1);
+});

@@ -1,0 +1,206 @@
+// @vitest-environment jsdom
+import { createMemoryRouter } from 'react-router';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { AppPermissionsController } from '../../account/AppPermissionsController.ts';
+import { SessionState } from '../../account/SessionState.ts';
+import { FakeCustomerServer } from '../../account/session/FakeCustomerServer.ts';
+import { newDevice } from '../../account/session/newDevice.ts';
+import { CallWatchService } from '../../calls/CallWatchService.ts';
+import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
+import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
+import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
+import { HardwareKeys } from '../../keys/HardwareKeys.ts';
+import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
+import { ClientPresenceAvailabilityReporter } from '../../reporting/ClientPresenceAvailabilityReporter.ts';
+import { getIt } from '../../services.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { handlePttServiceAction } from './handlePttServiceAction.ts';
+import { configureSignedInDependencies } from './signedInDependencies.ts';
+import { startShell } from './startShell.ts';
+
+let server: FakeCustomerServer;
+let device: Awaited<ReturnType<typeof newDevice>>;
+let router: ReturnType<typeof createMemoryRouter>;
+let stop: () => void;
+
+const page = () => router.state.location.pathname;
+const syncs = () => server.to('/channels/sync').length;
+
+async function signIn(): Promise<void> {
+  const who = { loginIdentifier: 'ada', password: 'right', panelCode: '', connectionCode: '' };
+  await device.repository.login(who);
+  await device.store.setBoolValue('is_user_login', true);
+  await device.store.setStringValue('auth_mode', 'logged_in');
+}
+
+async function start(): Promise<void> {
+  stop = startShell(router);
+  await vi.advanceTimersByTimeAsync(0);
+}
+
+async function storeACountdown(endsIn: number): Promise<void> {
+  const { store } = device;
+  await store.setBoolValue('sos_countdown_active', true);
+  await store.setStringValue('sos_countdown_started_utc', new Date().toISOString());
+  await store.setStringValue('sos_countdown_deadline_utc', new Date(Date.now() + endsIn).toISOString());
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  server = new FakeCustomerServer();
+  device = await newDevice();
+  getIt.lazySingleton('CustomerAuthRemoteDataSource', () => device.remote);
+  getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
+  getIt.lazySingleton('ClientPresenceAvailabilityReporter', () => new ClientPresenceAvailabilityReporter());
+  configureSignedInDependencies();
+  router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });
+  await signIn();
+});
+afterEach(() => {
+  stop();
+  AppPermissionsController.instance.stop();
+  appLifecycle.next('resumed');
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+it.each([
+  ['goes on with a countdown to a call for help', 5_000, '/sos'],
+  ['sends a call for help whose countdown has run out', -1, '/sos_speak'],
+])('%s, although others fail or hang', async (_what, endsIn, where) => {
+  const report = vi.spyOn(ClientErrorReporter.prototype, 'captureError');
+  const failure = new Error('no speaker');
+  vi.spyOn(HardwareKeys, 'init').mockReturnValue(new Promise(() => {}));
+  vi.spyOn(PresenceHeartbeat.instance, 'onScreen').mockImplementation(() => {
+    throw failure;
+  });
+  await storeACountdown(endsIn);
+  await start();
+  expect(page()).toBe(where);
+  expect(report).toHaveBeenCalledExactlyOnceWith(failure, {
+    fatal: false,
+    source: 'session',
+    context: 'presence',
+  });
+});
+
+it('starts a second time without doing anything twice', async () => {
+  await start();
+  stop();
+  await start();
+  const before = syncs();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(syncs() - before).toBe(1);
+});
+
+it('asks the server for nothing once nobody is signed in, and again for the next person', async () => {
+  await start();
+  await device.repository.logoutAccount('harbour:ada');
+  SessionState.instance.next();
+  const before = syncs();
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(syncs()).toBe(before);
+  await signIn();
+  SessionState.instance.next();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(syncs()).toBe(before + 1);
+});
+
+it('tells who looks at the app, and says it again while they do', async () => {
+  const setForeground = vi.spyOn(CallWatchService, 'setForeground');
+  const presence = vi.spyOn(ClientPresenceAvailabilityReporter.prototype, 'report');
+  const said = () => setForeground.mock.calls.splice(0).map(([onScreen]) => onScreen);
+  const reported = () =>
+    presence.mock.calls
+      .splice(0)
+      .map(([{ availability, foreground, reasonCode }, { force }]) => [
+        availability,
+        foreground,
+        reasonCode,
+        force,
+      ]);
+  await start();
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect([said(), reported()]).toEqual([[true, true, true], [['available', true, 'startup_ready', true]]]);
+
+  appLifecycle.next('hidden');
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect([said(), reported()]).toEqual([[false], [['away', false, 'app_lifecycle_hidden', false]]]);
+  appLifecycle.next('detached');
+  expect(reported()).toEqual([['offline', false, 'app_lifecycle_detached', true]]);
+
+  await storeACountdown(5_000);
+  appLifecycle.next('resumed');
+  expect(reported()).toEqual([['available', true, 'app_lifecycle_resumed', false]]);
+  expect(page()).toBe('/sos');
+  stop();
+  said();
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect(said()).toEqual([]);
+});
+
+it('tells the sounds whether a headset is on', async () => {
+  const setHeadsetOn = vi.spyOn(AudioPlayerHelper, 'setHeadsetOn');
+  await start();
+  const { connectedDevices } = AccessoryControlService.instance;
+  const { preferConnectedAccessory } = AudioRouteController.instance;
+  connectedDevices.next([{ name: 'Button', isAudioCapable: false }]);
+  expect(setHeadsetOn).toHaveBeenLastCalledWith(false);
+  connectedDevices.next([{ name: 'Headset', isAudioCapable: true }]);
+  expect(setHeadsetOn).toHaveBeenLastCalledWith(true);
+  preferConnectedAccessory.next(false);
+  expect(setHeadsetOn).toHaveBeenLastCalledWith(false);
+});
+
+it('gives the device a talk key once', async () => {
+  await start();
+  expect(device.store.getIntValue('hotkey_code')).toBe(25);
+  await device.store.setIntValue('hotkey_code', 24);
+  stop();
+  await start();
+  expect(device.store.getIntValue('hotkey_code')).toBe(24);
+});
+
+describe("the phone's push-to-talk service", () => {
+  function pressed() {
+    const done: string[] = [];
+    const channel = getIt.get('SocketBloc');
+    for (const name of ['startRecord', 'stopRecord', 'togglePtt', 'leave'] as const) {
+      vi.spyOn(channel, name).mockImplementation(
+        (...from: string[]) => void done.push([name, ...from].join(' ')),
+      );
+    }
+    vi.spyOn(SosFromTheHeadset.instance, 'raise').mockImplementation(async () => void done.push('raise'));
+    return done;
+  }
+
+  it.each<[PttServiceAction, string[], string]>([
+    ['openSession', [], '/ptt'],
+    ['leaveChannel', ['stopRecord notification', 'leave'], '/ptt'],
+    ['hotkeyDown', ['startRecord service'], '/map'],
+    ['pttEnd', ['stopRecord service'], '/map'],
+    ['pttToggle', ['togglePtt service'], '/map'],
+    ['sosHotkey', [], '/sos'],
+    ['headsetSos', ['stopRecord service', 'raise'], '/map'],
+  ])('asks for %s', async (action, does, where) => {
+    await start();
+    await router.navigate('/map');
+    const done = pressed();
+    await handlePttServiceAction({ router }, action);
+    expect([done, page()]).toEqual([does, where]);
+  });
+
+  it('takes a call for help back before it lets anybody talk', async () => {
+    await start();
+    const done = pressed();
+    vi.spyOn(SosFromTheHeadset.instance, 'cancelIfCounting').mockResolvedValueOnce(true);
+    await handlePttServiceAction({ router }, 'pttToggle');
+    vi.spyOn(SosFromTheHeadset.instance, 'endIfInProgress').mockResolvedValueOnce(true);
+    await handlePttServiceAction({ router }, 'pttToggle');
+    expect(done).toEqual([]);
+  });
+});

@@ -1,0 +1,215 @@
+import { NEVER } from 'rxjs';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { SessionRenewal } from '../account/session/SessionRenewal.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
+import { leaveChannelThatWasTakenAway } from './leaveChannelThatWasTakenAway.ts';
+import { SocketBloc } from './SocketBloc.ts';
+import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
+import { refuse } from './session/Admission.ts';
+import { FakeVoiceService, silence, silenceMedia } from './session/SessionInTest.ts';
+
+const phone = PttSessionServiceController.instance;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+/** Kim's app, with the channel "harbour" chosen and a voice service that lets everybody in. */
+async function person(stored: Record<string, string> = {}) {
+  const store = await memoryPrefs();
+  const keys = {
+    active_server_id: 'local_mock',
+    display_name: 'Kim',
+    active_channel_id: 'harbour',
+    active_channel_name: 'Harbour',
+    ...stored,
+  };
+  for (const [key, value] of Object.entries(keys)) await store.setStringValue(key, value);
+  const requestRtcAdmission = vi.fn(async (_channel: string) => ({
+    decision: 'granted' as const,
+    admissionToken: 'cvrtc_secret',
+    expiresAt: new Date(Date.now() + 3_600_000),
+    signalingUrl: 'wss://voice.example/rtc/signaling',
+    denialCode: null,
+  }));
+  const remote = { requestRtcAdmission, reportConnectAction: async () => {} };
+  const service = new FakeVoiceService();
+  const session = new SocketRepositoryImpl(store, remote, {
+    openSocket: service.openSocket,
+    connectivity: NEVER,
+  });
+  silenceMedia(session['session']);
+  const bloc = new SocketBloc(session, store);
+  const states: string[] = [];
+  bloc.state.subscribe((state) => states.push('joined' in state ? `joined ${state.joined}` : state.kind));
+  const join = async () => {
+    bloc.connectSocket();
+    await pass();
+    bloc.joinChannel('harbour', 'Kim');
+    await pass();
+  };
+  return { store, service, session, bloc, states, join, requestRtcAdmission };
+}
+
+describe('joining', () => {
+  it('goes step by step, and the phone keeps the channel alive', async () => {
+    const startSession = vi.spyOn(phone, 'startSession');
+    const { bloc, states, join, store } = await person();
+    await join();
+    expect(states).toEqual([
+      'SocketInitial',
+      'SocketConnecting',
+      'SocketConnected',
+      'SocketJoining',
+      'joined true',
+    ]);
+    expect(bloc.channelLink.value).toBe('onTheChannel');
+    expect(store.getStringValue('room_name')).toBe('harbour');
+    expect(startSession.mock.calls).toEqual([['Harbour', "You're on the channel. Ready when you are."]]);
+
+    bloc.joinChannel(' harbour ', 'Kim');
+    expect(states.slice(5)).toEqual(['joined true']);
+  });
+
+  it('renews a session that has ended, once, without a word', async () => {
+    const renew = vi.spyOn(SessionRenewal, 'renew').mockResolvedValue('renewed');
+    const { states, join, requestRtcAdmission, bloc } = await person();
+    requestRtcAdmission.mockImplementationOnce(async () => refuse('customer_auth_invalid_token'));
+    await join();
+    expect(states.at(-1)).toBe('joined true');
+
+    renew.mockResolvedValue('refused');
+    requestRtcAdmission.mockImplementation(async () => refuse('customer_auth_invalid_token'));
+    bloc.connectSocket();
+    await pass();
+    expect(bloc.state.value.kind).toBe('SocketError');
+    expect(renew).toHaveBeenCalledTimes(2);
+  });
+
+  it.each([
+    ['no channel is chosen', { active_channel_id: '' }, 'Customer policy did not allow this channel.'],
+    ['nobody knows why', {}, 'Voice connection is unavailable. Please try again.'],
+  ])('says what went wrong when %s', async (_when, stored, message) => {
+    const { bloc, requestRtcAdmission } = await person(stored);
+    requestRtcAdmission.mockRejectedValue(new TypeError('oops'));
+    bloc.connectSocket();
+    await pass();
+    expect(bloc.state.value).toEqual({ kind: 'SocketError', message });
+    expect(bloc.channelLink.value).toBe('notOnAChannel');
+  });
+
+  it('stops where the person has left meanwhile', async () => {
+    const { bloc, service, session } = await person();
+    bloc.connectSocket();
+    bloc.leave();
+    await pass();
+    expect(bloc.state.value.kind).toBe('LeaveState');
+    expect(service.sockets).toEqual([]);
+    expect(session.socketId).toBeNull();
+  });
+});
+
+it('shows a broken connection until the channel is back', async () => {
+  const { bloc, service, join, states } = await person();
+  await join();
+  service.refuses = () => silence;
+  service.breakConnection();
+  expect(bloc.channelLink.value).toBe('reconnecting');
+  expect(bloc.floor.value.status).toBe('reconnecting');
+  service.refuses = () => undefined;
+  await pass(30);
+  expect(states.slice(-2)).toEqual(['SocketReconnecting', 'joined true']);
+  expect([bloc.channelLink.value, bloc.floor.value.status]).toEqual(['onTheChannel', 'idle']);
+});
+
+it('leaves nothing behind when the organisation takes the channel away', async () => {
+  const { bloc, session, service, store, join, requestRtcAdmission } = await person();
+  session.onRejoinRefused = () => leaveChannelThatWasTakenAway(store, () => bloc.leave());
+  const stopSession = vi.spyOn(phone, 'stopSession');
+  AppNotifications.instance.hostIsPresent();
+  await join();
+  requestRtcAdmission.mockImplementation(async () => refuse('customer_channel_denied'));
+  service.breakConnection();
+  await pass(10);
+  expect(bloc.state.value.kind).toBe('LeaveState');
+  expect(bloc.channelLink.value).toBe('notOnAChannel');
+  expect(store.getStringValue('room_name')).toBeNull();
+  expect(stopSession).toHaveBeenCalledOnce();
+  const told = AppNotifications.instance.showing.value.map(({ message }) => message);
+  expect(told).toEqual(['Your manager has taken you off the channel.']);
+});
+
+describe('a page that begins with a channel from before', () => {
+  const before = { room_name: 'harbour' };
+
+  it('takes it up when the phone has kept it', async () => {
+    vi.spyOn(phone, 'restoreActiveSession').mockResolvedValue(true);
+    const { bloc, states } = await person(before);
+    await bloc.restoreJoinedSession();
+    expect(bloc.channelLink.value).toBe('connecting');
+    await pass(10);
+    expect(states).toEqual(['SocketInitial', 'joined false', 'joined true']);
+  });
+
+  it.each([
+    ['nothing has kept it', false],
+    ['the person left it by the notice on the phone', true],
+  ])('has left it when %s', async (_when, hasAskedToLeave) => {
+    vi.spyOn(phone, 'consumePendingLeaveRequest').mockResolvedValue(hasAskedToLeave);
+    vi.spyOn(phone, 'restoreActiveSession').mockResolvedValue(hasAskedToLeave);
+    const { bloc, store } = await person(before);
+    await bloc.restoreJoinedSession();
+    expect(bloc.state.value.kind).toBe('LeaveState');
+    expect(store.getStringValue('room_name')).toBeNull();
+  });
+
+  it('changes nothing where the page is on the channel by itself, or on none', async () => {
+    const { bloc, states, join } = await person();
+    await bloc.restoreJoinedSession();
+    await join();
+    await bloc.restoreJoinedSession();
+    expect(states.at(-1)).toBe('joined true');
+    expect(states).not.toContain('LeaveState');
+  });
+});
+
+it('sends a call for help before anything else, and no press gets in its way', async () => {
+  const { bloc, session, join } = await person();
+  await join();
+  const did: string[] = [];
+  vi.spyOn(session, 'push').mockImplementation(async () => void did.push('press'));
+  vi.spyOn(session, 'release').mockImplementation(async () => void did.push('release'));
+  vi.spyOn(session, 'sosStart').mockImplementation(async () => void did.push('sos'));
+  vi.spyOn(AudioPlayerHelper, 'playAlert').mockImplementation(() => void did.push('sound'));
+  bloc.startRecord('ui');
+  await bloc.userSosStart();
+  expect(did).toEqual(['press', 'release', 'sos', 'sound']);
+
+  const mine = {
+    room: 'harbour',
+    name: 'Kim',
+    socketId: session.socketId ?? '',
+    latitude: null,
+    longitude: null,
+  };
+  session.sosStarted.next([mine]);
+  bloc.stopRecord('ui');
+  bloc.startRecord('hardware');
+  bloc.stopRecord('hardware');
+  bloc.togglePtt('service');
+  expect(did.slice(4)).toEqual(['sound']);
+  session.sosEnded.next([]);
+  bloc.startRecord('ui');
+  expect(did.slice(5)).toEqual(['press']);
+});

@@ -1,0 +1,224 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { noSocketRepository } from '../SocketRepository.ts';
+import { speakCuesWith } from '../sayOutLoud.ts';
+import { TalkPresses } from './TalkPresses.ts';
+
+beforeEach(() => void vi.spyOn(console, 'debug').mockReturnValue());
+afterEach(() => {
+  speakCuesWith(null);
+  vi.restoreAllMocks();
+});
+
+const floor = (news: Partial<PttFloorControlState>) => ({ ...PttFloorControlState.idle, ...news });
+const mine = (status: PttFloorControlState['status'], more: Partial<PttFloorControlState> = {}) =>
+  floor({ status, local: true, ...more });
+const soon = () => new Promise(setImmediate);
+
+/** Somebody on the channel "harbour", and what their presses come to: asking for the floor, and giving it back. */
+async function onTheChannel(stored: Record<string, string> = {}) {
+  const store = await memoryPrefs();
+  const keys = { room_name: 'harbour', display_name: 'Kim', ...stored };
+  for (const [key, value] of Object.entries(keys)) await store.setStringValue(key, value);
+  const did: string[] = [];
+  const presses = new TalkPresses(
+    {
+      ...noSocketRepository,
+      push: async (room, name) => void did.push(`push ${room} ${name}`),
+      stopRecord: () => void did.push('microphone off'),
+      release: async (room, name) => void did.push(`release ${room} ${name}`),
+    },
+    store,
+  );
+  const spoken: string[] = [];
+  speakCuesWith(async (text) => spoken.push(text));
+  return { store, presses, did, spoken };
+}
+
+const asked = 'push harbour Kim';
+const givenBack = ['microphone off', 'release harbour Kim'];
+
+describe('a press', () => {
+  const held = { holderPriority: 305, name: 'Ada' };
+
+  it.each([
+    ['the channel is free', floor({}), true],
+    ['somebody has just stopped', floor({ status: 'released' }), true],
+    ['somebody of a lower rank speaks', floor({ status: 'granted', ...held, myPriority: 410 }), true],
+    ['somebody of the same rank speaks', floor({ status: 'busy', ...held, myPriority: 305 }), false],
+    ['nobody knows whose rank is higher', floor({ status: 'busy', ...held }), false],
+    ['the last press was refused', mine('denied'), true],
+    ['the last press was refused in the name of somebody else', floor({ status: 'denied' }), true],
+    ['the connection is gone', floor({ status: 'reconnecting' }), false],
+  ])('when %s', async (_when, before, isLetThrough) => {
+    const { presses, did } = await onTheChannel();
+    presses.floorChanged(before);
+    presses.start('ui');
+    expect(did).toEqual(isLetThrough ? [asked] : []);
+    presses.stop('ui');
+    expect(did).toEqual(isLetThrough ? [asked, ...givenBack] : []);
+  });
+
+  it.each([{ room_name: ' ' }, { display_name: '' }])('comes to nothing with %o', async (stored) => {
+    const { presses, did } = await onTheChannel(stored);
+    presses.start('hardware');
+    expect(did).toEqual([]);
+  });
+
+  it('counts once, however many buttons are down, and ends with the first that comes up', async () => {
+    const { presses, did, spoken } = await onTheChannel();
+    presses.start('ui');
+    presses.start('hardware');
+    presses.stop('hardware');
+    presses.stop('ui');
+    expect(did).toEqual([asked, ...givenBack]);
+    expect(spoken).toEqual([]);
+  });
+});
+
+it.each([
+  ['its answer was lost', [mine('requesting'), mine('timeout')]],
+  ['it was refused', [mine('requesting'), floor({ status: 'busy' })]],
+  ['somebody else was named while it waited to cut in', [mine('requesting'), floor({ status: 'busy' })]],
+  ['the right to talk was withdrawn', [mine('granted'), mine('denied', { reasonCode: 'ptt_not_allowed' })]],
+  ['the connection broke', [mine('granted'), floor({ status: 'reconnecting' }), floor({})]],
+  ['the floor was taken', [mine('granted'), mine('released')]],
+])('a press is released once when %s', async (_what, floors) => {
+  const { presses, did } = await onTheChannel();
+  presses.start('ui');
+  for (const floor of floors) presses.floorChanged(floor);
+  presses.stop('ui');
+  presses.stop('ui');
+  expect(did).toEqual([asked, ...givenBack]);
+});
+
+it('gives an ended press back before the next one asks', async () => {
+  const { presses, did } = await onTheChannel();
+  presses.start('ui');
+  presses.floorChanged(mine('timeout'));
+  presses.start('hardware');
+  expect(did).toEqual([asked, ...givenBack, asked]);
+});
+
+describe('a press by a tap', () => {
+  it('lasts until the next tap', async () => {
+    const { presses, did } = await onTheChannel();
+    presses.toggle('service');
+    expect(did).toEqual([asked]);
+    presses.toggle('service');
+    expect(did).toEqual([asked, ...givenBack]);
+  });
+
+  it('ends with its floor: no finger would come up to end it', async () => {
+    const { presses, did } = await onTheChannel();
+    presses.toggle('service');
+    presses.floorChanged(mine('timeout'));
+    expect(did).toEqual([asked, ...givenBack]);
+  });
+});
+
+it('shows on the talk button that somebody talks by a key', async () => {
+  const { presses } = await onTheChannel();
+  const shown: boolean[] = [];
+  presses.pressedElsewhere.subscribe((is) => shown.push(is));
+  presses.start('ui');
+  presses.stop('ui');
+  presses.start('hardware');
+  presses.floorChanged(mine('requesting'));
+  presses.floorChanged(floor({ status: 'busy' }));
+  presses.floorChanged(mine('granted'));
+  presses.stop('hardware');
+  expect(shown).toEqual([false, true, false, true, false]);
+});
+
+it('says a refusal aloud, once, to somebody who may not be looking', async () => {
+  const { presses, spoken } = await onTheChannel();
+  presses.start('ui');
+  presses.floorChanged(mine('denied'));
+  presses.stop('ui');
+  expect(spoken).toEqual([]);
+
+  presses.start('hardware');
+  presses.floorChanged(mine('requesting'));
+  presses.floorChanged(mine('denied', { myPriority: 205, holderPriority: 310 }));
+  presses.floorChanged(mine('denied'));
+  presses.stop('hardware');
+  expect(spoken).toEqual(['Somebody who ranks higher is talking.']);
+
+  presses.floorChanged(floor({ status: 'busy' }));
+  presses.start('service');
+  presses.start('ui');
+  expect(spoken.slice(1)).toEqual(['You do not have permission to talk right now.']);
+});
+
+describe('the sound of a press', () => {
+  const played = () => {
+    const sounds: string[] = [];
+    vi.spyOn(AudioPlayerHelper, 'playPress').mockImplementation(() => void sounds.push('press'));
+    vi.spyOn(AudioPlayerHelper, 'playRelease').mockImplementation(() => void sounds.push('release'));
+    return sounds;
+  };
+
+  it('comes with the talk and with its end, and not after a refusal', async () => {
+    const sounds = played();
+    const { presses } = await onTheChannel();
+    presses.start('ui');
+    await soon();
+    presses.stop('ui');
+    await soon();
+    expect(sounds).toEqual(['press', 'release']);
+    presses.start('ui');
+    presses.floorChanged(mine('denied'));
+    await soon();
+    presses.stop('ui');
+    await soon();
+    expect(sounds).toEqual(['press', 'release']);
+  });
+
+  it('keeps nobody waiting, and is left out when it is too late', async () => {
+    const sounds = played();
+    const { presses, did } = await onTheChannel();
+    let hear = (_can: boolean) => {};
+    const headset = vi.spyOn(AudioRouteController.instance, 'untilTheHeadsetCanHear');
+    headset.mockImplementationOnce(() => new Promise((resolve) => (hear = resolve)));
+    presses.start('ui');
+    expect(did).toEqual([asked]);
+    presses.stop('ui');
+    hear(true);
+    await soon();
+    expect(sounds).toEqual(['release']);
+
+    headset.mockResolvedValueOnce(false);
+    presses.start('ui');
+    await soon();
+    expect(sounds).toEqual(['release']);
+  });
+});
+
+it('keeps the notice on the phone up to date', async () => {
+  const updateStatus = vi.spyOn(PttSessionServiceController.instance, 'updateStatus');
+  const { presses } = await onTheChannel();
+  for (const news of [
+    mine('requesting'),
+    mine('granted'),
+    floor({ status: 'granted', name: ' Ada ' }),
+    floor({ status: 'busy' }),
+    floor({ status: 'reconnecting' }),
+    mine('denied'),
+  ]) {
+    presses.floorChanged(news);
+  }
+  expect(updateStatus.mock.calls.flat()).toEqual([
+    'Asking for the channel…',
+    "You're talking.",
+    'Ada is talking.',
+    'Someone is talking.',
+    'Reconnecting to your channel…',
+    "You're on the channel. Ready when you are.",
+  ]);
+});

@@ -1,0 +1,145 @@
+import { BehaviorSubject } from 'rxjs';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { PttInputSource } from '../SocketBloc.ts';
+import type { SocketRepository } from '../SocketRepository.ts';
+import { sayYouMayNotTalkNow } from '../sayOutLoud.ts';
+import { floorNotificationLine } from './floorNotificationLine.ts';
+
+/** A press that was let through and not yet released. */
+interface Press {
+  readonly isFromElsewhere: boolean;
+  /** Began with a tap: no finger comes up that would end it. */
+  readonly isToggled: boolean;
+  /** False once the floor was refused or lost. */
+  readonly isOn: boolean;
+}
+
+/**
+ * Every press to talk, wherever it came from, and what became of it. One that was let through is always followed by a
+ * release, whatever the floor did in between: its grant may still be on the way, and would open the microphone.
+ */
+export class TalkPresses {
+  readonly floor = new BehaviorSubject(PttFloorControlState.idle);
+  /** Somebody talks by a key or a headset: the talk button shows it. */
+  readonly pressedElsewhere = new BehaviorSubject(false);
+
+  private readonly session: SocketRepository;
+  private readonly store: SharedPrefsStorageService;
+  private press: Press | null = null;
+  private lastCue = 0;
+
+  constructor(session: SocketRepository, store: SharedPrefsStorageService) {
+    this.session = session;
+    this.store = store;
+  }
+
+  start(source: PttInputSource, isToggled = false): void {
+    const { room, name, local_active } = this.facts();
+    VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
+    if (!room.trim() || !name.trim() || local_active || !mayAskForTheFloor(this.floor.value)) {
+      VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
+      if (source !== 'ui' && room.trim() && !local_active) void sayYouMayNotTalkNow();
+      return;
+    }
+    if (this.press) this.stop(source);
+    this.become({ isFromElsewhere: source !== 'ui', isToggled, isOn: true });
+    void this.playWhenTheHeadsetCanHear('press');
+    VoiceTrace.event('bloc.push_called', { source, room, name });
+    void this.session.push(room, name);
+  }
+
+  /** Ends the press, whoever began it. */
+  stop(source: PttInputSource): void {
+    const { room, name, local_active } = this.facts();
+    VoiceTrace.event('bloc.stop_record_received', { source, room, name, local_active });
+    if (!this.press) {
+      VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
+      return;
+    }
+    if (local_active) void this.playWhenTheHeadsetCanHear('release');
+    this.become(null);
+    VoiceTrace.event('bloc.release_called', { source, room, name });
+    this.session.stopRecord();
+    void this.session.release(room, name);
+  }
+
+  toggle(source: PttInputSource): void {
+    const { local_active } = this.facts();
+    const becomes = local_active ? 'stop' : 'start';
+    VoiceTrace.event('bloc.toggle_received', { source, local_active, becomes });
+    if (local_active) this.stop(source);
+    else this.start(source, true);
+  }
+
+  /** Something else takes over, whether the finger is still down or not. */
+  end(): void {
+    if (this.press) this.stop('service');
+  }
+
+  /** Another channel, or none. */
+  startOver(): void {
+    this.end();
+    this.floor.next(PttFloorControlState.idle);
+  }
+
+  floorChanged(floor: PttFloorControlState): void {
+    const before = this.floor.value;
+    this.floor.next(floor);
+    PttSessionServiceController.instance.updateStatus(floorNotificationLine(floor));
+
+    const { press } = this;
+    const { status, local } = floor;
+    if (!press) return;
+    const isRefused = local && (status === 'denied' || status === 'busy') && status !== before.status;
+    if (isRefused && press.isFromElsewhere) {
+      void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });
+    }
+    if (local && (status === 'requesting' || status === 'granted')) this.become({ ...press, isOn: true });
+    else if (local || status === 'busy' || status === 'reconnecting') {
+      this.become({ ...press, isOn: false });
+      if (press.isToggled) this.stop('service');
+    }
+  }
+
+  private become(press: Press | null): void {
+    this.press = press;
+    const isElsewhere = press !== null && press.isOn && press.isFromElsewhere;
+    if (this.pressedElsewhere.value !== isElsewhere) this.pressedElsewhere.next(isElsewhere);
+  }
+
+  private facts() {
+    const stored = (key: string) => this.store.getStringValue(key) ?? '';
+    return {
+      room: stored('room_name'),
+      name: stored('display_name'),
+      local_active: this.press?.isOn ?? false,
+    };
+  }
+
+  /** A sound that still waits when the next one comes is not played any more. */
+  private async playWhenTheHeadsetCanHear(sound: 'press' | 'release'): Promise<void> {
+    const cue = ++this.lastCue;
+    const isWanted = () => cue === this.lastCue && (sound === 'release' || this.press?.isOn);
+    if (!(await AudioRouteController.instance.untilTheHeadsetCanHear())) {
+      return VoiceTrace.event('bloc.cue_skipped_no_headset_path', { start: sound === 'press' });
+    }
+    if (!isWanted()) return;
+    await AudioRouteController.instance.beforeASoundOverMedia();
+    if (!isWanted()) return;
+    if (sound === 'press') AudioPlayerHelper.playPress();
+    else AudioPlayerHelper.playRelease();
+  }
+}
+
+/** Whoever ranks higher than the speaker may cut in. */
+function mayAskForTheFloor(floor: PttFloorControlState): boolean {
+  const { status, local, myPriority, holderPriority } = floor;
+  if (local) return true;
+  if (status !== 'granted' && status !== 'busy') return status !== 'reconnecting';
+  return myPriority !== null && holderPriority !== null && myPriority > holderPriority;
+}

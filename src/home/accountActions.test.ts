@@ -1,0 +1,35 @@
+import { beforeEach, expect, it } from 'vitest';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { ServerProfileRepository } from '../account/ServerProfileRepository.ts';
+import { FakeCustomerServer } from '../account/session/FakeCustomerServer.ts';
+import { newDevice, serverProfile } from '../account/session/newDevice.ts';
+import { getIt } from '../services.ts';
+import { signOut } from './accountActions.ts';
+
+let device: Awaited<ReturnType<typeof newDevice>>;
+
+beforeEach(async () => {
+  new FakeCustomerServer();
+  device = await newDevice();
+  const { servers, repository } = device;
+  getIt.lazySingleton('ServerProfileLocalDataSource', () => servers);
+  getIt.lazySingleton(
+    'ServerProfileRepository',
+    () => new ServerProfileRepository(servers, { validateServer: () => Promise.reject(new Error('asked')) }),
+  );
+  const login = (loginIdentifier: string) =>
+    repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode: '' });
+  await login('ada');
+  await servers.setActiveServer(serverProfile('airport'));
+  await login('carla');
+});
+
+it.each([
+  ['goes on with the account of another server', 1, 'harbour:ada'],
+  ['leaves nobody in when that server has to prove itself again', -1, null],
+])('signing out %s', async (_what, trustedFor, next) => {
+  const harbour = { ...serverProfile('harbour'), trustExpiresAt: new Date(Date.now() + trustedFor * 60_000) };
+  await device.servers.saveServers([harbour, serverProfile('airport')]);
+  await signOut(device.store);
+  expect(CustomerAccountScope.activeAccountId(device.store)).toBe(next);
+});

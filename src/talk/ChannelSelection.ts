@@ -1,0 +1,173 @@
+import { BehaviorSubject, type Subscription, skip } from 'rxjs';
+import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
+import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import type { ChannelBloc } from '../channel/ChannelBloc.ts';
+import type { SocketBloc, SocketState } from '../channel/SocketBloc.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { AudioModeReset } from './AudioModeReset.ts';
+
+export interface ChannelSelectionState {
+  readonly name: string;
+  readonly channel: ChannelEntity | null;
+  readonly isJoining: boolean;
+}
+
+interface ChannelSelectionServices {
+  store: SharedPrefsStorageService;
+  channels: ChannelBloc;
+  session: Pick<SocketBloc, 'state' | 'connectSocket' | 'joinChannel'>;
+  permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'>;
+  onJoined: () => void;
+}
+
+const joinTakesAtMost = 12_000;
+
+/** What an earlier visit to a channel may have left behind. */
+const leftovers = ['room_name', 'socket_id', 'BackgroundService'];
+
+/** Somebody picks a channel, and the name by which it will know them. */
+export class ChannelSelection {
+  readonly state: BehaviorSubject<ChannelSelectionState>;
+
+  private readonly services: Required<ChannelSelectionServices>;
+  private readonly following: Subscription;
+  private timeout: ReturnType<typeof setTimeout> | undefined;
+  /** What to join as soon as there is a connection. */
+  private pending: { room: string; name: string } | null = null;
+
+  constructor(services: ChannelSelectionServices) {
+    this.services = { permissions: PlatformPermissions, ...services };
+    const { store, channels, session } = this.services;
+    this.state = new BehaviorSubject<ChannelSelectionState>({
+      name: store.getStringValue('display_name') ?? '',
+      channel: null,
+      isJoining: false,
+    });
+    this.following = channels.state.subscribe((list) => {
+      if (list.kind === 'ChannelLoaded') this.keepAChannelChosen(list.channels);
+    });
+    this.following.add(session.state.pipe(skip(1)).subscribe((state) => this.hear(state)));
+  }
+
+  open(): void {
+    const { store, channels } = this.services;
+    void AudioModeReset.reset();
+    for (const key of leftovers) void store.removeKey(key);
+    void channels.loadChannels();
+  }
+
+  close(): void {
+    clearTimeout(this.timeout);
+    this.following.unsubscribe();
+    this.services.channels.close();
+  }
+
+  setName(name: string): void {
+    this.change({ name });
+  }
+
+  choose(channel: ChannelEntity): void {
+    if (ChannelEntity.canJoinForPtt(channel)) this.change({ channel });
+    else AppNotifications.instance.error(t('ptt.channelDenied'));
+  }
+
+  /** Says what is missing, if anything. */
+  async join(): Promise<'name' | 'channel' | 'microphone' | null> {
+    const { channel, isJoining } = this.state.value;
+    const name = this.state.value.name.trim();
+    if (isJoining) return null;
+    if (!name) return this.refuse('name', t('auth.nameRequired'));
+    if (!channel) return this.refuse('channel', t('channel.chooseChannel'));
+    const room = ChannelEntity.pttChannelId(channel);
+    if (!room) return this.refuse('channel', t('ptt.channelDenied'));
+    if (!(await this.mayUseTheMicrophone())) return 'microphone';
+    // Another press may have been quicker while the browser asked.
+    if (this.following.closed || this.state.value.isJoining) return null;
+
+    this.waitForTheChannel();
+    const { store, session } = this.services;
+    await store.setStringValue('display_name', name);
+    await store.removeKey('room_name');
+    await store.setStringValue('active_channel_id', room);
+    await store.setStringValue('active_channel_name', channel.name);
+    this.pending = { room, name };
+    if (!this.following.closed) session.connectSocket();
+    return null;
+  }
+
+  private refuse<Missing extends string>(missing: Missing, why: string): Missing {
+    AppNotifications.instance.error(why);
+    return missing;
+  }
+
+  private async mayUseTheMicrophone(): Promise<boolean> {
+    const { permissions } = this.services;
+    if ((await permissions.status('microphone')) === 'granted') return true;
+    const answer = await permissions.request('microphone');
+    if (answer === 'granted' || this.following.closed) return answer === 'granted';
+    if (answer === 'permanentlyDenied') {
+      AppNotifications.instance.show(t('permission.microphoneBlocked'), {
+        type: 'error',
+        actionLabel: t('action.openSettings'),
+        onAction: () => void permissions.openSettings('microphone'),
+      });
+    } else {
+      AppNotifications.instance.error(t('permission.microphoneRequired'));
+    }
+    return false;
+  }
+
+  private hear(state: SocketState): void {
+    switch (state.kind) {
+      case 'SocketJoining':
+        this.waitForTheChannel();
+        break;
+      case 'SocketConnected':
+        if (this.pending) this.services.session.joinChannel(this.pending.room, this.pending.name);
+        break;
+      case 'SocketJoinedRoom':
+        this.stopWaiting();
+        this.services.onJoined();
+        break;
+      case 'LeaveState':
+      case 'SocketReconnecting':
+        // Who has just left a channel is not told that they could not join one.
+        if (this.state.value.isJoining) this.giveUp(t('channel.joinFailed'));
+        break;
+      case 'SocketError':
+        this.giveUp(state.message);
+        break;
+    }
+  }
+
+  private waitForTheChannel(): void {
+    clearTimeout(this.timeout);
+    this.timeout = setTimeout(() => this.giveUp(t('channel.joinTimeout')), joinTakesAtMost);
+    this.change({ isJoining: true });
+  }
+
+  private giveUp(why: string): void {
+    this.stopWaiting();
+    AppNotifications.instance.error(why);
+  }
+
+  private stopWaiting(): void {
+    clearTimeout(this.timeout);
+    this.pending = null;
+    this.change({ isJoining: false });
+  }
+
+  /** The list is read anew whenever the server changes something: nobody may end up on another channel by that. */
+  private keepAChannelChosen(channels: readonly ChannelEntity[]): void {
+    const { channel } = this.state.value;
+    const same = channels.find((one) => channel && one.serverChannelId === channel.serverChannelId);
+    const kept = same && ChannelEntity.canJoinForPtt(same) ? same : undefined;
+    this.change({ channel: kept ?? channels.find(ChannelEntity.canJoinForPtt) ?? channels[0] ?? null });
+  }
+
+  private change(change: Partial<ChannelSelectionState>): void {
+    this.state.next({ ...this.state.value, ...change });
+  }
+}

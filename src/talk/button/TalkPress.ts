@@ -1,0 +1,102 @@
+import { BehaviorSubject } from 'rxjs';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+
+/** What a press does, and what stands in its way now. */
+export interface TalkPressInputs {
+  /** Run once when a press begins. */
+  readonly onPressStart: () => void;
+  /** Run once when that press ends, however it ends. */
+  readonly onPressEnd: () => void;
+  /** A press may begin. */
+  readonly enabled: boolean;
+  /** Somebody whispers to this person, or they do. That alone ends no press. */
+  readonly whisperedTo: boolean;
+  /** Somebody else speaks, and this person may not cut in. */
+  readonly blockedBySpeaker: boolean;
+  /** Why a press is refused. */
+  readonly blockedMessage: string | null;
+  /** Somebody talks by a key or a headset. */
+  readonly externalActive: boolean;
+}
+
+/** `refused`: a finger rests on the button, and the person reads why they can't talk. */
+export type PressLook = 'idle' | 'pressed' | 'refused';
+
+/** Whatever can hold the button down: a finger or the mouse by its number, a key, a screen reader. */
+export type Holder = number | 'key' | 'screenReader';
+
+/** A press that nobody ends would keep the channel from everybody. */
+const longestPress = 120_000;
+
+/** Turns what happens to the talk button into presses, each with one start and one end. */
+export class TalkPress {
+  readonly look = new BehaviorSubject<PressLook>('idle');
+
+  private inputs: TalkPressInputs;
+  /** Whose letting go ends the press: the last one that came down. */
+  private holder: Holder | null = null;
+  private limit: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(inputs: TalkPressInputs) {
+    this.inputs = inputs;
+  }
+
+  get isOn(): boolean {
+    return this.look.value === 'pressed';
+  }
+
+  /** A press ends when somebody else takes the floor, and when the right to talk is lost. */
+  take(inputs: TalkPressInputs): void {
+    const before = this.inputs;
+    this.inputs = inputs;
+    if (this.look.value === 'refused' && inputs.enabled) this.show('idle');
+    const isBlockedNow = inputs.blockedBySpeaker && !before.blockedBySpeaker;
+    if (isBlockedNow || (mayTalk(before) && !mayTalk(inputs))) this.end();
+  }
+
+  down(holder: Holder, kind: string): void {
+    const { enabled, blockedBySpeaker, blockedMessage, externalActive } = this.inputs;
+    VoiceTrace.event('ui_ptt.pointer_down', {
+      pointer: holder,
+      kind,
+      enabled,
+      disable_audio_capture: true,
+      blocked_by_speaker: blockedBySpeaker,
+      external_active: externalActive,
+    });
+    this.holder = holder;
+    if (this.isOn) return;
+    if (!enabled) {
+      if (blockedMessage?.trim()) this.show('refused');
+      return;
+    }
+    // The look goes first: it must not wait for anything that the press sets going.
+    this.show('pressed');
+    this.limit = setTimeout(() => this.end(), longestPress);
+    this.inputs.onPressStart();
+  }
+
+  up(holder: Holder, kind: string, { isCancelled = false } = {}): void {
+    VoiceTrace.event(isCancelled ? 'ui_ptt.pointer_cancel' : 'ui_ptt.pointer_up', {
+      pointer: holder,
+      kind,
+      press_active: this.isOn,
+    });
+    if (this.holder === null || this.holder === holder) this.end();
+  }
+
+  /** Also for when nobody would hear the letting go: the button disappears, or its window loses the person. */
+  end(): void {
+    const wasOn = this.isOn;
+    this.holder = null;
+    clearTimeout(this.limit);
+    this.show('idle');
+    if (wasOn) this.inputs.onPressEnd();
+  }
+
+  private show(look: PressLook): void {
+    if (look !== this.look.value) this.look.next(look);
+  }
+}
+
+const mayTalk = ({ enabled, whisperedTo }: TalkPressInputs): boolean => enabled || whisperedTo;

@@ -1,0 +1,43 @@
+import type { RtpCapabilities, RtpParameters, TransportOptions } from 'mediasoup-client/types';
+import { readList, readObject, readText } from '../../host/readers.ts';
+
+/*
+ * What the voice service says of a router and of the ends of a transport. Only the outlines are looked at here: the
+ * media library checks the rest, and refuses what it can't use.
+ */
+
+export function readRtpCapabilities(value: unknown): RtpCapabilities | null {
+  return isRtpCapabilities(value) ? value : null;
+}
+
+export function readRtpParameters(value: unknown): RtpParameters | null {
+  return isRtpParameters(value) ? value : null;
+}
+
+export function readTransportOptions(value: unknown): TransportOptions | null {
+  return isTransportOptions(value) ? value : null;
+}
+
+/** A server without an address is left out. */
+export function readIceServers(value: unknown): RTCIceServer[] {
+  return readList(value).flatMap((entry) => {
+    const { urls, username, credential } = readObject(entry) ?? {};
+    const addresses = (Array.isArray(urls) ? urls : [urls]).flatMap((url) => readText(url)?.trim() || []);
+    if (addresses.length === 0) return [];
+    return [{ urls: addresses, username: readText(username) ?? '', credential: readText(credential) ?? '' }];
+  });
+}
+
+const hasCodecs = (value: unknown): boolean => Array.isArray(readObject(value)?.codecs);
+const isRtpCapabilities = (value: unknown): value is RtpCapabilities => hasCodecs(value);
+const isRtpParameters = (value: unknown): value is RtpParameters => hasCodecs(value);
+
+function isTransportOptions(value: unknown): value is TransportOptions {
+  const options = readObject(value);
+  return (
+    typeof options?.id === 'string' &&
+    readObject(options.iceParameters) !== null &&
+    Array.isArray(options.iceCandidates) &&
+    readObject(options.dtlsParameters) !== null
+  );
+}
