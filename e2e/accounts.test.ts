@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { hashOf } from '../server/account/secrets.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { personCalled } from '../server/people.ts';
-import { arriveAt, chooseServer, isIn, press, sees, signIn, signOut } from './steps.ts';
+import { arriveAt, chooseServer, eventually, isIn, press, sees, signIn, signOut } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
@@ -89,7 +89,7 @@ it('keeps three accounts on two servers apart, and switches between them', async
   // Whoever leaves makes room for the next.
   await press(page, 'Remove account: Henrik Aalto');
   await press(page, 'Remove');
-  await expect.poll(() => harbour.organisation.sessions).toEqual([]);
+  await eventually(() => harbour.organisation.sessions).toEqual([]);
   await signOut(page);
   await isAlone(page, 'Mei Chen');
   await signOut(page);

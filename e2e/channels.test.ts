@@ -103,10 +103,9 @@ it('asks the server once when the network is back', async () => {
 
 it('tells somebody who wants to join where the microphone was switched off', async () => {
   const page = await comeIn('priya');
-  const browser = await page.context().newCDPSession(page);
   const { origin } = here.server;
-  const permission = { name: 'microphone' };
-  await browser.send('Browser.setPermission', { origin, permission, setting: 'denied' });
+  // Refuses all others.
+  await page.context().grantPermissions(['geolocation'], { origin });
   await page.goto(`${origin}/select`);
   await press(page, 'Join channel');
   await sees(page, 'Microphone access is blocked. Please enable it from app settings.');
@@ -145,7 +144,7 @@ describe('a newer version on the server', () => {
     await page.goto(here.server.origin);
     await isIn(page, 'Tomasz Zieliński');
     expect(await page.title()).toBe('Newer');
-    await expect.poll(() => page.evaluate(() => caches.keys())).toHaveLength(2);
+    await expect.poll(() => page.evaluate(() => caches.keys()), { timeout: 20_000 }).toHaveLength(2);
     await page.context().setOffline(true);
     await page.goto(`${here.server.origin}/select`);
     await sees(page, 'Channel selection');

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
-import { arriveAt, fill, isIn, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, fill, isIn, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
@@ -44,7 +44,7 @@ it('asks to join, waits, and is in as soon as the manager says yes', async () =>
   await press(page, 'Send request');
   await sees(page, 'This phone is waiting for approval');
   await page.clock.runFor(10_000);
-  await expect.poll(() => here.server.requestsTo('/auth/login').length).toBe(3);
+  await eventually(() => here.server.requestsTo('/auth/login').length).toBe(3);
   await sees(page, 'This phone is waiting for approval');
   personCalled(here.server.organisation, 'noor').approval = 'approved';
   await page.clock.runFor(10_000);

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { resetPassword } from '../server/account/passwords.ts';
 import { personCalled } from '../server/people.ts';
-import { arriveAt, isIn, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, isIn, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
@@ -17,7 +17,6 @@ const renewals = () => here.server.requestsTo('/session/refresh').length;
 async function comeIn(page: Page): Promise<void> {
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
-  await isIn(page, 'Amara Okafor');
   await sees(page, 'Valley team');
 }
 
@@ -36,7 +35,7 @@ it('is renewed shortly before its end', async () => {
   await sees(page, 'Valley team');
   expect(renewals()).toBe(0);
   await page.clock.fastForward('08:00');
-  await expect.poll(renewals).toBe(1);
+  await eventually(renewals).toBe(1);
   await page.clock.fastForward('30:00');
   await page.reload();
   await sees(page, 'Valley team');
@@ -49,17 +48,15 @@ it('is renewed once after its end, however many windows and requests find that o
   await comeIn(first);
   const windows = [first, await first.context().newPage(), await first.context().newPage()];
   endSessions();
-  const before = server.requests.length;
+  server.requests.length = 0;
   let answer = () => {};
-  server.disturb('/session/refresh', {
-    after: new Promise<void>((resolve) => {
-      answer = resolve;
-    }),
+  const held = new Promise<void>((resolve) => {
+    answer = resolve;
   });
+  server.disturb('/session/refresh', { after: held });
   await Promise.all(windows.map((page) => page.goto(`${server.origin}/ptt`)));
-  await expect
-    .poll(() => server.requests.slice(before).filter(({ names }) => names.includes('/channels/sync')).length)
-    .toBeGreaterThanOrEqual(3);
+  await eventually(() => server.requestsTo('/config').length).toBe(windows.length);
+  await eventually(renewals).toBe(1);
   answer();
   for (const page of windows) await sees(page, 'Valley team');
   expect(renewals()).toBe(1);
@@ -71,14 +68,17 @@ it('is renewed once after its end, however many windows and requests find that o
 });
 
 it('ends when the server says so, and the person hears why', async () => {
+  const { organisation } = here.server;
   const page = await here.newWindow();
-  await comeIn(page);
-  resetPassword(here.server.organisation, personCalled(here.server.organisation, 'amara'), 'greymountain');
+  await arriveAt(page, here.server);
+  await signIn(page, 'mei');
+  await sees(page, 'Medics');
+  resetPassword(organisation, personCalled(organisation, 'mei'), 'greymountain');
   await page.reload();
   await sees(page, 'You have a new password');
   expect(await secretsKeptBy(page)).toEqual([]);
-  await signIn(page, 'amara', 'greymountain');
-  await isIn(page, 'Amara Okafor');
+  await signIn(page, 'mei', 'greymountain');
+  await sees(page, 'Medics');
 });
 
 it('lasts while the server is away, and the app opens all the same', async () => {

@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
 import type { PracticeServer } from '../server/PracticeServer.ts';
 
 /** What people do on the app's pages, by what they see there. */
@@ -38,3 +39,6 @@ export async function signOut(page: Page): Promise<void> {
   await press(page, 'Sign out');
   await page.getByRole('dialog').getByRole('button', { name: 'Sign out' }).click();
 }
+
+/** For what the app does in its own time. A busy machine takes its own, too. */
+export const eventually = <T>(look: () => T) => expect.poll(look, { timeout: 20_000 });

@@ -2,6 +2,7 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { AccountStateError } from './session/AccountParts.ts';
+import { quietly } from './session/quietly.ts';
 import { storedAccounts } from './storedAccounts.ts';
 import { forgetTheAccount } from './whenAnAccountLeaves.ts';
 
@@ -60,7 +61,8 @@ export class AccountLocalDataSource {
       CustomerAccountScope.scopeId(id, this.serverId),
     );
     if (CustomerAccountScope.activeAccountId(this.store) === id) await this.clearActiveAccount();
-    await this.localData?.logoutAccount(id);
+    // A database that can't be opened must not keep anybody signed in.
+    await quietly(async () => this.localData?.logoutAccount(id));
   }
 
   /** The first account left on the server takes the place of the one in force. */
@@ -79,7 +81,7 @@ export class AccountLocalDataSource {
       // Otherwise that server would put it in force again.
       await store.removeKey(CustomerAccountScope.activeAccountKeyForServer(serverId));
     }
-    await this.localData?.deleteAccount(id);
+    await quietly(async () => this.localData?.deleteAccount(id));
   }
 
   private async putInForce(account: AccountProfileEntity): Promise<void> {

@@ -98,7 +98,7 @@ export const BootstrapRouteGuard = {
   /** Whoever is signed in there is put away, and comes back with the server. */
   clearActiveBootstrap: (store: Store): Promise<void> =>
     CustomerAccountScope.oneChangeAtATime(store, async () => {
-      await CustomerAccountScope.putActiveAccountAway(store);
+      if (CustomerAccountScope.activeAccountId(store)) await CustomerAccountScope.putActiveAccountAway(store);
       await Promise.all([...activeBootstrapKeys, 'active_account_id'].map((key) => store.removeKey(key)));
     }),
 };

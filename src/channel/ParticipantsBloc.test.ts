@@ -63,9 +63,7 @@ it('shows whispers both ways while they last', () => {
     whisperStarted,
     whisperEnded,
     whisperingTo,
-    startRecord: () => asked.push('startRecord'),
     pttWhispering: (socketId) => asked.push(`pttWhispering ${socketId}`),
-    stopRecord: () => asked.push('stopRecord'),
     endPttWhispering: () => asked.push('endPttWhispering'),
   });
   expect(bloc.state.value.whisperingTo).toBe('ada');
@@ -79,5 +77,5 @@ it('shows whispers both ways while they last', () => {
 
   bloc.startWhispering('kim');
   bloc.endWhispering();
-  expect(asked).toEqual(['startRecord', 'pttWhispering kim', 'stopRecord', 'endPttWhispering']);
+  expect(asked).toEqual(['pttWhispering kim', 'endPttWhispering']);
 });

@@ -58,12 +58,10 @@ export class ParticipantsBloc {
 
   /** From now on only this member hears what is said. */
   startWhispering(socketId: string): void {
-    this.session.startRecord();
     this.session.pttWhispering(socketId);
   }
 
   endWhispering(): void {
-    this.session.stopRecord();
     this.session.endPttWhispering();
   }
 

@@ -1,6 +1,7 @@
 import { enumToken, type JsonObject, parseInteger, textForm } from '../account/contract/contractReaders.ts';
 import { readBool, readObject } from '../host/readers.ts';
 import { Rank, type RankReason } from '../voice/Rank.ts';
+import { firstText } from './records/payloadReaders.ts';
 
 export type PttFloorStatus =
   'idle' | 'requesting' | 'granted' | 'busy' | 'denied' | 'timeout' | 'released' | 'reconnecting';
@@ -165,14 +166,6 @@ function ranksIn(priority: number): [team: number, person: number] {
 function rankReasonFromWire(value: unknown): RankReason {
   const word = textForm(value).trim();
   return word === 'team' || word === 'person' ? word : 'neither';
-}
-
-function firstText(json: JsonObject, keys: readonly string[]): string | null {
-  for (const key of keys) {
-    const text = textForm(json[key]).trim();
-    if (text) return text;
-  }
-  return null;
 }
 
 function firstInt(json: JsonObject, keys: readonly string[]): number | null {

@@ -25,6 +25,13 @@ afterEach(() => {
 
 const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
+class SilentSession extends SocketRepositoryImpl {
+  constructor(...given: ConstructorParameters<typeof SocketRepositoryImpl>) {
+    super(...given);
+    silenceMedia(this.session);
+  }
+}
+
 /** Kim's app, with the channel "harbour" chosen and a voice service that lets everybody in. */
 async function person(stored: Record<string, string> = {}) {
   const store = await memoryPrefs();
@@ -45,11 +52,10 @@ async function person(stored: Record<string, string> = {}) {
   }));
   const remote = { requestRtcAdmission, reportConnectAction: async () => {} };
   const service = new FakeVoiceService();
-  const session = new SocketRepositoryImpl(store, remote, {
+  const session = new SilentSession(store, remote, {
     openSocket: service.openSocket,
     connectivity: NEVER,
   });
-  silenceMedia(session['session']);
   const bloc = new SocketBloc(session, store);
   const states: string[] = [];
   bloc.state.subscribe((state) => states.push('joined' in state ? `joined ${state.joined}` : state.kind));

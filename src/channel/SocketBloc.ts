@@ -154,13 +154,12 @@ export class SocketBloc {
     this.forget('room_name');
     this.forget('socket_id');
     this.session.leaveChannel();
-    this.sosCalls.next([]);
     void PttSessionServiceController.instance.stopSession();
     this.tell({ kind: 'LeaveState' });
   }
 
   startRecord(source: PttInputSource): void {
-    if (!this.isCallingForHelp) this.presses.start(source);
+    this.presses.start(source);
   }
 
   stopRecord(source: PttInputSource): void {
@@ -169,7 +168,7 @@ export class SocketBloc {
 
   /** For a button that is tapped, not held. */
   togglePtt(source: PttInputSource): void {
-    if (!this.isCallingForHelp) this.presses.toggle(source);
+    this.presses.toggle(source);
   }
 
   /** Nothing keeps a call for help waiting, no sound either. */
@@ -236,11 +235,6 @@ export class SocketBloc {
     const isThere = link === 'onTheChannel' || link === 'reconnecting';
     PresenceHeartbeat.instance.standingOn(isThere ? this.channelName : '');
     this.state.next(state);
-  }
-
-  /** The microphone is open then, without a press: one would only end in closing it. */
-  private get isCallingForHelp(): boolean {
-    return this.sosCalls.value.some(({ socketId }) => socketId === this.session.socketId);
   }
 
   private get channelName(): string {

@@ -12,6 +12,8 @@ export interface SocketRepository extends ChannelEvents {
   readonly socketId: string | null;
   readonly participants: readonly Participant[];
   readonly currentFloorState: PttFloorControlState;
+  /** This person has called for help, and is heard without a press. */
+  readonly isHeardForSos: boolean;
 
   /** Gets the admission that opens the voice service for a channel. `connect` needs one. */
   requestRtcAdmission(channelId: string): Promise<void>;
@@ -47,6 +49,7 @@ export const noSocketRepository: SocketRepository = {
   socketId: null,
   participants: [],
   currentFloorState: PttFloorControlState.idle,
+  isHeardForSos: false,
   async requestRtcAdmission() {},
   async connect() {},
   async joinRoom() {},

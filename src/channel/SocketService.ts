@@ -1,6 +1,6 @@
 import type { LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { CallQualityMetricsSnapshot } from '../voice/session/VoiceMetrics.ts';
+import type { CallQualityMetricsSnapshot } from '../voice/session/CallQualityMetricsRecorder.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
 import type { RtcAdmissionRequester } from './session/Admission.ts';
@@ -19,7 +19,7 @@ import { type SessionSurroundings, VoiceSession } from './session/VoiceSession.t
  * - sound, in `voice/session`: `MediaSession`, `Microphone`, `TalkFloor`, `FloorEvents`, `RemoteSpeakers` and others.
  */
 export class SocketService extends SessionEvents {
-  private readonly session: VoiceSession;
+  protected readonly session: VoiceSession;
 
   constructor(store: SharedPrefsStorageService, surroundings: SessionSurroundings = {}) {
     super();
@@ -48,6 +48,11 @@ export class SocketService extends SessionEvents {
 
   get currentFloorState(): PttFloorControlState {
     return this.session.state.currentFloorState;
+  }
+
+  /** This person has called for help, and is heard without a press. */
+  get isHeardForSos(): boolean {
+    return this.session.sos.isHeard;
   }
 
   /** This person takes whispers. */

@@ -24,7 +24,7 @@ export function mayWhisperOnJoinedChannel(store: Store): boolean {
 const joinedRoom = (store: Store): string => store.getStringValue('room_name')?.trim() ?? '';
 
 /** By its id before any name: two channels may have swapped theirs. */
-function joinedChannel(store: Store): CustomerChannelModel | undefined {
+export function joinedChannel(store: Store): CustomerChannelModel | undefined {
   const [room, id, name] = ['room_name', 'active_channel_id', 'active_channel_name'].map(
     (key) => store.getStringValue(key)?.trim() ?? '',
   );

@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 /** Where the sound goes, and what of it is cut. Nothing is decided yet: it goes where the browser sends it. */
@@ -14,6 +14,10 @@ export class AudioRouteController {
   /** Whether the person wants a Bluetooth headset's own microphone, and whether it is the one in use. */
   readonly headsetMicForBluetooth: boolean = false;
   readonly headsetMicInUse: boolean = false;
+  /** Something of this is different now. */
+  readonly changes = new Subject<void>();
+  /** Called with true before the phone's sound breaks off for a moment, and with false once it is back. */
+  readonly voiceHushers = new Set<(hush: boolean) => void>();
 
   start(_store: SharedPrefsStorageService): void {}
 

@@ -39,6 +39,8 @@ export class TalkPresses {
   }
 
   start(source: PttInputSource, isToggled = false): void {
+    // A press would only end in closing the microphone.
+    if (this.session.isHeardForSos) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
     if (!room.trim() || !name.trim() || local_active || !mayAskForTheFloor(this.floor.value)) {
@@ -108,7 +110,7 @@ export class TalkPresses {
 
   private become(press: Press | null): void {
     this.press = press;
-    const isElsewhere = press !== null && press.isOn && press.isFromElsewhere;
+    const isElsewhere = press?.isOn === true && press.isFromElsewhere;
     if (this.pressedElsewhere.value !== isElsewhere) this.pressedElsewhere.next(isElsewhere);
   }
 

@@ -1,8 +1,17 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
+import { type JsonObject, textForm } from '../../account/contract/contractReaders.ts';
 
 /** Null only where nothing was sent: an empty text says something too. */
 export function optionalText(value: unknown): string | null {
   return value === null || value === undefined ? null : textForm(value);
+}
+
+/** The first of these keys that holds anything to read. */
+export function firstText(json: JsonObject, keys: readonly string[]): string | null {
+  for (const key of keys) {
+    const text = textForm(json[key]).trim();
+    if (text) return text;
+  }
+  return null;
 }
 
 /** A number, or a text that holds one in decimals. */

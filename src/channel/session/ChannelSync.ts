@@ -1,14 +1,80 @@
+import { readObject } from '../../host/readers.ts';
+import { RoomProducer } from '../records/RoomProducer.ts';
 import { SessionPart } from './SessionPart.ts';
 
 export type SyncReason =
   'joined' | 'periodic' | 'resumed' | 'no_stream' | 'speaker_restored' | 'voice_not_arriving';
 
+const seconds = 1000;
+
 /** Asks the service how the channel really stands, since events get lost on the way. */
 export class ChannelSync extends SessionPart {
-  async syncChannelState(_reason: SyncReason): Promise<void> {}
+  private inFlight: Promise<void> | null = null;
+  private lastAt = -Infinity;
+  private timer: ReturnType<typeof setInterval> | undefined;
+
+  async syncChannelState(reason: SyncReason): Promise<void> {
+    if (this.inFlight) return this.inFlight;
+    if (Date.now() - this.lastAt < 3 * seconds) return;
+    this.lastAt = Date.now();
+    this.inFlight = this.sync(reason).finally(() => {
+      this.inFlight = null;
+    });
+    return this.inFlight;
+  }
 
   /** Every twenty seconds, until the channel is left. */
-  startChannelSync(): void {}
+  startChannelSync(): void {
+    this.timer ??= setInterval(() => {
+      if (this.state.currentRoom) void this.syncChannelState('periodic');
+      else this.stopChannelSync();
+    }, 20 * seconds);
+  }
 
-  stopChannelSync(): void {}
+  stopChannelSync(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+  }
+
+  private async sync(reason: SyncReason): Promise<void> {
+    const { state, session } = this;
+    if (!state.currentRoom || !state.isConnected) return;
+    const { mediaGeneration, mediaRoom: room } = state;
+    const answer = readObject(
+      await session.requests.socketRequestResponseWithTimeout('ptt-sync-state', { room, reason }),
+    );
+    // What it says is about a channel that was left meanwhile.
+    if (!answer || mediaGeneration !== state.mediaGeneration) return;
+    if (answer.ok === true && Array.isArray(answer.producers)) {
+      this.applyProducers(answer.producers);
+      session.floorEvents.applyFloorHolderFromState(answer.floor_holder);
+      session.whispers.applyWhisperFromState(answer);
+    } else if (answer.ok !== true && answer.rejoin_required === true) {
+      session.rebuilding.rejoinAfterMediaLoss();
+    }
+  }
+
+  private applyProducers(payload: readonly unknown[]): void {
+    const { state, session } = this;
+    const voices = payload.flatMap((one) => RoomProducer.fromJson(one) ?? []);
+    const { toConsume, toDrop } = planChannelSubscriptions(state.consumers.keys(), voices.map(idOf));
+    for (const producerId of toDrop) session.speakers.drop(producerId);
+    // Those known before have names as well.
+    const known = new Map([...voices, ...state.roomProducers].map((voice) => [idOf(voice), voice]));
+    state.roomProducers = [...idsIn(voices.map(idOf))].flatMap((producerId) => known.get(producerId) ?? []);
+    for (const producerId of toConsume) session.speakers.consume(producerId);
+  }
+}
+
+const idOf = ({ producerId }: RoomProducer): string => producerId?.trim() ?? '';
+
+const idsIn = (ids: Iterable<string>) => new Set([...ids].map((id) => id.trim()).filter((id) => id !== ''));
+
+/** Which voices are missing here, and which are heard although they have ended. */
+export function planChannelSubscriptions(heard: Iterable<string>, there: Iterable<string>) {
+  const [here, service] = [idsIn(heard), idsIn(there)];
+  return {
+    toConsume: [...service].filter((id) => !here.has(id)),
+    toDrop: [...here].filter((id) => !service.has(id)),
+  };
 }

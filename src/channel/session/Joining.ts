@@ -72,6 +72,7 @@ export class Joining extends SessionPart {
     AudioPlayerHelper.setInVoiceSession(false);
     void session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
     session.watches.stopWatchingMyLink();
+    session.sos.forgetChannel();
     state.forgetCurrentRoom();
   }
 
@@ -108,6 +109,7 @@ export class Joining extends SessionPart {
     session.recovery.rejoinSucceeded();
     session.connection.drop();
     session.media.resetMediaSession();
+    session.sos.forgetChannel();
     // Whoever comes back to this channel has to ask for it again.
     state.forgetCurrentRoom();
   }

@@ -31,7 +31,7 @@ export class Rebuilding extends SessionPart {
     void session.joining.joinRoom(room, name);
     setTimeout(() => {
       session.roster.announceMyself();
-      session.sos.announceAgain(room);
+      void session.sos.announceAgain(room);
     }, 2 * seconds);
   }
 

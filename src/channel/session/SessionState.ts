@@ -57,14 +57,12 @@ export class SessionState {
   mediaGeneration = 0;
 
   currentFloorState: PttFloorControlState = PttFloorControlState.idle;
-  /** Names the floor that was granted to this person, and goes back with the release. */
-  floorId: string | null = null;
 
   whispering = false;
   /** The socket id of the member who whispers to this person. */
   whisperedBy: string | null = null;
-  /** While somebody whispers to this person, only these are heard. */
-  readonly focusedProducers = new Set<string>();
+  /** During a whisper, the only voices that are heard; null when everybody is. */
+  focusedProducers: ReadonlySet<string> | null = null;
 
   /** The SOS that the channel knows of last, and the request id of this person's own. */
   sosCall: SosPriorityCallState = SosPriorityCallState.idle;

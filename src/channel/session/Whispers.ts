@@ -1,20 +1,154 @@
+import { textForm } from '../../account/contract/contractReaders.ts';
+import { readObject } from '../../host/readers.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { WhisperModel } from '../records/WhisperModel.ts';
+import { WhisperStatusModel } from '../records/WhisperStatusModel.ts';
+import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
+
+/** What this person has begun and not yet ended. */
+interface OwnWhisper {
+  readonly target: string;
+  readonly mediaGeneration: number;
+}
 
 /** One member speaks to another alone. */
 export class Whispers extends SessionPart {
+  private own: OwnWhisper | null = null;
+
   /** Whether this person takes whispers from now on. */
-  whisper(_status: boolean): void {}
+  whisper(status: boolean): void {
+    const { state, session } = this;
+    if (!session.notices.allowsCustomerFeature('whisper')) return;
+    state.whisperStatus = status;
+    const { roomName: room, socketId: socket_id } = state;
+    void session.requests.socketRequestWithTimeout('ptt-whisper-status', { room, socket_id, status });
+    session.output.publishOwnListenStatus();
+  }
 
-  pttWhispering(_targetSocketId: string): void {}
+  /** From now on this person hears only the other one. */
+  pttWhispering(targetSocketId: string): void {
+    const target = targetSocketId.trim();
+    const { state, session } = this;
+    if (!target || !session.notices.allowsCustomerFeature('whisper')) return;
+    VoiceTrace.event('whisper.start', { target });
+    const own = { target, mediaGeneration: state.mediaGeneration };
+    this.own = own;
+    const theirs = state.roomProducers.filter(({ socketId }) => socketId === target);
+    session.output.hearOnly(theirs.flatMap(({ producerId }) => producerId ?? []));
+    void this.begin(own);
+  }
 
-  endPttWhispering(): void {}
+  endPttWhispering(): void {
+    const { session, state } = this;
+    if (!this.own && !state.whispering) return;
+    VoiceTrace.event('whisper.end');
+    this.ownWhisperEnded('whisper_end');
+    void session.requests.socketRequestWithTimeout('ptt-end-whispering', { room: state.roomName });
+  }
 
-  whisperArrived(_payload: unknown): void {}
+  whisperArrived(payload: unknown): void {
+    const { state, session } = this;
+    const whisper = WhisperModel.fromJson(payload);
+    if (!whisper) return;
+    const socket_id = state.socket?.id ?? null;
+    const { socketId: from_socket_id, producerId: producer_id, target } = whisper;
+    const for_me = whisperIsAddressedTo(target, socket_id, state.socketId);
+    VoiceTrace.event('whisper.received', { from_socket_id, producer_id, for_me, socket_id });
+    if (!for_me || !state.whisperStatus || session.roster.isBlockedSocket(from_socket_id)) return;
+    session.speakers.focusOnProducer(producer_id);
+    state.whisperedBy = from_socket_id;
+    session.events.whisperStarted.next(whisper);
+  }
 
-  whisperWasEnded(_payload: unknown): void {}
+  /** The service ends this person's own whisper too, when somebody else needs the channel more. */
+  whisperWasEnded(payload: unknown): void {
+    const json = readObject(payload);
+    const whisperer = textForm(json?.socket_id).trim();
+    if (whisperer && whisperer === this.state.socket?.id) {
+      const [reason, target] = [textForm(json?.reason), textForm(json?.target)];
+      VoiceTrace.event('whisper.ended_by_service', { reason, target });
+      this.ownWhisperEnded('whisper_ended_by_service');
+    } else this.whisperToMeEnded();
+  }
 
-  whisperStatusArrived(_payload: unknown): void {}
+  whisperStatusArrived(payload: unknown): void {
+    const status = WhisperStatusModel.fromJson(payload);
+    const { participants } = this.state;
+    if (status) this.session.events.whisperStatusEvents.next({ status, participants });
+  }
 
   /** What the service says of whispers when it is asked for everything. */
-  applyWhisperFromState(_answer: unknown): void {}
+  applyWhisperFromState(answer: unknown): void {
+    const { state } = this;
+    const json = readObject(answer);
+    const whisperedBy = textForm(json?.whispered_by).trim();
+    if (state.whispering && !textForm(json?.whispering_to).trim()) {
+      this.ownWhisperEnded('whisper_missing_from_state');
+    }
+    if (whisperedBy) state.whisperedBy = whisperedBy;
+    else if (state.whisperedBy !== null) this.whisperToMeEnded();
+  }
+
+  /** The microphone opens once the service has taken the others off: nobody else hears the first instant. */
+  private async begin(own: OwnWhisper): Promise<void> {
+    const { state, session } = this;
+    const { target } = own;
+    const isWanted = () => this.own === own && own.mediaGeneration === state.mediaGeneration;
+    await session.microphone.ensureVoiceCaptureReady();
+    if (!isWanted()) return;
+    VoiceTrace.event('whisper.announcing', { target });
+    const answer = await session.requests.socketRequestResponseWithTimeout('ptt-whispering', {
+      room: state.roomName,
+      name: state.displayName,
+      socket_id: state.socket?.id ?? state.socketId,
+      target,
+      target_socket_id: target,
+      producer_id: state.producer?.id ?? null,
+    });
+    const timed_out = answer === noAnswer;
+    const json = readObject(answer);
+    const refused = json?.ok === false;
+    const reason = json && textForm(json.reason);
+    VoiceTrace.event('whisper.answered', { target, refused, timed_out, reason });
+    if (!isWanted()) return;
+    if (refused || timed_out) {
+      const why = `whisper_refused_${reason ?? 'no_answer'}`;
+      session.notices.emitGuardrailNotice(why, t('ptt.whisperRefused'));
+      return this.endPttWhispering();
+    }
+    state.whispering = true;
+    session.tracing.startFlowSampler();
+    session.microphone.resumeLocalProducer('whisper_start');
+    this.publishWhisperingTo(target);
+  }
+
+  private ownWhisperEnded(reason: string): void {
+    const { state, session } = this;
+    this.own = null;
+    state.whispering = false;
+    session.tracing.stopFlowSampler();
+    if (!session.microphone.wantsToBeHeard) session.microphone.pauseLocalProducer(reason);
+    this.publishWhisperingTo(null);
+    session.output.resumeAllConsumers();
+  }
+
+  private whisperToMeEnded(): void {
+    const { state, session } = this;
+    state.whisperedBy = null;
+    session.events.whisperEnded.next();
+    session.output.resumeAllConsumers();
+  }
+
+  private publishWhisperingTo(target: string | null): void {
+    const { whisperingTo } = this.session.events;
+    if (whisperingTo.value !== target) whisperingTo.next(target);
+  }
+}
+
+/** By its id of now, or the one that it had before the last break. */
+export function whisperIsAddressedTo(target: string, liveId: string | null, storedId: string): boolean {
+  const wanted = target.trim();
+  return wanted !== '' && [liveId?.trim(), storedId.trim()].includes(wanted);
 }

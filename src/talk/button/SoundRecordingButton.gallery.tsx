@@ -28,7 +28,8 @@ export const page: GalleryPage = {
     'Blocked by a speaker': button({
       enabled: false,
       blockedBySpeaker: true,
-      blockedMessage: 'Ada Lovelace is speaking. You cannot talk right now. Their team is ranked above yours.',
+      blockedMessage:
+        'Ada Lovelace is speaking. You cannot talk right now. Their team is ranked above yours.',
     }),
     'May cut in': button({
       mayCutIn: true,

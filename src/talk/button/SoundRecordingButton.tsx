@@ -1,4 +1,12 @@
-import { type CSSProperties, type KeyboardEvent, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import type { AppResponsive } from '../../ui/layout/AppResponsive.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -83,6 +91,11 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
           <WalkieTalkieMark className={styles.mark} />
         </span>
       </button>
+      {look === 'idle' && howMuchRoom === 'theWholeScreen' && (
+        <span className={styles.caption} aria-hidden="true">
+          {t('ptt.holdToTalk')}
+        </span>
+      )}
       <span id={description} className="visually-hidden">
         {bubble || t('ptt.button.byPressing')}
       </span>

@@ -1,28 +1,102 @@
+import type { Consumer } from 'mediasoup-client/types';
+import type { Subscription } from 'rxjs';
 import { SessionPart } from '../../channel/session/SessionPart.ts';
 import { AudioRouteController } from '../AudioRouteController.ts';
+import { VoicePlayer } from './VoicePlayer.ts';
 
 /** How the channel is heard: loud, quiet or not at all. */
 export class ChannelOutput extends SessionPart {
-  /** Follows what the person cuts off, until `dispose`. */
-  start(): void {}
+  /** The person has cut the sound off. */
+  channelAudioMuted = false;
 
-  dispose(): void {}
+  private readonly players = new Map<string, VoicePlayer>();
+  private voicesVolume = 1;
+  private isHushed = false;
+  private following: Subscription | undefined;
+
+  /** Follows what the person cuts off, until `dispose`. */
+  start(): void {
+    const routes = AudioRouteController.instance;
+    this.channelAudioMuted = routes.speakerOutputMuted;
+    this.following = routes.changes.subscribe(() => {
+      if (routes.speakerOutputMuted === this.channelAudioMuted) return;
+      this.setChannelAudioMuted(routes.speakerOutputMuted);
+      this.publishOwnListenStatus();
+    });
+    routes.voiceHushers.add(this.hushVoices);
+  }
+
+  dispose(): void {
+    this.following?.unsubscribe();
+    AudioRouteController.instance.voiceHushers.delete(this.hushVoices);
+  }
 
   configureAudioOutput(): void {
     void AudioRouteController.instance.reapply();
   }
 
-  setChannelAudioMuted(_muted: boolean): void {}
+  setChannelAudioMuted(muted: boolean): void {
+    this.channelAudioMuted = muted;
+    this.letThrough();
+    if (!muted) void this.session.sync.syncChannelState('speaker_restored');
+  }
 
   /** Tells the others whether this person hears the channel, and takes whispers. */
-  publishOwnListenStatus(): void {}
+  publishOwnListenStatus(): void {
+    const { state, session } = this;
+    const { roomName: room, socketId: socket_id, whisperStatus } = state;
+    if (!session.notices.allowsCustomerFeature('webrtcPtt') || !room) return;
+    void session.requests.socketRequestWithTimeout('ptt-listen-status', {
+      room,
+      socket_id,
+      audio_muted: AudioRouteController.instance.speakerOutputMuted,
+      whisper_closed: !whisperStatus,
+    });
+  }
 
-  async setVoicesVolume(_volume: number): Promise<void> {}
+  /** While the app reads something aloud, the voices are lower. */
+  async setVoicesVolume(volume: number): Promise<void> {
+    this.voicesVolume = volume;
+    for (const player of this.players.values()) player.volume = volume;
+  }
+
+  /** During a whisper, only these voices are heard. */
+  hearOnly(producerIds: Iterable<string>): void {
+    this.state.focusedProducers = new Set(producerIds);
+    this.letThrough();
+  }
 
   /** After a whisper, everybody is heard again. */
-  resumeAllConsumers(): void {}
+  resumeAllConsumers(): void {
+    this.state.focusedProducers = null;
+    this.letThrough();
+  }
 
-  stopRemoteAudio(_producerId: string): void {}
+  play({ producerId, track }: Consumer): void {
+    this.stopRemoteAudio(producerId);
+    this.letThrough();
+    this.players.set(producerId, new VoicePlayer(new MediaStream([track]), this.voicesVolume));
+  }
 
-  stopAllRemoteAudio(): void {}
+  stopRemoteAudio(producerId: string): void {
+    this.players.get(producerId)?.stop();
+    this.players.delete(producerId);
+  }
+
+  stopAllRemoteAudio(): void {
+    for (const producerId of [...this.players.keys()]) this.stopRemoteAudio(producerId);
+  }
+
+  private readonly hushVoices = (hush: boolean): void => {
+    this.isHushed = hush;
+    this.letThrough();
+  };
+
+  private letThrough(): void {
+    const { consumers, focusedProducers } = this.state;
+    const isOpen = !this.channelAudioMuted && !this.isHushed;
+    for (const [producerId, { track }] of consumers) {
+      track.enabled = isOpen && (focusedProducers?.has(producerId) ?? true);
+    }
+  }
 }

@@ -3,8 +3,8 @@ import { PttFloorControlState, type PttFloorStatus } from '../../channel/PttFloo
 import type { ProducerInfo } from '../../channel/records/channelEvents.ts';
 import { SessionPart } from '../../channel/session/SessionPart.ts';
 import { readObject, readText } from '../../host/readers.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 /** What the voice service tells of the floor: who speaks, who stopped, and what became of this person's press. */
 export class FloorEvents extends SessionPart {

@@ -1,8 +1,8 @@
 import type { Device, Transport, TransportOptions } from 'mediasoup-client/types';
-import { noAnswer } from '../../channel/session/Requests.ts';
-import { SessionPart } from '../../channel/session/SessionPart.ts';
 import { textForm } from '../../account/contract/contractReaders.ts';
 import { PttFloorControlState } from '../../channel/PttFloorControlState.ts';
+import { noAnswer } from '../../channel/session/Requests.ts';
+import { SessionPart } from '../../channel/session/SessionPart.ts';
 import { readObject } from '../../host/readers.ts';
 import { VoiceTrace } from '../VoiceTrace.ts';
 import { readIceServers, readRtpCapabilities, readTransportOptions } from './mediaParameters.ts';
@@ -117,7 +117,7 @@ export class MediaSession extends SessionPart {
     const { state, session } = this;
     const { whisperingTo, whisperEnded } = session.events;
     state.whispering = false;
-    state.focusedProducers.clear();
+    state.focusedProducers = null;
     if (whisperingTo.value !== null) whisperingTo.next(null);
     if (state.whisperedBy === null) return;
     state.whisperedBy = null;

@@ -59,7 +59,7 @@ export class Microphone extends SessionPart {
     session.metrics.callQuality.recordAudioTransition('local_audio_started');
     if (!producerIsLive) return void this.produceAudio();
     this.resumeLocalProducer('transmit_start');
-    session.watches.watchThatWeAreActuallyHeard();
+    void session.watches.watchThatWeAreActuallyHeard();
   }
 
   stopRecord(): void {
@@ -208,7 +208,9 @@ export class Microphone extends SessionPart {
       track.enabled = this.wantsToBeHeard;
       // The microphone outlives its producers.
       const options = { track, stopTracks: false, disableTrackOnPause: false };
-      this.producerArrived(await sendTransport.produce(options), isGone());
+      const producer = await sendTransport.produce(options);
+      if (isGone()) producer.close();
+      else this.producerArrived(producer);
       return true;
     } catch (error) {
       VoiceTrace.event('produce.threw', { attempt, error: String(error) });
@@ -216,13 +218,14 @@ export class Microphone extends SessionPart {
     }
   }
 
-  private producerArrived(producer: Producer, isLate: boolean): void {
-    if (isLate) return producer.close();
+  private producerArrived(producer: Producer): void {
+    const { tracing, watches } = this.session;
     this.state.producer = producer;
-    this.session.tracing.traceVoice('producer.arrived');
-    if (!this.wantsToBeHeard) return this.pauseLocalProducer('producer_arrived_idle');
-    this.resumeLocalProducer('producer_arrived_while_transmitting');
-    this.session.watches.watchThatWeAreActuallyHeard();
+    tracing.traceVoice('producer.arrived');
+    if (this.wantsToBeHeard) {
+      this.resumeLocalProducer('producer_arrived_while_transmitting');
+      void watches.watchThatWeAreActuallyHeard();
+    } else this.pauseLocalProducer('producer_arrived_idle');
   }
 }
 

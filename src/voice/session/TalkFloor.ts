@@ -11,6 +11,7 @@ import { transmitDecision } from './transmitDecision.ts';
 interface Press {
   readonly asked: AskedFor;
   readonly generation: number;
+  readonly since: number;
   /** Names the floor that was granted, when the service gave it a name. */
   floorId: string | null;
 }
@@ -64,7 +65,8 @@ export class TalkFloor extends SessionPart {
       answer === noAnswer
         ? PttFloorControlState.refused('timeout', 'floor_release_timeout', asked)
         : PttFloorControlState.fromReleaseAck(answer, asked);
-    session.metrics.latency.recordElapsed(since, floor.status === 'released' || floor.status === 'idle');
+    const isFree = floor.status === 'released' || floor.status === 'idle';
+    session.metrics.latency.recordElapsed('release', since, isFree);
     // This must not cover up a newer press, or somebody else who speaks by now.
     if (generation === this.generations.current && state.currentFloorState.local) this.emitFloorState(floor);
   }
@@ -100,7 +102,7 @@ export class TalkFloor extends SessionPart {
   private async ask(asked: AskedFor): Promise<void> {
     const { requests, microphone, metrics } = this.session;
     const since = metrics.latency.markStart();
-    const press: Press = { asked, generation: this.generations.pressed(), floorId: null };
+    const press: Press = { asked, generation: this.generations.pressed(), since, floorId: null };
     this.press = press;
     this.emitFloorState(PttFloorControlState.requesting(asked));
     const { requestId: request_id, room } = asked;
@@ -113,7 +115,6 @@ export class TalkFloor extends SessionPart {
     );
     void microphone.ensureVoiceCaptureReady();
     if (!(await answering)) this.answered(press, noAnswer);
-    metrics.latency.recordElapsed(since, press.floorId !== null);
   }
 
   private answered(press: Press, answer: unknown): void {
@@ -142,6 +143,7 @@ export class TalkFloor extends SessionPart {
     if (isGranted) session.microphone.startRecord();
     else session.microphone.stopRecord();
     this.emitFloorState(floor);
+    session.metrics.latency.recordElapsed('press', press.since, isGranted);
     if (!isGranted) this.noteRefusal(floor.reasonCode ?? floor.status);
   }
 

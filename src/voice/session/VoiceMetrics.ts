@@ -1,15 +1,13 @@
 import { SessionPart } from '../../channel/session/SessionPart.ts';
-
-export interface CallQualityMetricsSnapshot {
-  readonly recentReconnects: number;
-  readonly iceFailures: number;
-  readonly lastRoundTripMs: number | null;
-}
+import { CallQualityMetricsRecorder, type CallQualityMetricsSnapshot } from './CallQualityMetricsRecorder.ts';
+import { PttLatencyBenchmarkRecorder } from './PttLatencyBenchmarkRecorder.ts';
 
 /** How quickly a press is answered, and how well a call goes. */
 export class VoiceMetrics extends SessionPart {
+  readonly latency = new PttLatencyBenchmarkRecorder();
+  readonly callQuality = new CallQualityMetricsRecorder();
+
   callQualityMetricsSnapshot(): CallQualityMetricsSnapshot {
-    const { recentReconnects } = this.session.guardrails.snapshot();
-    return { recentReconnects, iceFailures: 0, lastRoundTripMs: null };
+    return this.callQuality.snapshot(this.session.guardrails.snapshot());
   }
 }

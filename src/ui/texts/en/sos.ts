@@ -1,3 +1,5 @@
+import { serverProductName } from '../serverProductName.ts';
+
 export const sos = {
   title: 'Emergency Situation',
   countdownMessage:
@@ -12,6 +14,19 @@ export const sos = {
   stillWorksTitle: 'It goes out either way',
   stillWorks:
     'Once it has started, it finishes even if the app is closed or the phone loses signal for a while. Stopping it is the only thing that ends it.',
+  noVoice:
+    'SOS on a channel needs voice on channels, which your account does not have. Ask for help in the branch chat instead.',
+  noChannel: 'SOS requires an approved joined channel session.',
+  notApproved: `${serverProductName} has not approved SOS for this channel.`,
+  noConnection: `SOS requires a live ${serverProductName} admitted signaling session.`,
+  notGranted: `${serverProductName} or signaling did not grant SOS priority.`,
+  endedWithoutConnection: 'SOS ended locally because the signaling session is unavailable.',
+  'report.start': 'SOS event',
+  'report.end': 'SOS end',
+  'report.pending': `{what} is pending ${serverProductName} acknowledgement.`,
+  'report.acknowledged': `{what} was acknowledged by ${serverProductName}.`,
+  'report.failed': `{what} could not be submitted to ${serverProductName}.`,
+  'report.disabled': `{what} submission is disabled by ${serverProductName} policy.`,
   headsetActivating: 'SOS, for cancel tap again.',
   headsetCancelled: 'SOS cancelled.',
   headsetNoticeTitle: 'SOS',

@@ -1,0 +1,141 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { sessionInTest, silence } from './SessionInTest.ts';
+import { whisperIsAddressedTo } from './Whispers.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+/** On a channel with Ada. `did` tells what is asked of the service about whispers, and what the microphone does. */
+async function onTheChannel() {
+  const all = await sessionInTest();
+  const { service, session, events } = all;
+  await session.connection.connect();
+  await session.joining.joinRoom('harbour', 'Kim');
+  await pass();
+  const did: string[] = [];
+  const { microphone } = session;
+  vi.spyOn(microphone, 'ensureVoiceCaptureReady').mockResolvedValue();
+  vi.spyOn(microphone, 'resumeLocalProducer').mockImplementation(() => void did.push('microphone on'));
+  vi.spyOn(microphone, 'pauseLocalProducer').mockImplementation(() => void did.push('microphone off'));
+  for (const event of ['ptt-whispering', 'ptt-end-whispering']) {
+    service.answers[event] = () => {
+      did.push(event);
+      return { ok: true };
+    };
+  }
+  const notices: string[] = [];
+  events.guardrailNotice.subscribe(({ text }) => notices.push(text));
+  return { ...all, did, notices, whispers: session.whispers };
+}
+
+describe('a whisper to somebody', () => {
+  it('opens the microphone only when the others are off, and closes it at the end', async () => {
+    const { whispers, did, service, events } = await onTheChannel();
+    whispers.pttWhispering(' ');
+    whispers.pttWhispering(' ada ');
+    await pass();
+    expect(did).toEqual(['ptt-whispering', 'microphone on']);
+    expect(service.all('ptt-whispering')).toEqual([
+      expect.objectContaining({ room: 'harbour', target: 'ada' }),
+    ]);
+    expect(events.whisperingTo.value).toBe('ada');
+
+    whispers.endPttWhispering();
+    whispers.endPttWhispering();
+    expect(did.slice(2)).toEqual(['microphone off', 'ptt-end-whispering']);
+    expect(events.whisperingTo.value).toBeNull();
+  });
+
+  it('that ends before it was answered never opens the microphone', async () => {
+    const { whispers, did, service, events } = await onTheChannel();
+    service.answers['ptt-whispering'] = () => silence;
+    whispers.pttWhispering('ada');
+    await pass();
+    whispers.endPttWhispering();
+    service.held[0]?.({ ok: true });
+    await pass();
+    expect(did).not.toContain('microphone on');
+    expect(events.whisperingTo.value).toBeNull();
+  });
+
+  it.each([
+    ['refused', { ok: false, reason: 'whisper_closed' }],
+    ['not answered', silence],
+  ])('is over when it is %s, and the person is told', async (_how, answer) => {
+    const { whispers, did, service, notices } = await onTheChannel();
+    service.answers['ptt-whispering'] = () => answer;
+    whispers.pttWhispering('ada');
+    await pass(11);
+    expect(did).toEqual(['microphone off', 'ptt-end-whispering']);
+    expect(notices).toContain('That person cannot be whispered to right now.');
+  });
+
+  it.each([
+    ['its own event', { event: 'ptt-end-whispering' }],
+    ['what it says when it is asked for everything', { event: null }],
+  ])('ends when the service says so by %s', async (_how, { event }) => {
+    const { whispers, did, service, events, session } = await onTheChannel();
+    whispers.pttWhispering('ada');
+    await pass();
+    if (event) service.tell(event, { socket_id: session.state.socket?.id, reason: 'sos', target: 'ada' });
+    else whispers.applyWhisperFromState({ ok: true, whispering_to: null });
+    expect(did.slice(2)).toEqual(['microphone off']);
+    expect(events.whisperingTo.value).toBeNull();
+  });
+});
+
+describe('a whisper to this person', () => {
+  const whisper = { room: 'harbour', name: 'Ada', socket_id: 'ada', target: 'socket-1', producer_id: 'p1' };
+
+  async function listening() {
+    const all = await onTheChannel();
+    const heard: string[] = [];
+    all.events.whisperStarted.subscribe(({ name }) => heard.push(name));
+    all.events.whisperEnded.subscribe(() => heard.push('end'));
+    const focus = vi.spyOn(all.session.speakers, 'focusOnProducer');
+    return { ...all, heard, focus };
+  }
+
+  it('is heard alone until it ends', async () => {
+    const { service, heard, focus, session } = await listening();
+    service.tell('ptt-whispering', whisper);
+    expect(focus.mock.calls).toEqual([['p1']]);
+    service.tell('ptt-end-whispering', { socket_id: 'ada' });
+    expect(heard).toEqual(['Ada', 'end']);
+    expect(session.state.whisperedBy).toBeNull();
+
+    service.tell('ptt-whispering', whisper);
+    session.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
+    session.whispers.applyWhisperFromState({ ok: true });
+    session.whispers.applyWhisperFromState({ ok: true });
+    expect(heard.slice(2)).toEqual(['Ada', 'end']);
+  });
+
+  it('is not heard when it is for another one, from somebody blocked, or not wanted', async () => {
+    const { service, heard, session, hooks } = await listening();
+    service.tell('ptt-whispering', { ...whisper, target: 'ben' });
+    service.tell('new-participant-joined', { socket_id: 'ada', name: 'Ada', account_id: 7 });
+    hooks.isBlocked = (userId) => userId === 7;
+    service.tell('ptt-whispering', whisper);
+    hooks.isBlocked = () => false;
+    session.whispers.whisper(false);
+    expect(service.all('ptt-whisper-status')).toEqual([expect.objectContaining({ status: false })]);
+    service.tell('ptt-whispering', whisper);
+    expect(heard).toEqual([]);
+  });
+
+  it('finds them by either of their ids', () => {
+    expect(whisperIsAddressedTo(' old ', 'new', 'old')).toBe(true);
+    expect(whisperIsAddressedTo('new', 'new', 'old')).toBe(true);
+    expect(whisperIsAddressedTo('', null, '')).toBe(false);
+  });
+});

@@ -1,0 +1,79 @@
+import { BehaviorSubject } from 'rxjs';
+
+/** True while the browser keeps the channel silent: it plays nothing until the person has touched the page. */
+export const voicesWaitForATouch = new BehaviorSubject(false);
+
+const players = new Set<VoicePlayer>();
+let outputDevice = '';
+
+/**
+ * Plays one voice. Each has an audio element of its own: that is the shortest way to the ear, and the only one that
+ * the browser's echo cancellation listens to.
+ */
+export class VoicePlayer {
+  private readonly element = new Audio();
+
+  constructor(voice: MediaStream, volume: number) {
+    this.element.srcObject = voice;
+    this.volume = volume;
+    players.add(this);
+    void this.start();
+  }
+
+  /** From now on all voices go there; an empty id is wherever the browser likes. False when that can't be had. */
+  static async playThrough(deviceId: string): Promise<boolean> {
+    try {
+      await new Audio().setSinkId(deviceId);
+    } catch {
+      return false;
+    }
+    outputDevice = deviceId;
+    await Promise.all([...players].map((player) => player.takeOutputDevice()));
+    return true;
+  }
+
+  /** From 0 to 1. */
+  set volume(volume: number) {
+    this.element.volume = Math.min(Math.max(volume, 0), 1);
+  }
+
+  stop(): void {
+    players.delete(this);
+    this.element.srcObject = null;
+  }
+
+  private async start(): Promise<void> {
+    if (outputDevice) await this.takeOutputDevice();
+    if (await this.refusesToPlay()) waitForATouch();
+  }
+
+  private async takeOutputDevice(): Promise<void> {
+    // A device that is gone leaves the voice where it was.
+    await this.element.setSinkId(outputDevice).catch(() => {});
+  }
+
+  async refusesToPlay(): Promise<boolean> {
+    try {
+      await this.element.play();
+      return false;
+    } catch (error) {
+      return error instanceof DOMException && error.name === 'NotAllowedError';
+    }
+  }
+}
+
+function waitForATouch(): void {
+  if (voicesWaitForATouch.value) return;
+  voicesWaitForATouch.next(true);
+  const waiting = new AbortController();
+  const touched = async () => {
+    const refusals = await Promise.all([...players].map((player) => player.refusesToPlay()));
+    if (refusals.includes(true) || waiting.signal.aborted) return;
+    waiting.abort();
+    voicesWaitForATouch.next(false);
+  };
+  // Not every one of them counts as a touch in every browser.
+  for (const event of ['pointerdown', 'pointerup', 'keydown']) {
+    document.addEventListener(event, touched, { capture: true, signal: waiting.signal });
+  }
+}
