@@ -38,17 +38,20 @@ afterEach(async () => {
 });
 
 /** Somebody on the channel, in a window of their own, with a microphone that beeps once a second. */
-async function onTheChannel(handle: string): Promise<Page> {
+async function onTheChannel(handle: string, device = browser): Promise<Page> {
   const app = new AppInTest(server);
   await app.signIn(handle);
-  const page = await (await browser.newContext()).newPage();
+  const page = await (await device.newContext()).newPage();
   await page.exposeFunction('admission', async (channel_id: string) => {
     const requested_scope = { channel_id, operation: 'push_to_talk', media_intent: 'push_to_talk' };
     return (await app.ask('/rtc/admission', { requested_scope })).data;
   });
   if (process.env.TRACE) page.on('console', (line) => console.log(handle, line.text()));
   await page.goto(server.origin);
-  await page.evaluate(([to, name]) => window.page.join(to, name), [channel, handle] as const);
+  // What Playwright itself runs counts as a touch.
+  const untouched = await page.context().newCDPSession(page);
+  const expression = `page.join('${channel}', '${handle}')`;
+  await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });
   return page;
 }
 
@@ -59,6 +62,8 @@ const release = (page: Page) => page.evaluate(() => window.page.release());
 
 /** Whoever speaks, as the server sees it. */
 const speaker = () => server.signaling.rooms.get(channel)?.talk?.member.name;
+
+const lastFloor = (page: Page) => page.evaluate(() => window.page.floor.at(-1));
 
 async function hearsMore(page: Page): Promise<void> {
   const before = await heard(page);
@@ -77,11 +82,88 @@ it('lets two people hear each other, one after the other, and nobody who does no
   const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas')];
   await wait(3000);
   expect([await heard(amara), await heard(jonas)]).toEqual([0, 0]);
-  for (const [speaking, listening] of [[amara, jonas], [jonas, amara]] as const) {
+  for (const [speaking, listening] of [
+    [amara, jonas],
+    [jonas, amara],
+  ] as const) {
     await press(speaking);
     await hearsMore(listening);
     await release(speaking);
     expect(speaker()).toBeUndefined();
     await sendsNothing(speaking);
+  }
+});
+
+it('closes the microphone after ten fast presses', async () => {
+  const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas')];
+  await amara.evaluate(async () => {
+    const ends: Promise<void>[] = [];
+    for (let time = 0; time < 10; time++) {
+      ends.push(window.page.press());
+      await new Promise((resolve) => setTimeout(resolve, time * 5));
+      ends.push(window.page.release());
+    }
+    await Promise.all(ends);
+  });
+  expect(speaker()).toBeUndefined();
+  await sendsNothing(amara);
+  expect(await lastFloor(amara)).toBe('my released');
+
+  await press(amara);
+  await hearsMore(jonas);
+});
+
+it('gives back a floor that is granted when the button has long come up', async () => {
+  const amara = await onTheChannel('amara');
+  server.disturb('user-pushed-ptt-button', { after: 1500 });
+  // As if the release had overtaken the press.
+  server.disturb('user-released-ptt-button', { body: { status: 'idle' } });
+  const answered = press(amara);
+  await release(amara);
+  expect(speaker()).toBe('amara');
+  await answered;
+  await expect.poll(speaker).toBeUndefined();
+  expect(await amara.evaluate(() => window.page.floor)).not.toContain('my granted');
+  await sendsNothing(amara);
+});
+
+it('frees the floor when the speaker closes the page', async () => {
+  const amara = await onTheChannel('amara');
+  await press(amara);
+  expect(speaker()).toBe('amara');
+  await amara.close();
+  await expect.poll(speaker).toBeUndefined();
+});
+
+it('closes the microphone and frees the floor when the speaker loses the network, and comes back silent', async () => {
+  const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas')];
+  await press(amara);
+  await hearsMore(jonas);
+  await amara.context().setOffline(true);
+  await expect.poll(speaker, { timeout: 20_000 }).toBeUndefined();
+  await expect.poll(() => lastFloor(amara), { timeout: 20_000 }).toBe('reconnecting');
+  await amara.context().setOffline(false);
+  await expect.poll(() => lastFloor(amara), { timeout: 20_000 }).toBe('idle');
+  await sendsNothing(amara);
+
+  await press(amara);
+  await hearsMore(jonas);
+});
+
+it('plays the voices from the first touch on, to somebody who only listens', async () => {
+  const { args, ...settings } = await headlessChromium(server.identity.certificateKeyHash);
+  const allowed = ['--use-fake-ui-for-media-stream', '--autoplay-policy=no-user-gesture-required'];
+  const strict = await chromium.launch({ ...settings, args: args.filter((flag) => !allowed.includes(flag)) });
+  try {
+    const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas', strict)];
+    await press(amara);
+    const waits = () => jonas.evaluate(() => window.page.waitsForATouch());
+    await expect.poll(waits, { timeout: 10_000 }).toBe(true);
+    expect(await heard(jonas)).toBe(0);
+    await jonas.mouse.click(10, 10);
+    await hearsMore(jonas);
+    expect(await waits()).toBe(false);
+  } finally {
+    await strict.close();
   }
 });

@@ -81,14 +81,16 @@ it('ends when the server says so, and the person hears why', async () => {
   await sees(page, 'Medics');
 });
 
-it('lasts while the server is away, and the app opens all the same', async () => {
+it('lasts while there is no network, and the app opens all the same', async () => {
   const page = await here.newWindow();
   await comeIn(page);
   endSessions();
-  await page.context().route(/\/(api|\.well-known)\//, (route) => route.abort());
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  await page.context().setOffline(true);
   await page.goto(here.server.origin);
-  await isIn(page, 'Amara Okafor');
-  await page.context().unroute(/\/(api|\.well-known)\//);
+  await sees(page, 'Valley team');
+  await sees(page, 'There is no connection.');
+  await page.context().setOffline(false);
   await page.reload();
   await sees(page, 'Valley team');
   expect(renewals()).toBe(1);

@@ -52,6 +52,7 @@ export function practice(options: PracticeServerOptions = {}) {
       const context = await browser.newContext({ viewport: phone, ...settings });
       context.on('console', (line) => printed.push(line.text()));
       context.on('request', (request) => addresses.push(request.url()));
+      context.on('page', (page) => page.on('websocket', (socket) => addresses.push(socket.url())));
       return context.newPage();
     },
   };

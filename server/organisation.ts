@@ -28,7 +28,7 @@ function mountainRescue(): Organisation {
     person(8, 'Kofi Mensah', { role: 'Driver', rank: 3, permissions: { whisper: false, call_start: false } }),
     person(9, 'Sofia Rossi', { role: 'Lake warden', panelCode: 'LAKESIDE', rank: 5 }),
     person(10, 'Samuel Osei', { role: 'New rescuer', password: 'firstmorning', mustChangePassword: true }),
-    person(11, 'Inês Duarte', { role: 'New rescuer', password: null, activationCode: 'SNOW-4182' }),
+    person(11, 'Inês Duarte', { role: 'New rescuer', password: null, activationCode: 'SNOW-41820' }),
     person(12, 'Yuki Tanaka', { role: 'Volunteer', approval: 'pending' }),
     person(13, 'Oskar Brandt', { role: 'Volunteer', approval: 'rejected' }),
     person(14, 'Elena Petrova', { role: 'Retired rescuer', approval: 'disabled' }),

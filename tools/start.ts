@@ -10,7 +10,8 @@ import { voiceWorkerPath } from './voiceWorker.ts';
 
 const { values } = parseArgs({ options: { people: { type: 'string', default: '1' } } });
 
-await Promise.all([buildApp(), voiceWorkerPath()]).catch(giveUp);
+await voiceWorkerPath().catch(giveUp);
+await buildApp().catch(giveUp);
 const server = await startServer();
 const windows: ChildProcess[] = [];
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
@@ -53,7 +54,9 @@ async function openWindows(people: number): Promise<void> {
     if (!hasDisplay()) throw new Error('There is no display to open a window on.');
     const chromium = await chromiumPath();
     for (let person = 1; person <= people; person++) {
-      windows.push(spawn(chromium, flagsOf(person), { stdio: 'ignore' }));
+      const window = spawn(chromium, flagsOf(person), { stdio: 'ignore' });
+      window.on('error', (error) => console.log(`No window could be opened: ${error.message}`));
+      windows.push(window);
     }
   } catch (error) {
     console.log(`\n${messageOf(error)} This opens the app without a certificate warning:`);

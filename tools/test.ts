@@ -15,7 +15,7 @@ const steps: [heading: string, run: () => number | Promise<number>][] = [
   ['Types', () => run('tsc', '--noEmit')],
   ['Unit tests', () => runTests('unit')],
   ['Build', () => buildApp().then(() => 0)],
-  ['Browser tests', () => runTests('browser', '--passWithNoTests')],
+  ['Browser tests', () => runTests('browser')],
 ];
 
 const total = { passed: 0, failed: 0, skipped: 0 };
@@ -50,12 +50,12 @@ function run(command: string, ...args: string[]): number {
   return spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'] }).status ?? 1;
 }
 
-function runTests(project: string, ...args: string[]): number {
+function runTests(project: string): number {
   const folder = mkdtempSync(join(tmpdir(), 'corvane-tests-'));
   try {
     const file = join(folder, 'report.json');
     const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
-    const code = run('vitest', 'run', '--project', project, ...reports, ...args);
+    const code = run('vitest', 'run', '--project', project, ...reports);
     const report = readObject(JSON.parse(readFileSync(file, 'utf8')));
     const count = (kind: string) => readInt(report?.[`num${kind}Tests`]) ?? 0;
     total.passed += count('Passed');

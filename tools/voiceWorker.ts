@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { copyFile, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
 import { availableParallelism, homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 // Not mediasoup itself: it looks for its worker the moment it is imported.
 import mediasoup from '../node_modules/mediasoup/package.json' with { type: 'json' };
 import { runQuietly } from './commands.ts';
@@ -39,7 +39,7 @@ async function make(path: string): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'corvane-voice-worker-'));
   try {
     const program = (await download(folder)) ?? (await build(folder));
-    const copy = `${path}-${process.pid}`;
+    const copy = join(dirname(path), basename(folder));
     await mkdir(dirname(path), { recursive: true });
     await copyFile(program, copy);
     await rename(copy, path);

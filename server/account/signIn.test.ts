@@ -140,7 +140,7 @@ describe('by activation code', () => {
       credentials: {
         login_identifier: 'ines@people.example',
         secret: 'snowflakes',
-        activation_code: 'snow-4182',
+        activation_code: 'snow-41820',
         ...facts,
       },
     });
@@ -153,7 +153,7 @@ describe('by activation code', () => {
   });
 
   it.each([
-    ['activation_code_invalid', { activation_code: 'SNOW-4183' }],
+    ['activation_code_invalid', { activation_code: 'SNOW-41830' }],
     ['activation_code_invalid', { activation_code: '' }],
     ['activation_email_required', { login_identifier: ' ' }],
     ['activation_email_mismatch', { login_identifier: 'amara@people.example' }],

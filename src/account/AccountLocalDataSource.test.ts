@@ -182,7 +182,7 @@ describe('switching', () => {
     whenAnAccountLeaves(async () => {
       throw new Error('broken');
     });
-    whenAnAccountLeaves((store) => heard.push(`forget ${store.getStringValue('display_name')}`));
+    whenAnAccountLeaves((store) => heard.push(`forget ${store?.getStringValue('display_name')}`));
     CustomerAccountScope.restored.subscribe((keys) =>
       heard.push(`${keys.has('app_permissions')} ${nameNow()}`),
     );
@@ -213,7 +213,7 @@ describe('switching', () => {
     expect([phone.secrets.size, CustomerAccountScope.activeAccountId(phone.store)]).toEqual([0, null]);
   });
 
-  it('ends a guest visit, whose time would run out on somebody else', async () => {
+  it('ends a guest visit, whose time would run out on somebody else, and keeps no way back to it', async () => {
     const phone = await device();
     await phone.signIn('Anna');
     await phone.signIn('Guest');
@@ -222,6 +222,7 @@ describe('switching', () => {
     await phone.switchTo('Anna');
     expect(GuestVisit.isLive).toBe(false);
     expect(phone.store.getStringValue('auth_mode')).toBe('logged_in');
+    expect([...phone.secrets.values()].filter((secret) => secret.includes('Guest'))).toEqual([]);
   });
 });
 

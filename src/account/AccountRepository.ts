@@ -57,8 +57,8 @@ export class AccountRepository {
   }
 
   /** Null when there is nobody whose session could be renewed. */
-  refreshSession(): Promise<AccountProfileEntity | null> {
-    return renewSession(this.parts);
+  refreshSession(refusedToken?: string): Promise<AccountProfileEntity | null> {
+    return renewSession(this.parts, refusedToken);
   }
 
   async refreshCustomerPolicy(): Promise<void> {
@@ -111,7 +111,7 @@ export class AccountRepository {
 }
 
 // The server says it again to whoever it is true for.
-whenAnAccountLeaves((store) => store.setBoolValue('must_change_password', false));
+whenAnAccountLeaves((store) => store?.setBoolValue('must_change_password', false));
 
 declare module '../services.ts' {
   interface ServiceTypes {

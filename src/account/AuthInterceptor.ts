@@ -20,7 +20,7 @@ import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
 export interface RenewsTheSession {
   /** One renewal at a time, shared by everybody who asks while it runs. */
-  renew(): Promise<'renewed' | 'refused' | 'unreachable'>;
+  renew(refusedToken: string): Promise<'renewed' | 'refused' | 'unreachable'>;
   /** Tries again in a while. */
   renewSoon(): void;
 }
@@ -120,7 +120,7 @@ export class AuthInterceptor {
     if (!this.isOfTheActiveAccount(request)) return null;
 
     const renewal = getIt.get('renewsTheSession');
-    const outcome = await renewal.renew();
+    const outcome = await renewal.renew(stored);
     const answer = outcome === 'renewed' ? await this.sendAgain(request) : null;
     if (answer || outcome === 'unreachable') return answer;
     await this.sessionIsOver(request, renewal);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { withLock } from '../storage/withLock.ts';
 import { ActiveCustomerEndpoint } from './ActiveCustomerEndpoint.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { GuestVisit } from './GuestVisit.ts';
@@ -118,6 +119,21 @@ describe('the way into the app', () => {
 });
 
 describe('clearStaleSignIn', () => {
+  it('leaves a guest alone who is in another window, for as long as they are', async () => {
+    const store = await storeWith({ auth_mode: 'guest' });
+    let leave = () => {};
+    const isOver = new Promise<void>((resolve) => {
+      leave = resolve;
+    });
+    const visit = withLock('guest_visit', () => isOver);
+    await BootstrapRouteGuard.clearStaleSignIn(store);
+    expect(store.getStringValue('auth_mode')).toBe('guest');
+    leave();
+    await visit;
+    await BootstrapRouteGuard.clearStaleSignIn(store);
+    expect(store.hasKey('auth_mode')).toBe(false);
+  });
+
   it('signs out, tells it once, and keeps the account in the list', async () => {
     const store = await storeWith({ must_change_password: true });
     await store.setSecureStringValue('api_refresh_token', 'secret');

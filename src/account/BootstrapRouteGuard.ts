@@ -73,6 +73,8 @@ export const BootstrapRouteGuard = {
     store: Store,
     { clearSecureSession = true, endedByServer = false } = {},
   ): Promise<void> {
+    // A guest is signed out by the window that they are in, and by nobody else who finds them here.
+    if (BootstrapRouteGuard.isStoredGuestVisit(store) && (await GuestVisit.isLiveElsewhere())) return;
     const claimed = BootstrapRouteGuard.claimsASignIn(store);
     if (claimed && endedByServer && Date.now() - signOutChosenAt >= signingOutTakes) {
       endedByServerAt = Date.now();

@@ -1,7 +1,7 @@
 import { Subject } from 'rxjs';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { inTurn } from '../storage/withLock.ts';
+import { withLock } from '../storage/withLock.ts';
 import { ActiveRestrictionStore } from './ActiveRestriction.ts';
 import { ConnectedSystem, connectedSystemKey } from './ConnectedSystem.ts';
 import { GuestVisit } from './GuestVisit.ts';
@@ -37,7 +37,8 @@ const textKeys = [
 ];
 const flagKeys = ['api_session_present', 'api_refresh_session_present'];
 const uploadLimitKey = 'upload_limit_mb';
-const channelConnectionKeys = ['room_name', 'socket_id'];
+/** Whose they are, nobody can tell from them. */
+const channelKeys = ['room_name', 'socket_id', 'customer_channel_cache', 'approved_map_tile_url_template'];
 const activeAccountKey = 'active_account_id';
 
 /**
@@ -119,16 +120,13 @@ export const CustomerAccountScope = {
   async restoreRuntimeFromScope(store: Store, scopeId: string): Promise<void> {
     const before = new Map(textKeys.map((key) => [key, store.getStringValue(key)]));
     await copyRuntime(store, { from: copyIn(scopeId), to: plain });
-    showRestriction(store);
-    const changed = new Set(textKeys.filter((key) => store.getStringValue(key) !== before.get(key)));
-    if (changed.has(connectedSystemKey)) ConnectedSystem.changes.next(ConnectedSystem.changes.value + 1);
-    CustomerAccountScope.restored.next(changed);
+    tellWhatChanged(store, new Set(textKeys.filter((key) => store.getStringValue(key) !== before.get(key))));
   },
 
   async clearActiveRuntime(store: Store, { clearSecureSession = true } = {}): Promise<void> {
     await Promise.all([
       clearSecureSession && removeSecrets(store, plain),
-      removeKeys(store, [...textKeys, ...flagKeys, uploadLimitKey, ...channelConnectionKeys]),
+      removeKeys(store, [...textKeys, ...flagKeys, uploadLimitKey, ...channelKeys]),
     ]);
     showRestriction(store);
   },
@@ -141,11 +139,11 @@ export const CustomerAccountScope = {
   },
 
   /**
-   * For every change of account or server: two at once would put an account away with half its session. Another
-   * window may have made the change before this one.
+   * For every change of account or server, in whichever window: two at once would put an account away with half its
+   * session.
    */
   oneChangeAtATime: (store: Store, change: () => Promise<void>): Promise<void> =>
-    inTurn('account_in_force', async () => {
+    withLock('account_in_force', async () => {
       await store.reload();
       await change();
     }),
@@ -156,11 +154,21 @@ export const CustomerAccountScope = {
    */
   async putActiveAccountAway(store: Store): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
-    if (scopeId) await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
+    // A guest doesn't come back.
+    const isGuest = store.getStringValue('auth_mode') === 'guest';
+    if (scopeId && isGuest) await CustomerAccountScope.clearScopedRuntime(store, scopeId);
+    else if (scopeId) await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
     // Its time would run out on whoever is signed in then.
     GuestVisit.ended();
     await forgetTheAccount(store);
-    await Promise.all([removeSecrets(store, plain), removeKeys(store, channelConnectionKeys)]);
+    await Promise.all([removeSecrets(store, plain), removeKeys(store, channelKeys)]);
+  },
+
+  /** Another window has put somebody else in force, or nobody. What is stored is right already; here nobody knows yet. */
+  async changedInAnotherWindow(store: Store): Promise<void> {
+    GuestVisit.ended();
+    await forgetTheAccount(null);
+    tellWhatChanged(store, new Set(textKeys));
   },
 
   /** The last step when an account comes back with the session that it had. */
@@ -217,6 +225,12 @@ function removeSecrets(store: Store, place: Place): Promise<unknown> {
 
 function removeKeys(store: Store, keys: readonly string[]): Promise<unknown> {
   return Promise.all(keys.map((key) => store.removeKey(key)));
+}
+
+function tellWhatChanged(store: Store, changed: ReadonlySet<string>): void {
+  showRestriction(store);
+  if (changed.has(connectedSystemKey)) ConnectedSystem.changes.next(ConnectedSystem.changes.value + 1);
+  CustomerAccountScope.restored.next(changed);
 }
 
 function showRestriction(store: Store): void {

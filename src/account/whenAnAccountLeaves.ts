@@ -1,6 +1,7 @@
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
-type Forget = (store: SharedPrefsStorageService) => unknown;
+/** Without a store where another window has changed the account: it has seen to what is stored. */
+type Forget = (store: SharedPrefsStorageService | null) => unknown;
 
 const whatToForget: Forget[] = [];
 
@@ -12,7 +13,7 @@ export function whenAnAccountLeaves(forget: Forget): void {
   whatToForget.push(forget);
 }
 
-export async function forgetTheAccount(store: SharedPrefsStorageService): Promise<void> {
+export async function forgetTheAccount(store: SharedPrefsStorageService | null): Promise<void> {
   for (const forget of whatToForget) {
     try {
       await forget(store);

@@ -69,7 +69,7 @@ export async function configureDependencies(): Promise<void> {
 
   getIt.lazySingleton('updateDio', () => updateDio(store));
   getIt.lazySingleton('renewsTheSession', () => ({
-    renew: () => SessionRenewal.renew(),
+    renew: (refusedToken) => SessionRenewal.renew(refusedToken),
     renewSoon: () => SessionKeeper.instance.renewSoon(),
   }));
 

@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { createBrowserRouter, Outlet, type RouteObject, redirect, useBlocker } from 'react-router';
+import { followOtherWindows } from '../account/followOtherWindows.ts';
 import { SessionState } from '../account/SessionState.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
@@ -8,7 +9,7 @@ import { ModalHost } from '../ui/layout/ModalHost.tsx';
 import { dismissAllModals } from '../ui/layout/modals.ts';
 import { ToastHost } from '../ui/toasts/ToastHost.tsx';
 import { letPagesSlide, usePageSlide } from './pageSlide.ts';
-import { guard } from './routeGuard.ts';
+import { guard, pageForWhoIsIn } from './routeGuard.ts';
 
 /** A page comes with its own script when it is first opened. */
 function page(path: string, load: () => Promise<ComponentType>): RouteObject {
@@ -86,5 +87,9 @@ function makeRouter() {
   });
   // A sign-in that begins or ends somewhere else may close the page that is open.
   SessionState.instance.subscribe(() => void router.revalidate());
+  followOtherWindows(prefs(), () => {
+    const instead = pageForWhoIsIn(prefs(), router.state.location.pathname);
+    if (instead) void router.navigate(instead, { replace: true });
+  });
   return letPagesSlide(router, ['/auth', '/server_setup']);
 }

@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
+import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import type { ReceiveUsersLocations } from './records/ReceiveUsersLocations.ts';
 import type { SocketRepository } from './SocketRepository.ts';
 
@@ -19,6 +20,7 @@ export class MapBloc {
     this.following = session.locations.subscribe((locations) =>
       this.state.next({ kind: 'GetUserLocation', locations }),
     );
+    whenAnAccountLeaves(() => this.state.next({ kind: 'MapInitial' }));
   }
 
   /** The session decides whether the position may leave the device, and when. */

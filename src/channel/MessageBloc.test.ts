@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
+import { forgetTheAccount } from '../account/whenAnAccountLeaves.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { MessageBloc } from './MessageBloc.ts';
@@ -73,6 +74,14 @@ it('keeps private messages apart, by the same rule', async () => {
   bloc.close();
   privateMessages.next({ ...from('kim', 'Help'), receiver: 'me' });
   expect(bloc.privateMessages).toHaveLength(3);
+});
+
+it('shows nobody what was written to whoever was in before', async () => {
+  const { bloc, messages, privateMessages } = onAChannel();
+  messages.next(from('kim', 'Help'));
+  privateMessages.next({ ...from('kim', 'Only you'), receiver: 'me' });
+  await forgetTheAccount(null);
+  expect([bloc.messages, bloc.privateMessages, bloc.state.value.kind]).toEqual([[], [], 'MessageInitial']);
 });
 
 it('says when a message was not sent, and does not show it as sent', async () => {

@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
+import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -18,19 +19,20 @@ export type MessageState =
 /** Every field is known when this person writes. */
 type Written<Message> = { [Field in keyof Message]: string };
 
-/** The texts that went over the channel since the app was opened, this person's own among them. */
+/** The texts that went over the channel since the person signed in or opened the app, their own among them. */
 export class MessageBloc {
   readonly state = new BehaviorSubject<MessageState>({ kind: 'MessageInitial' });
 
   private readonly session: SocketRepository;
   private readonly following: Subscription;
-  private readonly toChannel = new Conversation<PttMessage>();
-  private readonly toMember = new Conversation<PrivatePttMessage>();
+  private toChannel = new Conversation<PttMessage>();
+  private toMember = new Conversation<PrivatePttMessage>();
 
   constructor(session: SocketRepository) {
     this.session = session;
     this.following = session.messages.subscribe((message) => this.hear(message));
     this.following.add(session.privateMessages.subscribe((message) => this.hearPrivately(message)));
+    whenAnAccountLeaves(() => this.forget());
   }
 
   get messages(): readonly PttMessage[] {
@@ -43,15 +45,17 @@ export class MessageBloc {
 
   async sendMessage(message: Written<PttMessage>): Promise<void> {
     const { room, name, socketId, message: text } = message;
-    this.toChannel.write(message);
+    const { toChannel } = this;
+    toChannel.write(message);
     const isSent = await this.session.message(room, name, socketId, text);
-    this.tell(isSent || !this.toChannel.takeBack(message), { kind: 'SocketMessageSent' });
+    this.tell(isSent || !toChannel.takeBack(message), { kind: 'SocketMessageSent' });
   }
 
   async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<void> {
-    this.toMember.write(message);
+    const { toMember } = this;
+    toMember.write(message);
     const isSent = await this.session.privateMessage(message.message, message.receiver);
-    this.tell(isSent || !this.toMember.takeBack(message), { kind: 'SocketPrivateMessageSent' });
+    this.tell(isSent || !toMember.takeBack(message), { kind: 'SocketPrivateMessageSent' });
   }
 
   /** Whoever has shown the newest message says so, and it is not shown again. */
@@ -62,6 +66,13 @@ export class MessageBloc {
   close(): void {
     this.following.unsubscribe();
     this.state.complete();
+  }
+
+  /** Nobody reads what was written to whoever was in before. */
+  private forget(): void {
+    this.toChannel = new Conversation();
+    this.toMember = new Conversation();
+    this.state.next({ kind: 'MessageInitial' });
   }
 
   private tell(isSent: boolean, sent: MessageState): void {

@@ -1,4 +1,5 @@
 import { BehaviorSubject, map, merge, type Subscription } from 'rxjs';
+import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import type { MicStatus } from './records/MicStatus.ts';
 import type { Participant } from './records/Participant.ts';
@@ -19,6 +20,15 @@ export interface ParticipantsState {
   readonly whisperingTo: string | null;
 }
 
+const nobody: ParticipantsState = {
+  participants: [],
+  micStatus: new Map(),
+  handStatus: new Map(),
+  whisperStatus: new Map(),
+  whisper: null,
+  whisperingTo: null,
+};
+
 /** Who is on the channel, and what each of them is doing. */
 export class ParticipantsBloc {
   readonly state: BehaviorSubject<ParticipantsState>;
@@ -28,14 +38,7 @@ export class ParticipantsBloc {
 
   constructor(session: SocketRepository) {
     this.session = session;
-    this.state = new BehaviorSubject<ParticipantsState>({
-      participants: [],
-      micStatus: new Map(),
-      handStatus: new Map(),
-      whisperStatus: new Map(),
-      whisper: null,
-      whisperingTo: session.whisperingTo.value,
-    });
+    this.state = new BehaviorSubject({ ...nobody, whisperingTo: session.whisperingTo.value });
     this.following = merge(
       session.participantsUpdates.pipe(map((participants) => this.meet(participants))),
       session.micStatusEvents.pipe(
@@ -54,6 +57,7 @@ export class ParticipantsBloc {
       session.whisperEnded.pipe(map(() => ({ whisper: null }))),
       session.whisperingTo.pipe(map((whisperingTo) => ({ whisperingTo }))),
     ).subscribe((news: Partial<ParticipantsState>) => this.state.next({ ...this.state.value, ...news }));
+    whenAnAccountLeaves(() => this.state.next(nobody));
   }
 
   /** From now on only this member hears what is said. */

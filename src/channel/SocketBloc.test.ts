@@ -8,9 +8,8 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { leaveChannelThatWasTakenAway } from './leaveChannelThatWasTakenAway.ts';
 import { SocketBloc } from './SocketBloc.ts';
-import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import { refuse } from './session/Admission.ts';
-import { FakeVoiceService, silence, silenceMedia } from './session/SessionInTest.ts';
+import { FakeVoiceService, SilentChannel, silence } from './session/SessionInTest.ts';
 
 const phone = PttSessionServiceController.instance;
 
@@ -24,13 +23,6 @@ afterEach(() => {
 });
 
 const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
-
-class SilentSession extends SocketRepositoryImpl {
-  constructor(...given: ConstructorParameters<typeof SocketRepositoryImpl>) {
-    super(...given);
-    silenceMedia(this.session);
-  }
-}
 
 /** Kim's app, with the channel "harbour" chosen and a voice service that lets everybody in. */
 async function person(stored: Record<string, string> = {}) {
@@ -52,7 +44,7 @@ async function person(stored: Record<string, string> = {}) {
   }));
   const remote = { requestRtcAdmission, reportConnectAction: async () => {} };
   const service = new FakeVoiceService();
-  const session = new SilentSession(store, remote, {
+  const session = new SilentChannel(store, remote, {
     openSocket: service.openSocket,
     connectivity: NEVER,
   });
@@ -139,6 +131,20 @@ it('shows a broken connection until the channel is back', async () => {
   expect([bloc.channelLink.value, bloc.floor.value.status]).toEqual(['onTheChannel', 'idle']);
 });
 
+it('comes back to its own channel, whatever that is called and whichever is chosen by now', async () => {
+  const startSession = vi.spyOn(phone, 'startSession');
+  const { bloc, service, store, join, requestRtcAdmission } = await person();
+  await join();
+  await store.setStringValue('active_channel_id', 'gate');
+  await store.setStringValue('active_channel_name', 'Quay');
+  service.breakConnection();
+  await pass(10);
+  expect(bloc.channelLink.value).toBe('onTheChannel');
+  expect(store.getStringValue('room_name')).toBe('harbour');
+  expect(requestRtcAdmission).toHaveBeenLastCalledWith('harbour');
+  expect(startSession.mock.lastCall?.[0]).toBe('Quay');
+});
+
 it('leaves nothing behind when the organisation takes the channel away', async () => {
   const { bloc, session, service, store, join, requestRtcAdmission } = await person();
   session.onRejoinRefused = () => leaveChannelThatWasTakenAway(store, () => bloc.leave());
@@ -190,32 +196,77 @@ describe('a page that begins with a channel from before', () => {
   });
 });
 
-it('sends a call for help before anything else, and no press gets in its way', async () => {
-  const { bloc, session, join } = await person();
-  await join();
-  const did: string[] = [];
-  vi.spyOn(session, 'push').mockImplementation(async () => void did.push('press'));
-  vi.spyOn(session, 'release').mockImplementation(async () => void did.push('release'));
-  vi.spyOn(session, 'sosStart').mockImplementation(async () => void did.push('sos'));
-  vi.spyOn(AudioPlayerHelper, 'playAlert').mockImplementation(() => void did.push('sound'));
-  bloc.startRecord('ui');
-  await bloc.userSosStart();
-  expect(did).toEqual(['press', 'release', 'sos', 'sound']);
+describe('talking', () => {
+  /** On the channel; `asked` tells what the voice service was asked about the floor, and the microphone's state. */
+  async function onTheChannel() {
+    const all = await person();
+    await all.join();
+    const { service, session } = all;
+    const asked = () => service.sent.map(([event]) => event).filter((event) => /^user-|-sos$/.test(event));
+    return { ...all, asked, isOpen: () => session.isHeard };
+  }
+  const press = 'user-pushed-ptt-button';
+  const release = 'user-released-ptt-button';
 
-  const mine = {
-    room: 'harbour',
-    name: 'Kim',
-    socketId: session.socketId ?? '',
-    latitude: null,
-    longitude: null,
-  };
-  session.sosStarted.next([mine]);
-  bloc.stopRecord('ui');
-  bloc.startRecord('hardware');
-  bloc.stopRecord('hardware');
-  bloc.togglePtt('service');
-  expect(did.slice(4)).toEqual(['sound']);
-  session.sosEnded.next([]);
-  bloc.startRecord('ui');
-  expect(did.slice(5)).toEqual(['press']);
+  it('opens the microphone for as long as the button is down', async () => {
+    const { bloc, asked, isOpen } = await onTheChannel();
+    bloc.startRecord('ui');
+    expect(bloc.floor.value).toMatchObject({ status: 'requesting', local: true });
+    await pass();
+    expect(bloc.floor.value).toMatchObject({ status: 'granted', local: true });
+    expect(isOpen()).toBe(true);
+    bloc.stopRecord('ui');
+    expect(isOpen()).toBe(false);
+    await pass();
+    expect(bloc.floor.value.status).toBe('released');
+    expect(asked()).toEqual([press, release]);
+  });
+
+  it('gives back a floor that it is granted too late, whoever was named meanwhile', async () => {
+    const { bloc, service, isOpen } = await onTheChannel();
+    service.answers[press] = () => silence;
+    bloc.startRecord('ui');
+    service.tell('ptt-floor-busy', { room: 'harbour', name: 'Ada', socket_id: 'ada' });
+    bloc.stopRecord('ui');
+    service.held[0]?.({ status: 'granted', floor_id: '7' });
+    await pass();
+    expect(isOpen()).toBe(false);
+    expect(service.all(release).at(-1)).toMatchObject({ floor_id: '7' });
+  });
+
+  it('ends when the right is taken away, whether the finger is up or not', async () => {
+    const { bloc, service, isOpen } = await onTheChannel();
+    bloc.startRecord('ui');
+    await pass();
+    service.tell('ptt-floor-denied', { room: 'harbour', name: 'Kim', reason_code: 'ptt_not_allowed' });
+    expect(isOpen()).toBe(false);
+    bloc.stopRecord('ui');
+    await pass();
+    expect([isOpen(), bloc.pressedElsewhere.value]).toEqual([false, false]);
+  });
+
+  it('gives way to a call for help, and to no press after it', async () => {
+    const { bloc, store, asked, isOpen } = await onTheChannel();
+    const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+    const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+    await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+    const playAlert = vi.spyOn(AudioPlayerHelper, 'playAlert');
+    bloc.startRecord('ui');
+    await pass();
+    await bloc.userSosStart();
+    await pass();
+    expect(asked()).toEqual([press, release, 'ptt-start-sos']);
+    expect(playAlert).toHaveBeenCalled();
+    expect(bloc.sosCalls.value).toEqual([expect.objectContaining({ name: 'Kim' })]);
+
+    bloc.stopRecord('ui');
+    bloc.startRecord('hardware');
+    bloc.stopRecord('hardware');
+    expect(isOpen()).toBe(true);
+    bloc.userSosEnd();
+    await pass();
+    expect(isOpen()).toBe(false);
+    expect(asked().slice(3)).toEqual(['ptt-end-sos']);
+    expect(bloc.sosCalls.value).toEqual([]);
+  });
 });

@@ -112,8 +112,11 @@ export class SocketBloc {
   /** The next channel needs a connection of its own. */
   closeSocketForSwitch(): void {
     this.wish += 1;
+    this.isConfirmed = false;
     this.presses.startOver();
+    this.forget('room_name');
     this.session.closeSocketForSwitch();
+    this.tell({ kind: 'SocketConnecting' });
   }
 
   /** A page that begins takes up the channel that the phone has kept meanwhile. Where none was kept, it is left. */

@@ -1,9 +1,11 @@
 import { NEVER } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import type { RtcAdmissionResponseModel } from '../account/contract/RtcAdmissionResponseModel.ts';
+import { forgetTheAccount } from '../account/whenAnAccountLeaves.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import { refuse } from './session/Admission.ts';
+import { admit, FakeVoiceService } from './session/SessionInTest.ts';
 
 const granted: RtcAdmissionResponseModel = {
   decision: 'granted',
@@ -55,4 +57,17 @@ it('asks nobody when no channel is chosen', async () => {
   await expect(repository.requestRtcAdmission(' ')).rejects.toMatchObject({ code: 'channel_denied' });
   expect(remote.requestRtcAdmission).not.toHaveBeenCalled();
   expect(await stored()).toEqual(['old', 'old', 'old', 'old']);
+});
+
+it('closes the connection of somebody who leaves: the next person is not to speak as them', async () => {
+  const store = await memoryPrefs();
+  await store.setStringValue('active_server_id', 'local_mock');
+  await admit(store, 'harbour');
+  const { openSocket, sockets } = new FakeVoiceService();
+  const remote = { requestRtcAdmission: async () => granted, reportConnectAction: async () => {} };
+  const repository = new SocketRepositoryImpl(store, remote, { connectivity: NEVER, openSocket });
+  await repository.connect();
+  expect(sockets[0]?.connected).toBe(true);
+  await forgetTheAccount(null);
+  expect(sockets[0]?.connected).toBe(false);
 });

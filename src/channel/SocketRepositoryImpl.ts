@@ -1,4 +1,5 @@
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
+import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { SocketRepository } from './SocketRepository.ts';
 import { SocketService } from './SocketService.ts';
@@ -17,6 +18,8 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     this.store = store;
     this.remote = remote;
     this.rtcAdmissionRequester = (channelId) => this.requestRtcAdmission(channelId);
+    // The voice service knows a connection by the account that opened it.
+    whenAnAccountLeaves(() => this.closeSocketForSwitch());
   }
 
   /** Keeps the admission where `connect` looks for it. When this fails, none is left there. */

@@ -14,4 +14,9 @@ export class LiveDebug {
 
   /** The app does what the last press asked for. */
   pressActing(_action: string): void {}
+
+  /** A supporter asks to look, by way of the server. */
+  heardFromPresence(_request: unknown): void {}
+
+  async stop(_reason: string): Promise<void> {}
 }

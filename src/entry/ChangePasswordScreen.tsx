@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import {
@@ -55,6 +55,10 @@ export function ChangePasswordScreen({
   const [confirmation, setConfirmation] = useState('');
   const [refusal, setRefusal] = useState<{ outcome: Outcome; message: string | null } | null>(null);
   const [busy, setBusy] = useState(false);
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    if (refusal) form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
+  }, [refusal]);
 
   const errorAt = (place: 'current' | 'new' | 'confirm' | 'form') => {
     if (!refusal || wordsOf[refusal.outcome].at !== place) return null;
@@ -88,7 +92,9 @@ export function ChangePasswordScreen({
       <main className={styles.page}>
         <h1 className={styles.title}>{t(fromSettings ? 'password.changeTitle' : 'password.title')}</h1>
         <p className={styles.reason}>{t(fromSettings ? 'password.changeReason' : 'password.reason')}</p>
-        <form className={styles.form} onSubmit={save} noValidate>
+        <form ref={form} className={styles.form} onSubmit={save} noValidate>
+          {/* Tells password managers whose password this is. */}
+          <input type="text" autoComplete="username" value={signsInAs()} readOnly hidden />
           {fromSettings && (
             <PasswordField
               label={t('password.current')}
@@ -127,6 +133,8 @@ export function ChangePasswordScreen({
     </PageBackground>
   );
 }
+
+const signsInAs = (): string => getIt.get('AccountLocalDataSource').getActiveAccount()?.loginEmail ?? '';
 
 /** The page that the server sends a person to before anything else. It ends at the sign-in, with the new password. */
 export function RequiredPasswordPage() {

@@ -6,6 +6,7 @@ import { SessionState } from '../account/SessionState.ts';
 import { storedAccounts } from '../account/storedAccounts.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 type Store = SharedPrefsStorageService;
 
@@ -18,7 +19,8 @@ export async function accountHasSavedSession(
   { id, serverId }: AccountProfileEntity,
 ): Promise<boolean> {
   const key = CustomerAccountScope.scopedKey('api_token', CustomerAccountScope.scopeId(id, serverId));
-  return Boolean((await store.getSecureStringValue(key))?.trim());
+  // Another window may have signed it out.
+  return Boolean((await store.getSecureStringValueFresh(key))?.trim());
 }
 
 /** The accounts of this device that can be used right away, on whichever server. */
@@ -37,6 +39,7 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
   await getIt.get('AccountRepository').switchAccount(id);
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
+  AppNotifications.instance.clear();
   SessionState.instance.next();
 }
 
@@ -62,6 +65,7 @@ async function signOutActiveAccount(store: Store): Promise<void> {
   BootstrapRouteGuard.signOutWasChosen();
   const id = CustomerAccountScope.activeAccountId(store);
   if (id) await atMost(signOutTakesAtMost, getIt.get('AccountRepository').logoutAccount(id));
+  AppNotifications.instance.clear();
   await BootstrapRouteGuard.clearStaleSignIn(store);
 }
 

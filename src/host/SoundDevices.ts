@@ -1,6 +1,6 @@
-/** Which microphone a desktop build was told to use. Phones and browsers choose for themselves. */
+/** Which microphone is to be opened; null for the one that the device prefers. */
 export class SoundDevices {
   static readonly instance = new SoundDevices();
 
-  readonly microphoneId: string | null = null;
+  microphoneId: string | null = null;
 }

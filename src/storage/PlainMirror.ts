@@ -1,22 +1,29 @@
+import { Subject } from 'rxjs';
 import { readList, readObject } from '../host/readers.ts';
 import { answer, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
 import type { PlainEntry, PlainStore } from './SharedPrefsStorageService.ts';
 
+/** Where a window stands is its own affair. Only one that begins reads what was left there. */
+const ofThisWindow: ReadonlySet<string> = new Set(['room_name', 'socket_id']);
+
 /** The plain settings in memory, in step with the disk and with the app's other windows and workers. */
 export class PlainMirror implements PlainStore {
+  readonly changedElsewhere = new Subject<string>();
+
   private readonly database: SettingsDatabase;
   private readonly others: BroadcastChannel;
   private readonly entries = new Map<string, PlainEntry>();
   /** When an entry was written here, or last asked for: an answer to an earlier question is out of date. */
   private readonly asOf = new Map<string, number>();
   private now = 0;
+  private hasBegun = false;
 
   constructor(database: SettingsDatabase, channelName: string) {
     this.database = database;
     this.others = new BroadcastChannel(channelName);
     this.others.onmessage = ({ data }) => {
       // Only the disk knows whose write came last. A window that can't ask it keeps what it has.
-      if (typeof data === 'string') this.lookUp(data).catch(() => {});
+      if (typeof data === 'string' && !ofThisWindow.has(data)) this.lookUp(data).catch(() => {});
     };
   }
 
@@ -41,22 +48,30 @@ export class PlainMirror implements PlainStore {
       const [keys, values] = await Promise.all([answer(store.getAllKeys()), answer(store.getAll())]);
       return new Map(keys.map((key, index) => [String(key), readEntry(values[index])]));
     });
-    for (const key of new Set([...this.entries.keys(), ...stored.keys()])) {
-      this.take(key, stored.get(key), asked);
-    }
+    const all = [...new Set([...this.entries.keys(), ...stored.keys()])];
+    const keys = this.hasBegun ? all.filter((key) => !ofThisWindow.has(key)) : all;
+    this.hasBegun = true;
+    this.tell(keys.filter((key) => this.take(key, stored.get(key), asked)));
   }
 
   private async lookUp(key: string): Promise<void> {
     const asked = ++this.now;
     const stored = await this.database.use(({ db }) => answer<unknown>(readFrom(db, 'plain').get(key)));
-    this.take(key, readEntry(stored), asked);
+    if (this.take(key, readEntry(stored), asked)) this.tell([key]);
   }
 
-  private take(key: string, entry: PlainEntry | undefined, asOf: number): void {
-    if ((this.asOf.get(key) ?? 0) > asOf) return;
+  /** Whether the entry is another one now. */
+  private take(key: string, entry: PlainEntry | undefined, asOf: number): boolean {
+    if ((this.asOf.get(key) ?? 0) > asOf) return false;
     this.asOf.set(key, asOf);
+    const before = this.entries.get(key);
     if (entry) this.entries.set(key, entry);
     else this.entries.delete(key);
+    return JSON.stringify(before) !== JSON.stringify(entry);
+  }
+
+  private tell(keys: readonly string[]): void {
+    for (const key of keys) this.changedElsewhere.next(key);
   }
 
   private async save(key: string): Promise<void> {

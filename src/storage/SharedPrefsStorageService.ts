@@ -1,3 +1,4 @@
+import type { Observable } from 'rxjs';
 import { getIt } from '../services.ts';
 
 export type PlainValue = string | boolean | number | string[];
@@ -20,6 +21,8 @@ export interface PlainStore {
   remove(key: string): Promise<void>;
   /** Takes over what other windows and workers wrote. */
   reload(): Promise<void>;
+  /** The keys whose values another window or worker has changed. */
+  readonly changedElsewhere: Observable<string>;
 }
 
 /**
@@ -130,6 +133,10 @@ export class SharedPrefsStorageService {
   /** Whoever must see what another window wrote a moment ago reloads before it reads. */
   async reload(): Promise<void> {
     await this.backends?.plain.reload();
+  }
+
+  get changedElsewhere(): Observable<string> {
+    return this.plain.changedElsewhere;
   }
 
   async getSecureStringValue(key: string): Promise<string | null> {

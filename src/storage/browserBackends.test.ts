@@ -79,6 +79,24 @@ describe('the settings of the browser', () => {
     });
   });
 
+  it('leave each window on its own channel', async () => {
+    const here = await openWindow();
+    const there = await openWindow();
+    await here.setStringValue('room_name', 'harbour');
+    await here.setStringValue('theme', 'dark');
+    await vi.waitFor(() => expect(there.getStringValue('theme')).toBe('dark'));
+    await there.reload();
+    expect(there.hasKey('room_name')).toBe(false);
+
+    const next = await openWindow();
+    expect(next.getStringValue('room_name')).toBe('harbour');
+    await next.removeKey('room_name');
+    await next.removeKey('theme');
+    await vi.waitFor(() => expect(here.hasKey('theme')).toBe(false));
+    await here.reload();
+    expect(here.getStringValue('room_name')).toBe('harbour');
+  });
+
   it('can be asked for at once, without losing what is being written meanwhile', async () => {
     vi.stubGlobal(
       'BroadcastChannel',

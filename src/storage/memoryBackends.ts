@@ -1,3 +1,4 @@
+import { NEVER } from 'rxjs';
 import type { PlainEntry, StorageBackends } from './SharedPrefsStorageService.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 
@@ -11,6 +12,7 @@ export function memoryBackends(): StorageBackends {
       write: async (key, entry) => void plain.set(key, entry),
       remove: async (key) => void plain.delete(key),
       reload: async () => {},
+      changedElsewhere: NEVER,
     },
     secure: {
       read: async (key) => secure.get(key) ?? null,

@@ -1,12 +1,13 @@
 import { BehaviorSubject, type Subscription, skip } from 'rxjs';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
-import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import type { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { ChannelBloc } from '../channel/ChannelBloc.ts';
 import type { SocketBloc, SocketState } from '../channel/SocketBloc.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AudioModeReset } from './AudioModeReset.ts';
+import { mayUseTheMicrophone } from './mayUseTheMicrophone.ts';
 
 export interface ChannelSelectionState {
   readonly name: string;
@@ -31,15 +32,15 @@ const leftovers = ['room_name', 'socket_id', 'BackgroundService'];
 export class ChannelSelection {
   readonly state: BehaviorSubject<ChannelSelectionState>;
 
-  private readonly services: Required<ChannelSelectionServices>;
+  private readonly services: ChannelSelectionServices;
   private readonly following: Subscription;
   private timeout: ReturnType<typeof setTimeout> | undefined;
   /** What to join as soon as there is a connection. */
   private pending: { room: string; name: string } | null = null;
 
   constructor(services: ChannelSelectionServices) {
-    this.services = { permissions: PlatformPermissions, ...services };
-    const { store, channels, session } = this.services;
+    this.services = services;
+    const { store, channels, session } = services;
     this.state = new BehaviorSubject<ChannelSelectionState>({
       name: store.getStringValue('display_name') ?? '',
       channel: null,
@@ -75,6 +76,7 @@ export class ChannelSelection {
 
   /** Says what is missing, if anything. */
   async join(): Promise<'name' | 'channel' | 'microphone' | null> {
+    const { store, session, permissions } = this.services;
     const { channel, isJoining } = this.state.value;
     const name = this.state.value.name.trim();
     if (isJoining) return null;
@@ -82,41 +84,25 @@ export class ChannelSelection {
     if (!channel) return this.refuse('channel', t('channel.chooseChannel'));
     const room = ChannelEntity.pttChannelId(channel);
     if (!room) return this.refuse('channel', t('ptt.channelDenied'));
-    if (!(await this.mayUseTheMicrophone())) return 'microphone';
+    const isWanted = () => !this.following.closed;
+    const refused = 'permission.microphoneRequired';
+    if (!(await mayUseTheMicrophone({ refused, isWanted, permissions }))) return 'microphone';
     // Another press may have been quicker while the browser asked.
-    if (this.following.closed || this.state.value.isJoining) return null;
+    if (!isWanted() || this.state.value.isJoining) return null;
 
     this.waitForTheChannel();
-    const { store, session } = this.services;
     await store.setStringValue('display_name', name);
     await store.removeKey('room_name');
     await store.setStringValue('active_channel_id', room);
     await store.setStringValue('active_channel_name', channel.name);
     this.pending = { room, name };
-    if (!this.following.closed) session.connectSocket();
+    if (isWanted()) session.connectSocket();
     return null;
   }
 
   private refuse<Missing extends string>(missing: Missing, why: string): Missing {
     AppNotifications.instance.error(why);
     return missing;
-  }
-
-  private async mayUseTheMicrophone(): Promise<boolean> {
-    const { permissions } = this.services;
-    if ((await permissions.status('microphone')) === 'granted') return true;
-    const answer = await permissions.request('microphone');
-    if (answer === 'granted' || this.following.closed) return answer === 'granted';
-    if (answer === 'permanentlyDenied') {
-      AppNotifications.instance.show(t('permission.microphoneBlocked'), {
-        type: 'error',
-        actionLabel: t('action.openSettings'),
-        onAction: () => void permissions.openSettings('microphone'),
-      });
-    } else {
-      AppNotifications.instance.error(t('permission.microphoneRequired'));
-    }
-    return false;
   }
 
   private hear(state: SocketState): void {

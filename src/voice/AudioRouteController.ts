@@ -1,45 +1,242 @@
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, Subject, skip } from 'rxjs';
+import type { AirKind } from '../channel/session/SessionHooks.ts';
+import { type AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import {
+  type AudioOutputOption,
+  builtIn,
+  headsetIdOf,
+  headsetKey,
+  isAccessory,
+} from './AudioOutputOption.ts';
+import { BrowserOutput, listBrowserOutputs } from './BrowserOutput.ts';
+import type { HeadsetMicCheckResult } from './HeadsetMicCheckResult.ts';
+import { HeadsetMicSettings } from './HeadsetMicSettings.ts';
+import { MediaLinkDecision } from './MediaLinkDecision.ts';
+import { PhoneRouting } from './PhoneRouting.ts';
+import { TheSoundComesFirst } from './TheSoundComesFirst.ts';
 
-/** Where the sound goes, and what of it is cut. Nothing is decided yet: it goes where the browser sends it. */
+const headsetAnswersWithin = 3_000;
+const asksAgainAfter = 30;
+/** For so long after a sound, the next one may still meet it. */
+const soundsMeetWithin = 4_500;
+
+/** What others do about the sound. They live above it, so the app hands them in. */
+export interface AudioRouteHooks {
+  /** Announcements wait until this is called again under the same name, with null. */
+  holdSpeech(name: string, kind: AirKind | null): void;
+  /** What is being read aloud stops for a moment. */
+  hushSpeech(): Promise<void>;
+  routeDecided(decision: ReturnType<typeof MediaLinkDecision.toJson>): void;
+}
+
+const noHooks: AudioRouteHooks = { holdSpeech() {}, async hushSpeech() {}, routeDecided() {} };
+
+/**
+ * Where the sound of a channel or a call goes, and what of it is cut. On a phone the app decides that. A browser does so
+ * by itself, and there the person can only choose among its devices.
+ */
 export class AudioRouteController {
   static readonly instance = new AudioRouteController();
 
-  /** Goes up whenever the microphone may have become another one. */
-  readonly routeGeneration: number = 0;
-  readonly speakerOutputMuted: boolean = false;
-  /** The sound goes to a headset or a speaker as soon as one is there. */
-  readonly preferConnectedAccessory = new BehaviorSubject(true);
-  readonly listensOverMedia: boolean = false;
-  /** Whether the person wants a Bluetooth headset's own microphone, and whether it is the one in use. */
-  readonly headsetMicForBluetooth: boolean = false;
-  readonly headsetMicInUse: boolean = false;
   /** Something of this is different now. */
   readonly changes = new Subject<void>();
+  /** The sound goes to a headset or a speaker as soon as one is there. */
+  readonly preferConnectedAccessory = new BehaviorSubject(true);
   /** Called with true before the phone's sound breaks off for a moment, and with false once it is back. */
-  readonly voiceHushers = new Set<(hush: boolean) => void>();
+  readonly voiceHushers = new Set<(hush: boolean) => unknown>();
 
-  start(_store: SharedPrefsStorageService): void {}
+  route: AudioRoute;
+  /** Goes up whenever the microphone may have become another one. */
+  routeGeneration = 0;
+  /** The voices come like music, while the phone itself listens. */
+  listensOverMedia = false;
+  speakerOutputMuted = false;
+  notificationsSilenced = false;
+  lastDecision: MediaLinkDecision | null = null;
+  store: SharedPrefsStorageService | undefined;
 
+  private readonly channel: typeof audioModeChannel;
+  /** Null in a browser. */
+  private readonly phone: PhoneRouting | null;
+  private readonly browser = new BrowserOutput((route) => this.soundIsAt(route));
+  private hooks = noHooks;
+  private soundedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(channel = audioModeChannel) {
+    this.channel = channel;
+    this.phone = channel.isThere ? new PhoneRouting(this, channel) : null;
+    this.route = channel.isThere ? 'earpiece' : 'speaker';
+    this.preferConnectedAccessory.pipe(distinctUntilChanged(), skip(1)).subscribe(() => this.changes.next());
+  }
+
+  start(store: SharedPrefsStorageService, hooks: Partial<AudioRouteHooks> = {}): void {
+    this.store = store;
+    this.hooks = { ...noHooks, ...hooks };
+    this.preferConnectedAccessory.next(store.getBoolValue('sound_to_connected_device', true));
+  }
+
+  /** Takes the phone's sound from whoever arranges it besides the app. In a web view nobody does. */
   static async takeTheAudioFromWebRtc(): Promise<void> {}
 
-  async connectedBluetoothHeadset(): Promise<string | null> {
-    return null;
+  /** A call has the sound, and whoever leaves a page must not take it away. */
+  get isInCall(): boolean {
+    return this.phone?.session === 'call';
   }
 
   /** A talk channel takes the sound over. */
-  async resetToChannelDefault(): Promise<void> {}
+  async resetToChannelDefault(): Promise<void> {
+    await this.phone?.takeForChannel();
+  }
 
-  async leaveChannelAudio(): Promise<void> {}
+  async leaveChannelAudio(): Promise<void> {
+    this.phone?.forgetTheChoice();
+    this.lastDecision = null;
+    const ended = this.endVoiceCommunication();
+    if (this.phone) this.soundIsAt('earpiece');
+    await ended;
+  }
+
+  /** A call does. */
+  async resetToCallDefault(): Promise<void> {
+    TheSoundComesFirst.instance.hold('call', true);
+    this.hooks.holdSpeech('call', 'microphoneOpen');
+    await this.phone?.takeForCall();
+  }
+
+  async beginVoiceCommunication(): Promise<void> {
+    await this.phone?.beginConversation();
+  }
+
+  async endVoiceCommunication(): Promise<void> {
+    TheSoundComesFirst.instance.giveBackNow();
+    this.hooks.holdSpeech('call', null);
+    await this.phone?.end();
+  }
+
+  /** Sets again what should be in force. */
+  async reapply(): Promise<void> {
+    await this.phone?.reapply();
+  }
+
+  /** Where the person can have the sound. Empty when a browser leaves no choice. */
+  async availableOutputs(): Promise<AudioOutputOption[]> {
+    if (!this.phone) return this.browser.list();
+    const accessories = await this.phone.listAccessories();
+    const others = accessories.length > 0 ? accessories : await listBrowserOutputs();
+    return [
+      builtIn('earpiece', 'Phone earpiece'),
+      builtIn('speaker', 'Loudspeaker'),
+      ...others.filter(({ route }) => isAccessory(route)),
+    ];
+  }
+
+  /** Whether the sound really goes there. */
+  isInUse(option: AudioOutputOption): boolean {
+    return (this.phone ?? this.browser).isInUse(option);
+  }
+
+  /** The person wants the sound there. */
+  async choose(option: AudioOutputOption): Promise<void> {
+    await (this.phone?.choose(option) ?? this.browser.use(option));
+  }
+
+  async setSpeakerOutputMuted(muted: boolean): Promise<void> {
+    this.speakerOutputMuted = muted;
+    this.changes.next();
+    await this.channel.setVoiceOutputMuted(muted);
+    if (!muted) await this.reapply();
+  }
+
+  setNotificationsSilenced(areSilenced: boolean): void {
+    this.notificationsSilenced = areSilenced;
+    AudioPlayerHelper.setNotificationsSilenced(areSilenced);
+    this.changes.next();
+  }
+
+  /** Tells apart two headsets of the same name. */
+  async connectedBluetoothHeadset(): Promise<string | null> {
+    const accessories = (await this.phone?.listAccessories()) ?? [];
+    const headset = accessories.find(({ route }) => route === 'bluetooth');
+    return headset ? headsetIdOf(headset) : null;
+  }
+
+  /** Whether the person wants to speak into a Bluetooth headset rather than into the phone. */
+  get headsetMicForBluetooth(): boolean {
+    return this.store ? HeadsetMicSettings.isWanted(this.store) : false;
+  }
+
+  /** And whether they do right now. */
+  get headsetMicInUse(): boolean {
+    return this.phone?.session === 'channel' && this.lastDecision?.reason === 'headset_mic_checked';
+  }
+
+  async setHeadsetMicForBluetooth(isWanted: boolean): Promise<void> {
+    if (this.store) await HeadsetMicSettings.setWanted(this.store, isWanted).catch(() => {});
+    this.changes.next();
+    await this.phone?.rethinkMedia();
+  }
+
+  headsetMicCheckFor(headset: string): HeadsetMicCheckResult | null {
+    return (this.store && HeadsetMicSettings.checks(this.store).get(headsetKey(headset))) ?? null;
+  }
+
+  headsetMicCheckedFor(headset: string): boolean {
+    return this.headsetMicCheckFor(headset)?.ok ?? false;
+  }
+
+  async rememberHeadsetMicCheck(headset: string, result: HeadsetMicCheckResult): Promise<void> {
+    if (this.store) await HeadsetMicSettings.remember(this.store, headset, result).catch(() => {});
+    this.changes.next();
+    await this.phone?.rethinkMedia();
+  }
 
   /** Ends when a headset is ready to play a sound. False when it never is. */
   async untilTheHeadsetCanHear(): Promise<boolean> {
+    const until = Date.now() + headsetAnswersWithin;
+    while (this.phone?.session && !this.listensOverMedia && this.route === 'bluetooth') {
+      if ((await this.channel.voiceLinkUp()) ?? true) break;
+      if (Date.now() >= until) return false;
+      await new Promise((resolve) => setTimeout(resolve, asksAgainAfter));
+    }
     return true;
   }
 
   /** Before each of the app's own sounds, so that the phone doesn't cut its beginning. */
-  async beforeASoundOverMedia(): Promise<void> {}
+  async beforeASoundOverMedia(): Promise<void> {
+    if (!this.listensOverMedia) return;
+    const now = Date.now();
+    const meetsTheLast = now - this.soundedAt <= soundsMeetWithin;
+    this.soundedAt = now;
+    if (meetsTheLast) {
+      AudioPlayerHelper.hushPttCues();
+      await this.hooks.hushSpeech().catch(() => {});
+    }
+    const breaksOff = meetsTheLast && (await this.channel.mediaStreamWillRestart());
+    if (breaksOff) await this.hushTheVoices(true);
+    await this.channel.freshMediaStream();
+    if (breaksOff) await this.hushTheVoices(false);
+  }
 
-  /** Sets again what should be in force. */
-  async reapply(): Promise<void> {}
+  soundIsAt(route: AudioRoute): void {
+    this.route = route;
+    this.changes.next();
+  }
+
+  noteDecision(decision: MediaLinkDecision): void {
+    const isNew = JSON.stringify(decision) !== JSON.stringify(this.lastDecision);
+    this.lastDecision = decision;
+    if (isNew) this.hooks.routeDecided(MediaLinkDecision.toJson(decision));
+  }
+
+  private async hushTheVoices(hush: boolean): Promise<void> {
+    for (const husher of [...this.voiceHushers]) {
+      try {
+        await husher(hush);
+      } catch {
+        // The others are still to be told.
+      }
+    }
+  }
 }

@@ -1,57 +1,160 @@
+import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.ts';
+import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import {
   type PttServiceAction,
   type PttServiceState,
-  pttSessionServiceChannel,
   readPttServiceAction,
+  pttSessionServiceChannel as service,
 } from '../host/channels/pttSessionServiceChannel.ts';
+import type { HostArguments } from '../host/HostLink.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { hotkeysRecord } from './hotkeysRecord.ts';
 
 type OnAction = (action: PttServiceAction) => Promise<void>;
 
 /**
- * The app's side of the phone's push-to-talk service, which keeps a channel alive while the app is away. The service
- * is not started yet; what it asks of the app is heard.
+ * The app's side of the phone's push-to-talk service, which keeps a channel alive while the app is away: it shows the
+ * channel in a notice and hears the talk and SOS keys. A browser has none, and a channel there lasts as long as its page.
  */
 export class PttSessionServiceController {
   static readonly instance = new PttSessionServiceController();
 
+  /** Whoever looks into a fault hears of every press, `corr` being the service's own mark for it. */
+  pressReceived: (word: string, corr: string | null, isKnown: boolean) => void = () => {};
+
   private onAction: OnAction | undefined;
+  private isInstalled = false;
+  /** What came before anybody could act on it. */
+  private waiting: PttServiceAction[] = [];
+
+  private isStarted = false;
+  private channelName: string | null = null;
+  private status = '';
+  /** What the service shows, as JSON. */
+  private shown = '';
+  /** Goes up with each start and stop. Permissions take time, and the channel may be left meanwhile. */
+  private wish = 0;
 
   /** The latest handler counts. */
-  async initializeActionBridge(onAction: OnAction): Promise<void> {
-    const isFirst = !this.onAction;
-    this.onAction = onAction;
-    if (!isFirst) return;
-    pttSessionServiceChannel.onServiceAction((word) => this.take(readPttServiceAction(word)));
-    await this.take(await pttSessionServiceChannel.consumeInitialAction());
+  async initializeActionBridge(onAction?: OnAction): Promise<void> {
+    if (onAction) {
+      this.onAction = onAction;
+      for (const action of this.waiting.splice(0)) await onAction(action);
+    }
+    if (this.isInstalled) return;
+    this.isInstalled = true;
+    service.onServiceAction((word, corr) => this.heard(word ?? '', corr));
+    await this.take(await service.consumeInitialAction());
   }
 
   /** Keeps the channel alive from now on. Without a name, the former one stays. False when there is no such service. */
-  async startSession(_channelName: string | null, _status: string): Promise<boolean> {
-    return false;
+  async startSession(channelName: string | null, status: string): Promise<boolean> {
+    this.channelName = channelName ?? this.channelName;
+    this.status = status;
+    if (!service.isThere) return false;
+    const wish = ++this.wish;
+    const mayStart = (await MicrophoneReadiness.granted()) && (await mayShowNotices());
+    const state = this.isStarted && mayStart ? await service.getSessionState() : null;
+    if (wish !== this.wish) return false;
+    if (!mayStart || state?.running === false) this.isStarted = false;
+    if (!mayStart) return false;
+    if (this.isStarted) {
+      this.update();
+      return true;
+    }
+    const notice = this.notice();
+    this.shown = JSON.stringify(notice);
+    void this.initializeActionBridge();
+    const hasStarted = await service.startSession(notice);
+    if (wish === this.wish) this.isStarted = hasStarted;
+    return hasStarted;
   }
 
-  updateStatus(_status: string, _channelName?: string): void {}
+  updateStatus(status: string, channelName?: string): void {
+    this.status = status;
+    this.channelName = channelName ?? this.channelName;
+    this.update();
+  }
+
+  /** The person has chosen other keys. */
+  refreshHotkeyConfiguration(): void {
+    this.update();
+  }
+
+  async stopSession(): Promise<void> {
+    this.forget();
+    await service.stopSession();
+  }
 
   /** What the service kept while the app was away. */
   async activeSessionSnapshot(): Promise<PttServiceState> {
-    return { active: false, running: false, channelName: null, content: null, leaveRequested: false };
+    void this.initializeActionBridge();
+    const { isStarted: active, channelName, status } = this;
+    const known = { active, running: false, channelName, content: status || null, leaveRequested: false };
+    return (await service.getSessionState()) ?? known;
   }
 
   /** Whether there is a session to take up. */
   async restoreActiveSession(): Promise<boolean> {
-    return false;
+    const { active, running, leaveRequested, channelName, content } = await this.activeSessionSnapshot();
+    this.isStarted = active && !leaveRequested;
+    if (!this.isStarted) return false;
+    this.channelName = channelName ?? this.channelName;
+    this.status = content ?? this.status;
+    this.shown = running ? JSON.stringify(this.notice()) : '';
+    return true;
   }
 
   /** Whether the person has asked for it on the service's notice. Asked once, it is forgotten. */
-  consumePendingLeaveRequest(): Promise<boolean> {
-    return pttSessionServiceChannel.consumePendingLeaveRequest();
+  async consumePendingLeaveRequest(): Promise<boolean> {
+    void this.initializeActionBridge();
+    const isAskedFor = await service.consumePendingLeaveRequest();
+    if (isAskedFor) this.forget();
+    return isAskedFor;
   }
 
-  async stopSession(): Promise<void> {
-    await pttSessionServiceChannel.stopSession();
+  private forget(): void {
+    this.wish++;
+    this.isStarted = false;
+    this.channelName = null;
+    this.status = '';
+  }
+
+  private update(): void {
+    if (!this.isStarted) return;
+    const notice = this.notice();
+    const shown = JSON.stringify(notice);
+    if (shown === this.shown) return;
+    this.shown = shown;
+    void service.updateSession(notice);
+  }
+
+  private notice(): HostArguments {
+    const store = prefs();
+    const channelName = (this.channelName ?? store.getStringValue('active_channel_name') ?? '').trim();
+    return {
+      channelName,
+      title: channelName || NoticeWords.text('notice.app'),
+      content: this.status.trim() || NoticeWords.text('notice.onChannel.ready'),
+      ...hotkeysRecord(store),
+    };
+  }
+
+  private async heard(word: string, corr: string | null): Promise<void> {
+    const action = readPttServiceAction(word);
+    this.pressReceived(word, corr, action !== null);
+    await this.take(action);
   }
 
   private async take(action: PttServiceAction | null): Promise<void> {
-    if (action) await this.onAction?.(action);
+    if (!action) return;
+    if (this.onAction) await this.onAction(action);
+    else this.waiting.push(action);
   }
+}
+
+async function mayShowNotices(): Promise<boolean> {
+  const status = await PlatformPermissions.status('notifications');
+  return status === 'granted' || (await PlatformPermissions.request('notifications')) === 'granted';
 }

@@ -2,6 +2,7 @@ import { firstValueFrom } from 'rxjs';
 import { SocketService } from '../../../src/channel/SocketService.ts';
 import { readNumber, statisticsOf } from '../../../src/network/statisticsOf.ts';
 import { memoryPrefs } from '../../../src/storage/memoryBackends.ts';
+import { voicesWaitForATouch } from '../../../src/voice/session/VoicePlayer.ts';
 
 /** Whatever goes over the network goes over one of these. */
 const connections: RTCPeerConnection[] = [];
@@ -49,6 +50,8 @@ const page = {
 
   press: () => service.push('', ''),
   release: () => service.release('', ''),
+
+  waitsForATouch: () => voicesWaitForATouch.value,
 
   /** How much sound came out here, and how much was sent. Both only grow. */
   heard: () => sumOf('inbound-rtp', 'totalAudioEnergy'),

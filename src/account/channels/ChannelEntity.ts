@@ -1,20 +1,17 @@
 import { readInt, readText } from '../../host/readers.ts';
-import type { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
+import type {
+  CustomerChannelListResponseModel,
+  CustomerChannelPermissionModel,
+} from '../contract/CustomerChannelListResponseModel.ts';
 import { type JsonObject, optionalInt, textForm, unreadable } from '../contract/contractReaders.ts';
 
 /** A talk channel, and what the signed-in person may do on it. */
-export interface ChannelEntity {
+export interface ChannelEntity extends CustomerChannelPermissionModel {
   readonly id: number;
   readonly name: string;
   /** The server's own id; nobody can join without it. */
   readonly serverChannelId: string | null;
   readonly policyRevision: number | null;
-  readonly canListen: boolean;
-  readonly canSpeak: boolean;
-  readonly canSendSos: boolean;
-  readonly canViewMap: boolean;
-  readonly canWhisper: boolean;
-  readonly recordingAllowed: boolean;
 }
 
 export const ChannelEntity = {

@@ -1,5 +1,5 @@
 import axios from 'axios';
-import { readList, readObject } from '../../host/readers.ts';
+import { readList, readObject, readText } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../ActiveCustomerEndpoint.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -70,8 +70,8 @@ export class CustomerProfileService {
     const data = outcome.saved ? readObject(answer?.body.data) : null;
     return {
       ...outcome,
-      waiting: textForm(data?.waiting) !== '',
-      displayName: outcome.saved ? textForm(data?.display_name) || wanted : '',
+      waiting: Boolean(readText(data?.waiting)),
+      displayName: outcome.saved ? readText(data?.display_name) || wanted : '',
     };
   }
 
@@ -156,10 +156,12 @@ export class CustomerProfileService {
     return (await this.ask(path, fields))?.status === 200;
   }
 
-  /** Null while nobody is signed in. */
+  /** Null while nobody is signed in, or somebody else than before: neither token nor answer are theirs. */
   private async ask(path: string, fields: JsonObject | FormData = {}): Promise<Answer | null> {
+    const asked = CustomerAccountScope.activeScopeId(this.store);
+    const isStillIn = () => asked === CustomerAccountScope.activeScopeId(this.store);
     const token = await this.token();
-    if (!token) return null;
+    if (!token || !isStillIn()) return null;
     const isForm = fields instanceof FormData;
     if (isForm) fields.set('session_token', token);
     const body = isForm ? fields : { session_token: token, ...fields };
@@ -170,7 +172,7 @@ export class CustomerProfileService {
         this.store,
       );
       const { status, data } = await client.post(path, body);
-      return { status, body: readObject(data) ?? {} };
+      return isStillIn() ? { status, body: readObject(data) ?? {} } : null;
     } catch {
       return { status: 0, body: {} };
     }

@@ -123,8 +123,9 @@ export class MyAccount {
   }
 
   /** The name stays stored: whoever changes the account writes it. */
-  async clear(store: Store): Promise<void> {
+  async clear(store: Store | null): Promise<void> {
     this.standing.next(unknown);
+    if (!store) return;
     const own = Object.values(storedAs).filter((key) => key !== 'display_name');
     await removeKeys(store, [...own, seenRank, seenTeamRank, ...keptPicture, ...keptPictureFrame]);
   }

@@ -5,10 +5,12 @@ import { FakeCustomerServer } from './FakeCustomerServer.ts';
 import { LeaveTheChannelWhenSignedOut } from './LeaveTheChannelWhenSignedOut.ts';
 import { newDevice } from './newDevice.ts';
 
-it('leaves once nobody is signed in, for the newest follower only', async () => {
+it('leaves when somebody else is in, and once nobody is, for the newest follower only', async () => {
   new FakeCustomerServer();
   const { store, repository } = await newDevice();
-  await repository.login({ loginIdentifier: 'ada', password: 'right', panelCode: '', connectionCode: '' });
+  const signIn = (loginIdentifier: string) =>
+    repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode: '' });
+  await signIn('ada');
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
   const [replaced, leave] = [vi.fn(), vi.fn()];
@@ -17,9 +19,11 @@ it('leaves once nobody is signed in, for the newest follower only', async () => 
 
   SessionState.instance.next();
   expect(leave).not.toHaveBeenCalled();
+  await signIn('ben');
+  expect(leave).toHaveBeenCalledTimes(1);
   await BootstrapRouteGuard.clearStaleSignIn(store);
-  expect([leave.mock.calls.length, replaced.mock.calls.length]).toEqual([1, 0]);
+  expect([leave.mock.calls.length, replaced.mock.calls.length]).toEqual([2, 0]);
   LeaveTheChannelWhenSignedOut.stop();
   SessionState.instance.next();
-  expect(leave).toHaveBeenCalledTimes(1);
+  expect(leave).toHaveBeenCalledTimes(2);
 });

@@ -32,9 +32,19 @@ describe('SessionRenewal', () => {
   it('renews once for all who ask at the same moment', async () => {
     await signIn();
     const before = SessionRenewal.sessionsCameGood.value;
-    expect(await Promise.all([1, 2, 3].map(SessionRenewal.renew))).toEqual(Array(3).fill('renewed'));
+    expect(await Promise.all([1, 2, 3].map(() => SessionRenewal.renew()))).toEqual(Array(3).fill('renewed'));
     expect([renewals(), SessionRenewal.sessionsCameGood.value - before]).toEqual([1, 1]);
     await SessionRenewal.renew();
+    expect(renewals()).toBe(2);
+  });
+
+  it('goes on with the new session where a refusal of the old one comes late', async () => {
+    await signIn();
+    const refused = device.secrets.get('api_token');
+    await SessionRenewal.renew(refused);
+    expect(await SessionRenewal.renew(refused)).toBe('renewed');
+    expect(renewals()).toBe(1);
+    await SessionRenewal.renew(device.secrets.get('api_token'));
     expect(renewals()).toBe(2);
   });
 

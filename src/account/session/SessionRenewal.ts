@@ -21,18 +21,19 @@ export const SessionRenewal = {
   /** Counts the renewals that went well. */
   sessionsCameGood: new BehaviorSubject(0),
 
-  async renew(): Promise<SessionRenewalOutcome> {
+  /** Given the token that the server refused, if that is the reason. */
+  async renew(refusedToken?: string): Promise<SessionRenewalOutcome> {
     if (!getIt.has('AccountRepository')) return 'unreachable';
-    return running.share(String(CustomerAccountScope.activeScopeId(prefs())), renew);
+    return running.share(String(CustomerAccountScope.activeScopeId(prefs())), () => renew(refusedToken));
   },
 
   /** A refusal right after a good renewal is about the token from before it. */
   refusalLooksLikeARace: (): boolean => Date.now() - lastGoodAt < raceLasts,
 };
 
-async function renew(): Promise<SessionRenewalOutcome> {
+async function renew(refusedToken?: string): Promise<SessionRenewalOutcome> {
   try {
-    const account = await getIt.get('AccountRepository').refreshSession();
+    const account = await getIt.get('AccountRepository').refreshSession(refusedToken);
     if (!account) return 'unreachable';
     if (!AccountProfileEntity.canEnterApp(account)) return 'refused';
     lastGoodAt = Date.now();

@@ -67,7 +67,8 @@ export class SessionScopedRequests {
   async listChannels(): Promise<CustomerChannelListResponseModel> {
     const scope = { include_offline_policy: true };
     const answer = await this.ask('/channels/sync', scope, (whole) => whole, 'malformed_channels_response');
-    await this.keepNewsOfTheAccount(answer);
+    // They count from now on, whether the device has room for them or not.
+    await quietly(() => this.keepNewsOfTheAccount(answer));
     try {
       return CustomerChannelListResponseModel.fromJson(answer);
     } catch (error) {

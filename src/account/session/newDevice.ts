@@ -27,10 +27,10 @@ export async function newDevice() {
   const secrets = new Map<string, string>();
   const backends = memoryBackends();
   backends.plain = {
+    ...backends.plain,
     read: (key) => plain.get(key),
     write: async (key, entry) => void plain.set(key, entry),
     remove: async (key) => void plain.delete(key),
-    reload: async () => {},
   };
   backends.secure = {
     read: async (key) => secrets.get(key) ?? null,

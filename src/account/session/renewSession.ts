@@ -11,7 +11,10 @@ import { endsTheSession, SessionRenewal } from './SessionRenewal.ts';
 import { keepRights, loadConfig } from './whatTheAccountMay.ts';
 
 /** Null when there is nobody whose session could be renewed. */
-export async function renewSession(parts: AccountParts): Promise<AccountProfileEntity | null> {
+export async function renewSession(
+  parts: AccountParts,
+  refusedToken?: string,
+): Promise<AccountProfileEntity | null> {
   const { store, accounts } = parts;
   const account = accounts.getActiveAccount();
   if (!account) return null;
@@ -22,6 +25,7 @@ export async function renewSession(parts: AccountParts): Promise<AccountProfileE
       await store.reload();
       return accounts.getActiveAccount();
     },
+    refusedToken,
   );
 }
 

@@ -1,7 +1,8 @@
-import { type Subscription, startWith } from 'rxjs';
+import { debounceTime, filter, merge, type Observable, type Subscription, startWith } from 'rxjs';
 import { AppPermissions } from '../../account/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/AppPermissionsController.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import type { LiveStateChange } from '../../account/LiveStateChange.ts';
 import { SessionState } from '../../account/SessionState.ts';
 import { AccountLiveLink } from '../../channel/AccountLiveLink.ts';
 import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
@@ -12,6 +13,8 @@ import { isSignedIn } from './isSignedIn.ts';
 import { startEach } from './starting.ts';
 
 type Store = SharedPrefsStorageService;
+
+const refillsSettleWithin = 1_500;
 
 let following: Subscription | undefined;
 
@@ -29,7 +32,8 @@ const permissions = AppPermissionsController.instance;
 
 const begin = (store: Store) => ({
   permissions() {
-    permissions.start(() => askForTheRights(store), store, getIt.get('LiveStateService').changes);
+    const { changes } = getIt.get('LiveStateService');
+    permissions.start(() => askForTheRights(store), store, withoutDoubleRefills(changes));
     return permissions.refresh();
   },
   liveLink: () => AccountLiveLink.instance.start(() => isSignedIn(store)),
@@ -41,6 +45,15 @@ const end = {
   liveLink: () => AccountLiveLink.instance.stop(),
   presence: () => PresenceHeartbeat.instance.stop(),
 };
+
+/** Of a network that is back, the device tells at once, and the account's line as soon as it is open again. */
+function withoutDoubleRefills(changes: Observable<LiveStateChange>): Observable<LiveStateChange> {
+  const isRefill = ({ action }: LiveStateChange) => action === 'refillNeeded';
+  return merge(
+    changes.pipe(filter((change) => !isRefill(change))),
+    changes.pipe(filter(isRefill), debounceTime(refillsSettleWithin)),
+  );
+}
 
 /** They come with the channels, so that both stay up to date. */
 async function askForTheRights(store: Store): Promise<Readonly<Record<string, boolean>>> {

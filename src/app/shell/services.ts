@@ -1,4 +1,5 @@
 import { AppPermissionsController } from '../../account/AppPermissionsController.ts';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { CustomerApiClient } from '../../account/CustomerApiClient.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
@@ -6,7 +7,9 @@ import { LeaveTheChannelWhenSignedOut } from '../../account/session/LeaveTheChan
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { TheFirstFrameOverTheKeyguard } from '../../calls/TheFirstFrameOverTheKeyguard.ts';
 import { ThePhoneIsLocked } from '../../calls/ThePhoneIsLocked.ts';
+import { AccountLiveLink } from '../../channel/AccountLiveLink.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/leaveChannelThatWasTakenAway.ts';
+import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
 import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { GlobalPreparedMessages } from '../../chat/GlobalPreparedMessages.ts';
@@ -22,6 +25,7 @@ import { NetworkChangeWatch } from '../../network/NetworkChangeWatch.ts';
 import { DirectoryWatch } from '../../people/DirectoryWatch.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import { getIt } from '../../services.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { followTheSession } from './followTheSession.ts';
@@ -89,9 +93,16 @@ export function services(shell: Shell): Record<string, () => unknown> {
     pttService: () => pttService.initializeActionBridge((action) => handlePttServiceAction(shell, action)),
     liveDebug() {
       LiveDebug.instance.header = liveDebugHeader;
+      PresenceHeartbeat.instance.liveDebug = LiveDebug.instance;
     },
     voicePlayback: () => VoicePlayback.instance.pickUpWhatIsPlaying(),
-    // The connection to the channel asks everybody to read anew by itself.
-    network: () => NetworkChangeWatch.instance.start(() => CustomerApiClient.instance.reset()),
+    network: () => NetworkChangeWatch.instance.start(() => comeToAnotherNetwork(store)),
   };
+}
+
+/** That everybody reads anew, the channel's session sees to. */
+function comeToAnotherNetwork(store: SharedPrefsStorageService): void {
+  CustomerApiClient.instance.reset();
+  // Without this it may be a minute until the next attempt, and nobody would hear of an alert.
+  if (BootstrapRouteGuard.hasRoutableSignedInAccount(store)) AccountLiveLink.instance.start();
 }

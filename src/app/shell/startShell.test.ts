@@ -16,19 +16,21 @@ import { HardwareKeys } from '../../keys/HardwareKeys.ts';
 import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from '../../reporting/ClientPresenceAvailabilityReporter.ts';
 import { getIt } from '../../services.ts';
+import { memoryDatabase } from '../../storage/database/memoryDatabase.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { handlePttServiceAction } from './handlePttServiceAction.ts';
 import { configureSignedInDependencies } from './signedInDependencies.ts';
 import { startShell } from './startShell.ts';
 
-let server: FakeCustomerServer;
+const database = memoryDatabase();
 let device: Awaited<ReturnType<typeof newDevice>>;
 let router: ReturnType<typeof createMemoryRouter>;
 let stop: () => void;
 
 const page = () => router.state.location.pathname;
-const syncs = () => server.to('/channels/sync').length;
+/** How often the server was asked for the rights and the channels. */
+const asked = () => vi.mocked(device.remote.listChannels).mock.calls.length;
 
 async function signIn(): Promise<void> {
   const who = { loginIdentifier: 'ada', password: 'right', panelCode: '', connectionCode: '' };
@@ -51,12 +53,14 @@ async function storeACountdown(endsIn: number): Promise<void> {
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  server = new FakeCustomerServer();
+  new FakeCustomerServer();
   device = await newDevice();
+  vi.spyOn(device.remote, 'listChannels').mockRejectedValue(new Error('no network'));
   getIt.lazySingleton('CustomerAuthRemoteDataSource', () => device.remote);
   getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
   getIt.lazySingleton('ClientPresenceAvailabilityReporter', () => new ClientPresenceAvailabilityReporter());
   configureSignedInDependencies();
+  vi.spyOn(getIt.get('LocalStore'), 'database', 'get').mockReturnValue(database);
   router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });
   await signIn();
 });
@@ -89,25 +93,26 @@ it.each([
 });
 
 it('starts a second time without doing anything twice', async () => {
+  const setForeground = vi.spyOn(CallWatchService, 'setForeground');
   await start();
   stop();
   await start();
-  const before = syncs();
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(syncs() - before).toBe(1);
+  setForeground.mockClear();
+  const before = asked();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([setForeground.mock.calls.length, asked() - before]).toEqual([10, 2]);
 });
 
 it('asks the server for nothing once nobody is signed in, and again for the next person', async () => {
   await start();
   await device.repository.logoutAccount('harbour:ada');
   SessionState.instance.next();
-  const before = syncs();
+  const before = asked();
   await vi.advanceTimersByTimeAsync(90_000);
-  expect(syncs()).toBe(before);
+  expect(asked()).toBe(before);
   await signIn();
-  SessionState.instance.next();
   await vi.advanceTimersByTimeAsync(0);
-  expect(syncs()).toBe(before + 1);
+  expect(asked()).toBe(before + 1);
 });
 
 it('tells who looks at the app, and says it again while they do', async () => {

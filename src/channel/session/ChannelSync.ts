@@ -56,17 +56,20 @@ export class ChannelSync extends SessionPart {
 
   private applyProducers(payload: readonly unknown[]): void {
     const { state, session } = this;
-    const voices = payload.flatMap((one) => RoomProducer.fromJson(one) ?? []);
-    const { toConsume, toDrop } = planChannelSubscriptions(state.consumers.keys(), voices.map(idOf));
+    const voices = payload.flatMap((one) => {
+      const voice = RoomProducer.fromJson(one);
+      const producerId = voice?.producerId?.trim();
+      return voice && producerId ? [{ ...voice, producerId }] : [];
+    });
+    const ids = voices.map(({ producerId }) => producerId);
+    const { toConsume, toDrop } = planChannelSubscriptions(state.consumers.keys(), ids);
     for (const producerId of toDrop) session.speakers.drop(producerId);
     // Those known before have names as well.
-    const known = new Map([...voices, ...state.roomProducers].map((voice) => [idOf(voice), voice]));
-    state.roomProducers = [...idsIn(voices.map(idOf))].flatMap((producerId) => known.get(producerId) ?? []);
+    const known = new Map([...voices, ...state.roomProducers].map((voice) => [voice.producerId, voice]));
+    state.roomProducers = [...new Set(ids)].flatMap((producerId) => known.get(producerId) ?? []);
     for (const producerId of toConsume) session.speakers.consume(producerId);
   }
 }
-
-const idOf = ({ producerId }: RoomProducer): string => producerId?.trim() ?? '';
 
 const idsIn = (ids: Iterable<string>) => new Set([...ids].map((id) => id.trim()).filter((id) => id !== ''));
 

@@ -73,6 +73,7 @@ export class Joining extends SessionPart {
     void session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
     session.watches.stopWatchingMyLink();
     session.sos.forgetChannel();
+    session.location.forgetChannel();
     state.forgetCurrentRoom();
   }
 
@@ -110,6 +111,7 @@ export class Joining extends SessionPart {
     session.connection.drop();
     session.media.resetMediaSession();
     session.sos.forgetChannel();
+    session.location.forgetChannel();
     // Whoever comes back to this channel has to ask for it again.
     state.forgetCurrentRoom();
   }

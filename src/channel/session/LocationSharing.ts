@@ -1,12 +1,92 @@
+import { AppPermissions } from '../../account/AppPermissions.ts';
+import { CustomerFeaturePolicySnapshot } from '../../account/CustomerFeaturePolicySnapshot.ts';
+import {
+  CustomerBootstrapConfigModel,
+  type CustomerTelemetryPolicyModel,
+} from '../../account/contract/CustomerBootstrapConfigModel.ts';
+import {
+  type LocationTelemetryDecision,
+  LocationTelemetryPolicy,
+} from '../../account/LocationTelemetryPolicy.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { quietly } from '../../account/session/quietly.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { Position } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
 
 /** Where this person is, for the channel, and where the others are. */
 export class LocationSharing extends SessionPart {
-  sendLocation(_position: Position): void {}
+  /** An SOS carries the position even where nothing else may. */
+  sendLocation(position: Position): void {
+    if (!this.isAllowed) return;
+    this.state.lastPosition = position;
+    void quietly(() => this.session.hooks.rememberMyPlace(position));
+    void this.send(position);
+  }
 
   /** Says nothing when something speaks against it. */
-  async sharePositionIfEverythingAllows(): Promise<void> {}
+  async sharePositionIfEverythingAllows(): Promise<void> {
+    await quietly(async () => {
+      if (!this.isAllowed) return;
+      const { allowed, accuracyMetres } = await this.decide();
+      if (!allowed) return;
+      const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
+      const position = await this.session.hooks.readPosition({ accuracy });
+      if (position) this.sendLocation(position);
+    });
+  }
 
-  locationArrived(_payload: unknown): void {}
+  locationArrived(payload: unknown): void {
+    const { state, session } = this;
+    const news = ReceiveUsersLocations.fromJson(payload);
+    if (!news) return;
+    const known = state.locations.findIndex(({ socketId }) => socketId === news.socketId);
+    state.locations = known < 0 ? [...state.locations, news] : state.locations.with(known, news);
+    session.events.locations.next(state.locations);
+  }
+
+  /** Nobody is looked for on another channel's map. */
+  forgetChannel(): void {
+    if (this.state.locations.length === 0) return;
+    this.state.locations = [];
+    this.session.events.locations.next([]);
+  }
+
+  private get isAllowed(): boolean {
+    return AppPermissions.of(this.session.store).shareLocation;
+  }
+
+  private async send(position: Position): Promise<void> {
+    const { notices, guardrails, requests } = this.session;
+    const { allowed, reason, intervalSeconds } = await this.decide();
+    if (!allowed) return notices.emitGuardrailNotice(reason, t('ptt.locationRefused'));
+    const pace = guardrails.locationDecision(intervalSeconds * 1000);
+    if (!pace.allowed) {
+      return notices.emitGuardrailNotice(pace.reason, t('ptt.locationPaced'), { aboutConnection: true });
+    }
+    guardrails.recordLocationSent();
+    const { roomName: room, displayName: name } = this.state;
+    const location = { ...position, source: 'geolocation' };
+    await requests.socketRequestWithTimeout('send-my-location', { room, name, location });
+  }
+
+  private async decide(): Promise<LocationTelemetryDecision> {
+    const { store, guardrails } = this.session;
+    const status = await PlatformPermissions.status('location');
+    return LocationTelemetryPolicy.evaluate({
+      featurePolicy: CustomerFeaturePolicySnapshot.fromPrefs(store),
+      telemetryPolicy: storedTelemetryPolicy(store.getStringValue('customer_bootstrap_config')),
+      permission: status === 'provisional' ? 'unavailable' : status,
+      constrained: guardrails.quality === 'lowConnectivity',
+    });
+  }
+}
+
+function storedTelemetryPolicy(config: string | null): CustomerTelemetryPolicyModel | null {
+  try {
+    return CustomerBootstrapConfigModel.fromJson(JSON.parse(config ?? '')).telemetryPolicy;
+  } catch {
+    return null;
+  }
 }

@@ -6,6 +6,7 @@ import { vi } from 'vitest';
 import type { ConnectivityKind } from '../../network/Connectivity.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { SocketRepositoryImpl } from '../SocketRepositoryImpl.ts';
 import { SessionEvents } from './SessionEvents.ts';
 import { noSessionHooks } from './SessionHooks.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';
@@ -85,7 +86,15 @@ export class FakeVoiceService {
   };
 
   letIn(room: unknown, more: object = {}): void {
-    this.tell('joined-room', { room, existingPeers: [], existingProducers: [], ...more });
+    this.tell('joined-room', {
+      room,
+      routerRtpCapabilities: fakeParameters.generateRouterRtpCapabilities(),
+      sendTransportOptions: fakeParameters.generateTransportRemoteParameters(),
+      recvTransportOptions: fakeParameters.generateTransportRemoteParameters(),
+      existingPeers: [],
+      existingProducers: [],
+      ...more,
+    });
   }
 
   tell(event: string, payload?: unknown): void {
@@ -130,21 +139,22 @@ export async function sessionInTest() {
 }
 
 /** Real transports, over which nothing goes: Node has no WebRTC. */
-export function silenceMedia({ media, state }: VoiceSession): void {
-  const device = new Device({ handlerFactory: FakeHandler.createFactory(fakeParameters) });
-  const options = fakeParameters.generateTransportRemoteParameters();
-  vi.spyOn(media, 'createDevice').mockImplementation(async () => {
-    if (!device.loaded) {
-      await device.load({ routerRtpCapabilities: fakeParameters.generateRouterRtpCapabilities() });
-    }
-    state.device = device;
-  });
-  vi.spyOn(media, 'createSendTransport').mockImplementation(async () => {
-    state.sendTransport = device.createSendTransport(options);
-  });
-  vi.spyOn(media, 'createReceiveTransport').mockImplementation(async () => {
-    state.recvTransport = device.createRecvTransport(options);
-  });
+export function silenceMedia({ media }: VoiceSession): void {
+  const handlerFactory = FakeHandler.createFactory(fakeParameters);
+  vi.spyOn(media, 'newDevice').mockImplementation(async () => new Device({ handlerFactory }));
+}
+
+/** The whole talk channel, over such transports. */
+export class SilentChannel extends SocketRepositoryImpl {
+  constructor(...given: ConstructorParameters<typeof SocketRepositoryImpl>) {
+    super(...given);
+    silenceMedia(this.session);
+  }
+
+  /** This person's voice is let through. */
+  get isHeard(): boolean {
+    return this.session.microphone.wantsToBeHeard;
+  }
 }
 
 export async function admit(

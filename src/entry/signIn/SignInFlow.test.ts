@@ -267,7 +267,7 @@ describe('who is not let in at once', () => {
     server.instead = ({ path }) =>
       path.startsWith('/auth/') && path !== '/auth/guest-access' ? pending : undefined;
     flow.open('activate');
-    flow.set('activationCode', 'SNOW-4182 ');
+    flow.set('activationCode', 'SNOW-41820 ');
     flow.set('email', 'bea@home.example');
     flow.set('newPassword', 'right or not');
     await flow.activate();

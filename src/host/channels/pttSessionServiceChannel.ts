@@ -1,4 +1,5 @@
 import { type HostArguments, hostLink } from '../HostLink.ts';
+import { inAndroidHost } from '../inAndroidHost.ts';
 import { readObject, readText } from '../readers.ts';
 
 /** What the phone's push-to-talk service asks of the app, each by the word the host uses. */
@@ -28,6 +29,8 @@ const name = 'corvane/ptt_session_service';
 
 /** The service that keeps a talk channel alive while the app is away. A browser has none. */
 export const pttSessionServiceChannel = {
+  isThere: inAndroidHost,
+
   /** Whether the service started. */
   async startSession(notification: HostArguments): Promise<boolean> {
     return (await hostLink.call(name, 'startSession', notification)) === true;

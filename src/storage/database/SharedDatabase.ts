@@ -55,6 +55,7 @@ export class SharedDatabase implements LocalDatabase {
   }
 
   private turnTo(address: string): void {
+    this.failed = false;
     this.holder?.close();
     this.holder = new BroadcastChannel(address);
     for (const { question } of this.unanswered.values()) this.holder.postMessage(question);

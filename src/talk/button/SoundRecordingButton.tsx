@@ -51,7 +51,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const description = useId();
   return (
     <div className={styles.box} data-look={look} style={measures(size, look)}>
-      <canvas ref={canvas} className={styles.waves} aria-hidden="true" />
+      <canvas ref={canvas} className={styles.waves} />
       <button
         type="button"
         className={styles.button}

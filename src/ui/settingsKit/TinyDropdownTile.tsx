@@ -1,6 +1,7 @@
 import { Select } from '@base-ui/react/select';
 import Check from '~icons/material-symbols/check-rounded';
 import ExpandMore from '~icons/material-symbols/expand-more-rounded';
+import row from './SettingsRow.module.css';
 import styles from './TinyDropdownTile.module.css';
 
 interface TinyDropdownTileProps<T> {
@@ -21,8 +22,8 @@ export function TinyDropdownTile<T>({ items, value, label, onChange }: TinyDropd
       itemToStringLabel={label}
     >
       <div className={styles.tile}>
-        <Select.Label className={styles.title}>Language</Select.Label>
-        <p className={styles.caption}>The voices this device has, and the ones it can fetch.</p>
+        <Select.Label className={row.title}>Language</Select.Label>
+        <p className={row.caption}>The voices this device has, and the ones it can fetch.</p>
         <Select.Trigger className={styles.field}>
           <Select.Value className={styles.value} />
           <Select.Icon className={styles.arrow}>

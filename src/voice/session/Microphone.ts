@@ -7,6 +7,7 @@ import { AudioRouteController } from '../AudioRouteController.ts';
 import { VoiceTrace } from '../VoiceTrace.ts';
 import { SingleFlight } from './SingleFlight.ts';
 import { switchSender } from './switchSender.ts';
+import { playWaitingVoices } from './VoicePlayer.ts';
 
 const attempts = 14;
 const operation = 'produce_audio';
@@ -48,18 +49,20 @@ export class Microphone extends SessionPart {
 
   /** Lets the voice through, as soon as there is a way for it. */
   startRecord(): void {
-    const { session, producerIsLive } = this;
+    const { session } = this;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) return;
     this.transmitting = true;
+    const had_live_producer = this.producerIsLive;
+    // The first word comes before everything else.
+    if (had_live_producer) this.resumeLocalProducer('transmit_start');
+    else void this.produceAudio();
     session.tracing.traceVoice('transmit.start', {
-      had_live_producer: producerIsLive,
+      had_live_producer,
       call_session: this.state.isCallSession,
     });
     session.tracing.startFlowSampler();
     session.metrics.callQuality.recordAudioTransition('local_audio_started');
-    if (!producerIsLive) return void this.produceAudio();
-    this.resumeLocalProducer('transmit_start');
-    void session.watches.watchThatWeAreActuallyHeard();
+    if (had_live_producer) void session.watches.watchThatWeAreActuallyHeard();
   }
 
   stopRecord(): void {
@@ -162,6 +165,7 @@ export class Microphone extends SessionPart {
       this.captureRouteGeneration = routeGeneration;
       session.answer.joinSetupMovedOn('producerPreparing', 'capture opened');
       session.tracing.traceVoice('capture.opened', { route_at_capture: routeGeneration });
+      void playWaitingVoices();
     } catch (error) {
       session.tracing.traceVoice('capture.failed', { error: String(error) });
     }

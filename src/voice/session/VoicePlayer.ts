@@ -63,17 +63,16 @@ export class VoicePlayer {
 }
 
 function waitForATouch(): void {
-  if (voicesWaitForATouch.value) return;
   voicesWaitForATouch.next(true);
-  const waiting = new AbortController();
-  const touched = async () => {
-    const refusals = await Promise.all([...players].map((player) => player.refusesToPlay()));
-    if (refusals.includes(true) || waiting.signal.aborted) return;
-    waiting.abort();
-    voicesWaitForATouch.next(false);
-  };
-  // Not every one of them counts as a touch in every browser.
+  // Not every one of them counts as a touch in every browser. Those that listen already are not added again.
   for (const event of ['pointerdown', 'pointerup', 'keydown']) {
-    document.addEventListener(event, touched, { capture: true, signal: waiting.signal });
+    document.addEventListener(event, playWaitingVoices, { capture: true });
   }
+}
+
+/** Worth a try after a touch, and when the microphone is open: a page that listens may also speak. */
+export async function playWaitingVoices(): Promise<void> {
+  if (!voicesWaitForATouch.value) return;
+  const refusals = await Promise.all([...players].map((player) => player.refusesToPlay()));
+  voicesWaitForATouch.next(refusals.includes(true));
 }

@@ -41,7 +41,7 @@ export class VoiceWatches extends SessionPart {
     if (!producer) return VoiceTrace.event('heard_watch.no_producer');
     const before = await flowOf(producer);
     session.tracing.traceVoice('heard_watch.before', { flow: before });
-    if (before?.bytes == null) return VoiceTrace.event('heard_watch.unreadable');
+    if (!before) return VoiceTrace.event('heard_watch.unreadable');
     await wait(1600);
     const isOver = watch !== this.beingHeard || !session.microphone.wantsToBeHeard;
     if (isOver || producer !== state.producer) return;
@@ -106,7 +106,7 @@ export class VoiceWatches extends SessionPart {
     const who = { speaker_socket_id: speakerSocketId, producer_id, consumer_id };
     const before = await flowOf(consumer);
     VoiceTrace.event('hearing_watch.before', { ...who, flow: before });
-    if (before?.bytes == null) return;
+    if (!before) return;
     await wait(2500);
     if (watch !== this.hearing || !this.isSpeaking(speakerSocketId)) return;
     if (this.state.consumers.get(producer_id) !== consumer) return;
@@ -166,8 +166,9 @@ async function flowOf(voice: Producer | Consumer): Promise<VoiceFlow | null> {
   return voice.getStats().then(VoiceTrace.readFlow, () => null);
 }
 
+/** A browser counts nothing before the first packet. */
 function movedBetween(before: VoiceFlow | null, after: VoiceFlow | null): number | null {
-  return before?.bytes == null || after?.bytes == null ? null : after.bytes - before.bytes;
+  return before && after && (after.bytes ?? 0) - (before.bytes ?? 0);
 }
 
 async function readingOf(transport: Transport): Promise<LinkReading | null> {

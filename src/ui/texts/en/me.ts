@@ -10,6 +10,7 @@ export const me = {
   'report.sentRef': 'Thanks, your report was sent (Ref {ref}). Follow it under Your reports.',
   'report.failed': "Couldn't send the report. Check your connection and try again.",
   reportsHint: 'What you sent, and where each has got to',
+  account: 'Your account',
   accounts: 'Accounts',
   'accounts.add': 'Add account',
   'accounts.removeTitle': 'Remove account',

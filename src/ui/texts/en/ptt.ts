@@ -99,6 +99,8 @@ export const ptt = {
   isWhisperingToYou: 'is whispering to you...',
   floorWhisperHint: 'Only you can hear this. The channel cannot.',
   blockedBySpeaker: '{speaker} is speaking. You cannot talk right now.',
+  outrankedByTeam: 'Their team is ranked above yours.',
+  outrankedByPerson: 'Their rank is higher than yours.',
   floorBusy: 'Talk floor is busy.',
   floorDenied: 'Talk floor denied.',
   notAllowedToTalk: 'You may not talk on this channel right now.',

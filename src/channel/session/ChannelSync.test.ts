@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { pass, voiceInTest, voiceSession } from '../../voice/session/VoiceInTest.ts';
+import { planChannelSubscriptions } from './ChannelSync.ts';
+import { silence } from './SessionInTest.ts';
+
+beforeEach(() => void voiceInTest());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+const ada = { producer: 'ada-1', socket_id: 'ada', name: 'Ada' };
+
+async function onTheChannel() {
+  const all = await voiceSession();
+  const { service, session } = all;
+  await all.join({ existingProducers: [ada, { producer: 'ben-1', socket_id: 'ben' }] });
+  return {
+    ...all,
+    reasons: () => service.all('ptt-sync-state').map(({ reason }) => reason),
+    voices: () => session.state.roomProducers.map(({ producerId, name }) => [producerId, name]),
+  };
+}
+
+it('asks once at a time, every twenty seconds, until the channel is left', async () => {
+  const { service, session, reasons } = await onTheChannel();
+  expect(reasons()).toEqual(['joined']);
+  await session.sync.syncChannelState('resumed');
+  expect(reasons()).toEqual(['joined']);
+  service.answers['ptt-sync-state'] = () => silence;
+  await pass(4);
+  void session.sync.syncChannelState('resumed');
+  await pass(4);
+  void session.sync.syncChannelState('no_stream');
+  expect(reasons()).toEqual(['joined', 'resumed']);
+  await pass(40);
+  expect(reasons()).toEqual(['joined', 'resumed', 'periodic', 'periodic']);
+  session.joining.leaveChannel();
+  await pass(60);
+  expect(reasons()).toHaveLength(4);
+});
+
+it('brings the voices and the floor in line with what the service says', async () => {
+  const { service, session, voices } = await onTheChannel();
+  await pass(5);
+  service.answers['ptt-sync-state'] = () => ({
+    ok: true,
+    producers: [{ producer: ' cem-1 ', socket_id: 'cem' }, { socket_id: 'nobody' }, 'nonsense', ada],
+    floor_holder: { socket_id: 'cem', name: 'Cem', priority: '205' },
+  });
+  await session.sync.syncChannelState('resumed');
+  await pass(1);
+  expect(voices()).toEqual([
+    ['cem-1', null],
+    ['ada-1', 'Ada'],
+  ]);
+  expect([...session.state.consumers.keys()].sort()).toEqual(['ada-1', 'cem-1']);
+  const busy = { status: 'busy', name: 'Cem', holderPriority: 205 };
+  expect(session.state.currentFloorState).toMatchObject(busy);
+
+  service.answers['ptt-sync-state'] = () => ({ ok: true });
+  await pass(20);
+  expect(session.state.currentFloorState).toMatchObject(busy);
+  service.answers['ptt-sync-state'] = () => ({ ok: true, producers: [] });
+  await pass(20);
+  expect([voices(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
+});
+
+it('joins anew when the service has lost the session', async () => {
+  const { service } = await onTheChannel();
+  service.answers['ptt-sync-state'] = () => ({ ok: false, rejoin_required: true });
+  await pass(21);
+  expect(service.all('ptt-join-request')).toHaveLength(2);
+});
+
+it('plans what to fetch and what to let go', () => {
+  expect(planChannelSubscriptions(['a', ' b '], ['b', 'c', ''])).toEqual({ toConsume: ['c'], toDrop: ['a'] });
+});

@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { sessionInTest } from './SessionInTest.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const bergen = { latitude: 60.39, longitude: 5.32 };
+
+const config = {
+  api_version: 'customer-c0-v1',
+  rtc_signaling_url: 'panel',
+  telemetry_policy: {
+    enabled: true,
+    endpoint_path: '/telemetry/location',
+    sample_interval_seconds: 10,
+    max_offline_items: 10,
+  },
+  feature_flags: { map: true, location_sharing: true },
+  report_endpoints: {},
+  channel_sync_interval_seconds: 60,
+  turn_credential_hints: { credential_endpoint_path: '/turn', preload: false, ttl_hint_seconds: 60 },
+};
+
+async function onTheChannel(permission: 'granted' | 'denied' = 'granted') {
+  vi.spyOn(PlatformPermissions, 'status').mockResolvedValue(permission);
+  const all = await sessionInTest();
+  const { store, service, session, events, hooks } = all;
+  await store.setStringValue('customer_bootstrap_config', JSON.stringify(config));
+  hooks.readPosition = vi.fn(async () => bergen);
+  await session.connection.connect();
+  await session.joining.joinRoom('harbour', 'Kim');
+  await pass();
+  const told: string[] = [];
+  events.guardrailNotice.subscribe(({ text }) => told.push(text));
+  return { ...all, told, sent: () => service.all('send-my-location'), location: session.location };
+}
+
+it('tells the channel where the person is, but not more often than it may', async () => {
+  const { location, sent } = await onTheChannel();
+  location.sendLocation(bergen);
+  await pass(5);
+  location.sendLocation(bergen);
+  await pass();
+  expect(sent()).toEqual([{ room: 'harbour', name: 'Kim', location: { ...bergen, source: 'geolocation' } }]);
+  await pass(30);
+  location.sendLocation(bergen);
+  await pass();
+  expect(sent()).toHaveLength(2);
+});
+
+it('keeps the position for a call for help where the device lets nothing else out, and says so once asked', async () => {
+  const { location, sent, session, told, hooks } = await onTheChannel('denied');
+  await location.sharePositionIfEverythingAllows();
+  expect([told, session.state.lastPosition]).toEqual([[], null]);
+  expect(hooks.readPosition).not.toHaveBeenCalled();
+  location.sendLocation(bergen);
+  await pass();
+  expect(sent()).toEqual([]);
+  expect(session.state.lastPosition).toEqual(bergen);
+  expect(told).toEqual(['Location sharing is disabled by Customer policy or device permission.']);
+});
+
+it('shares nothing at all when the account may not', async () => {
+  const { location, sent, session, store } = await onTheChannel();
+  await store.setStringValue('app_permissions', '{"location_share":false}');
+  location.sendLocation(bergen);
+  await location.sharePositionIfEverythingAllows();
+  await pass();
+  expect([sent(), session.state.lastPosition]).toEqual([[], null]);
+});
+
+it('greets newcomers with the position, as exactly as the connection bears', async () => {
+  const { service, sent, hooks, session } = await onTheChannel();
+  const quality = vi.spyOn(session.guardrails, 'quality', 'get').mockReturnValue('online');
+  service.tell('new-participant-joined', { socket_id: 'ada', name: 'Ada' });
+  await pass(4);
+  expect(sent()).toHaveLength(1);
+  quality.mockReturnValue('lowConnectivity');
+  service.tell('new-participant-joined', { socket_id: 'ben', name: 'Ben' });
+  await pass(4);
+  expect(vi.mocked(hooks.readPosition).mock.calls).toEqual([[{ accuracy: 'medium' }], [{ accuracy: 'low' }]]);
+});
+
+it('knows where each member was last, until this person leaves', async () => {
+  const { service, session, events } = await onTheChannel();
+  const seen: string[] = [];
+  events.locations.subscribe((all) =>
+    seen.push(all.map(({ name, location }) => `${name} ${location.latitude}`).join()),
+  );
+  const at = (socket_id: string, latitude: number) =>
+    service.tell('user-location', { socket_id, name: socket_id, location: { latitude, longitude: 5 } });
+  at('ada', 60);
+  at('ben', 61);
+  at('ada', 62);
+  service.tell('user-location', { socket_id: 'eve', location: 'somewhere' });
+  session.joining.leaveChannel();
+  expect(seen).toEqual(['ada 60', 'ada 60,ben 61', 'ada 62,ben 61', '']);
+});

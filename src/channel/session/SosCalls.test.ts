@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import type { SosEventReportResult } from './SessionHooks.ts';
+import { sessionInTest, silence } from './SessionInTest.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
+
+/** On a channel that takes calls for help. `told` holds what the person hears of theirs, and of the floor. */
+async function onTheChannel({ can_send_sos = true } = {}) {
+  const all = await sessionInTest();
+  const { store, service, session, events, hooks } = all;
+  const permissions = { can_listen: true, can_speak: true, can_send_sos };
+  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+  await session.connection.connect();
+  await session.joining.joinRoom('harbour', 'Kim');
+  await pass();
+  const told: string[] = [];
+  events.guardrailNotice.subscribe(({ text }) => told.push(text));
+  events.sosSubmission.subscribe(({ message }) => told.push(message));
+  const alerts = () => session.state.activeSos.map(({ name }) => name);
+  const asked = () => service.sent.map(([event]) => event).filter((event) => event.endsWith('-sos'));
+  const isOpen = () => session.microphone.wantsToBeHeard;
+  const report = vi.fn(async (): Promise<SosEventReportResult> => 'sent');
+  hooks.reportSosEvent = report;
+  return { ...all, sos: session.sos, told, alerts, asked, isOpen, report };
+}
+
+describe('an own call for help', () => {
+  it('is heard at once, with the place where the person is, until they end it', async () => {
+    const { sos, session, service, alerts, isOpen, told, report } = await onTheChannel();
+    session.state.lastPosition = { latitude: 60, longitude: 5 };
+    await sos.sosStart();
+    expect(service.all('ptt-start-sos')).toEqual([
+      expect.objectContaining({
+        room: 'harbour',
+        name: 'Kim',
+        priority: 'emergency',
+        interrupt_floor: true,
+        location: { latitude: 60, longitude: 5 },
+      }),
+    ]);
+    expect([isOpen(), sos.isHeard, alerts()]).toEqual([true, true, ['Kim']]);
+    await sos.sosStart();
+    expect(service.all('ptt-start-sos')).toHaveLength(1);
+
+    await sos.sosEnd();
+    expect([isOpen(), sos.isHeard, alerts()]).toEqual([false, false, []]);
+    expect(report.mock.calls).toMatchObject([
+      [{ type: 'start', channelId: 'harbour', signalingStatus: 'granted' }],
+      [{ type: 'end', channelId: 'harbour' }],
+    ]);
+    await pass();
+    expect(told).toEqual([
+      'SOS event is pending Didedido Rarav acknowledgement.',
+      'SOS event was acknowledged by Didedido Rarav.',
+      'SOS end is pending Didedido Rarav acknowledgement.',
+      'SOS end was acknowledged by Didedido Rarav.',
+    ]);
+  });
+
+  it.each([
+    ['refused', { ok: false, reason_code: 'sos_not_allowed' }, 'denied'],
+    ['not answered', silence, 'timeout'],
+  ])('that is %s leaves nothing on, and the person is told', async (_how, answer, status) => {
+    const { sos, service, session, alerts, isOpen, told } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => answer;
+    void sos.sosStart();
+    await pass(11);
+    expect([isOpen(), alerts()]).toEqual([false, []]);
+    expect(session.state.currentFloorState).toMatchObject({ status, local: true });
+    expect(told).toContain('Didedido Rarav or signaling did not grant SOS priority.');
+    expect(told).toContain('SOS event could not be submitted to Didedido Rarav.');
+  });
+
+  it.each([
+    ['the channel takes none', { can_send_sos: false }, 'nothing', 'has not approved SOS for this channel.'],
+    ['there is no connection', {}, 'break', 'SOS requires a live'],
+    ['they are on no channel', {}, 'leave', 'SOS requires an approved joined channel session.'],
+  ])('is not sent when %s', async (_when, channel, what, words) => {
+    const { sos, service, session, asked, told, store } = await onTheChannel(channel);
+    if (what === 'break') {
+      service.refuses = () => silence;
+      service.breakConnection();
+    }
+    if (what === 'leave') {
+      session.joining.leaveChannel();
+      await store.removeKey('room_name');
+    }
+    await sos.sosStart();
+    expect(asked()).toEqual([]);
+    expect(told.join()).toContain(words);
+    expect(told).toContain('SOS event submission is disabled by Didedido Rarav policy.');
+  });
+
+  it.each(['ended', 'left behind'])(
+    'opens no microphone when it is %s before it was granted',
+    async (how) => {
+      const { sos, service, session, isOpen, alerts } = await onTheChannel();
+      service.answers['ptt-start-sos'] = () => silence;
+      void sos.sosStart();
+      if (how === 'ended') void sos.sosEnd();
+      else session.joining.leaveChannel();
+      service.held[0]?.({ status: 'granted' });
+      await pass();
+      expect([isOpen(), alerts()]).toEqual([false, []]);
+    },
+  );
+
+  it('ends here without a connection, and also when it would not be allowed any more', async () => {
+    const { sos, service, store, isOpen, alerts, asked } = await onTheChannel();
+    await sos.sosStart();
+    await store.setStringValue('active_server_id', 'another');
+    await sos.sosEnd();
+    expect([isOpen(), alerts(), asked()]).toEqual([false, [], ['ptt-start-sos', 'ptt-end-sos']]);
+
+    await store.setStringValue('active_server_id', 'local_mock');
+    await sos.sosStart();
+    service.refuses = () => silence;
+    service.breakConnection();
+    await sos.sosEnd();
+    expect([isOpen(), alerts()]).toEqual([false, []]);
+  });
+
+  it('is heard again after a break, unless it was ended or the channel left', async () => {
+    const { sos, service, session, isOpen, asked } = await onTheChannel();
+    await sos.sosStart();
+    service.breakConnection();
+    expect([isOpen(), sos.isHeard]).toEqual([false, false]);
+    await pass(5);
+    expect([isOpen(), sos.isHeard, asked()]).toEqual([true, true, ['ptt-start-sos', 'ptt-start-sos']]);
+
+    session.joining.leaveChannel();
+    await session.joining.joinRoom('gate', 'Kim');
+    service.breakConnection();
+    await pass(10);
+    expect(asked()).toHaveLength(2);
+  });
+});
+
+it("follows the others' calls for help, which silence whoever speaks", async () => {
+  const { service, session, events, alerts, isOpen } = await onTheChannel();
+  const lists: number[] = [];
+  events.sosStarted.subscribe((calls) => lists.push(calls.length));
+  events.sosEnded.subscribe((calls) => lists.push(-calls.length));
+  void session.floor.push('', '');
+  await pass();
+  expect(isOpen()).toBe(true);
+  service.tell('ptt-start-sos', ada);
+  service.tell('ptt-start-sos', ada);
+  expect([isOpen(), alerts()]).toEqual([false, ['Ada']]);
+  expect(session.state.currentFloorState).toMatchObject({
+    status: 'busy',
+    name: 'Ada',
+    reasonCode: 'sos_priority_active',
+  });
+  service.tell('ptt-start-sos', { ...ada, socket_id: 'ben', name: 'Ben' });
+  service.tell('ptt-end-sos', ada);
+  expect(session.state.currentFloorState.status).toBe('busy');
+  service.tell('ptt-end-sos', { socket_id: 'ben' });
+  expect([alerts(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
+  expect(lists).toEqual([1, 1, 2, -1, -0]);
+});

@@ -1,0 +1,275 @@
+import { BehaviorSubject } from 'rxjs';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { pendingChannelJoin } from '../calls/OneVoicePath.ts';
+import { OngoingCall } from '../calls/OngoingCall.ts';
+import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
+import type { ChannelListState } from '../channel/ChannelListBloc.ts';
+import type { SocketState } from '../channel/SocketBloc.ts';
+import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { VoiceTrace } from '../voice/VoiceTrace.ts';
+import { ChannelTuning } from './ChannelTuning.ts';
+
+const channel = (id: number, name: string, canListen = 1) =>
+  ChannelEntity.fromRow({ id, name, remote_channel_id: `c${id}`, can_listen: canListen });
+const loaded = (...channels: ChannelEntity[]): ChannelListState => ({
+  channels,
+  isLoading: false,
+  failure: null,
+});
+
+const [yard, harbour, gate] = [channel(1, 'Yard', 0), channel(2, 'Harbour'), channel(3, 'Gate')];
+
+let store: SharedPrefsStorageService;
+let list: BehaviorSubject<ChannelListState>;
+let microphone: PermissionStatus;
+/** What the person answers to every question. */
+let agrees: boolean;
+let asked: string[];
+let tuning: ChannelTuning;
+const remote = { reportConnectAction: vi.fn(async () => {}) };
+
+/** Does at once what it is told, as far as the test lets it. */
+class Session {
+  readonly state = new BehaviorSubject<SocketState>({ kind: 'SocketInitial' });
+  readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
+  readonly log: string[] = [];
+  answersJoins = true;
+
+  tell(state: SocketState) {
+    this.channelLink.next(nextChannelLink(this.channelLink.value, state));
+    this.state.next(state);
+  }
+  connectSocket() {
+    this.log.push(`connect to ${store.getStringValue('active_channel_id')}`);
+    this.tell({ kind: 'SocketConnecting' });
+    this.tell({ kind: 'SocketConnected' });
+  }
+  joinChannel(room: string, name: string) {
+    this.log.push(`join ${room} as ${name}`);
+    if (!this.answersJoins) return;
+    void store.setStringValue('room_name', room);
+    this.tell({ kind: 'SocketJoinedRoom', joined: true });
+  }
+  closeSocketForSwitch() {
+    this.log.push('close');
+  }
+  leave() {
+    this.log.push('leave');
+    void store.removeKey('room_name');
+    this.tell({ kind: 'LeaveState' });
+  }
+  async restoreJoinedSession() {}
+}
+let session: Session;
+
+const told = () => AppNotifications.instance.showing.value.map(({ message }) => message);
+const shown = () => `${tuning.state.value.selected}, ${tuning.state.value.link}`;
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+  remote.reportConnectAction.mockClear();
+  AppNotifications.instance.hostIsPresent();
+  AppNotifications.instance.clear();
+  store = await memoryPrefs();
+  await store.setStringValue('display_name', ' Ada ');
+  // Everything is allowed there.
+  await store.setStringValue('active_server_id', 'local_mock');
+  list = new BehaviorSubject<ChannelListState>({ channels: [], isLoading: true, failure: null });
+  microphone = 'granted';
+  agrees = true;
+  asked = [];
+  session = new Session();
+  const ask = (what: string) => async (ownName: string) => {
+    asked.push(`${what} ${ownName}`);
+    return agrees;
+  };
+  const questions = {
+    leaveTheChannel: ask('leave'),
+    switchTo: ask('switch to'),
+    endTheCall: ask('end call'),
+  };
+  const permissions = {
+    status: async () => microphone,
+    request: async () => microphone,
+    openSettings: async () => {},
+  };
+  tuning = new ChannelTuning({ store, list: { state: list }, session, remote, questions, permissions });
+  tuning.open();
+});
+afterEach(() => {
+  tuning.close();
+  ActiveCallGuard.instance.next('free');
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function joinHarbour(): Promise<void> {
+  list.next(loaded(yard, harbour, gate));
+  await tuning.connect();
+  session.log.length = 0;
+}
+
+it('joins the channel on the dial and leaves it again', async () => {
+  list.next(loaded(yard, harbour, gate));
+  expect(shown()).toBe('Harbour, notOnAChannel');
+  await tuning.connect();
+  expect(session.log).toEqual(['connect to c2', 'join c2 as Ada']);
+  expect(shown()).toBe('Harbour, onTheChannel');
+  await settle(20_000);
+  expect(told()).toEqual([]);
+  tuning.disconnect();
+  expect(shown()).toBe('Harbour, notOnAChannel');
+});
+
+describe('what keeps somebody from joining', () => {
+  it.each<[string, () => unknown, string[]]>([
+    ['no name', () => store.removeKey('display_name'), ['Choose a profile name before connecting.']],
+    ['nothing to join', () => list.next(loaded(yard)), ['Choose a channel first.']],
+    [
+      'a feature that is off',
+      () => store.removeKey('active_server_id'),
+      ['The app could not check what your account may do. Check your connection and try again.'],
+    ],
+    [
+      'a microphone that is refused',
+      () => {
+        microphone = 'denied';
+      },
+      ['Microphone permission is required to connect.'],
+    ],
+    [
+      'a call that goes on',
+      () => {
+        agrees = false;
+        ActiveCallGuard.instance.next('inACall');
+      },
+      [],
+    ],
+  ])('%s', async (_what, bringAbout, sentences) => {
+    list.next(loaded(harbour));
+    await bringAbout();
+    await tuning.connect();
+    expect([told(), session.log, tuning.state.value.link]).toEqual([sentences, [], 'notOnAChannel']);
+  });
+
+  it('reports a blocked microphone', async () => {
+    list.next(loaded(harbour));
+    microphone = 'permanentlyDenied';
+    await tuning.connect();
+    expect(AppNotifications.instance.showing.value[0]?.action?.label).toBe('Open Settings');
+    expect(remote.reportConnectAction).toHaveBeenCalledWith('voice', 'denied', {
+      reasonCode: 'mic_permission',
+    });
+  });
+});
+
+it('hangs up first, when the person wants the channel more than their call', async () => {
+  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp');
+  ActiveCallGuard.instance.next('inACall');
+  await joinHarbour();
+  expect([asked, hangUp.mock.calls.length]).toEqual([['end call Harbour'], 1]);
+  expect(shown()).toBe('Harbour, onTheChannel');
+});
+
+it('gives up after twelve seconds', async () => {
+  session.answersJoins = false;
+  await joinHarbour();
+  await settle(11_999);
+  expect(shown()).toBe('Harbour, connecting');
+  await settle(1);
+  expect([shown(), session.log]).toEqual(['Harbour, notOnAChannel', ['leave']]);
+  expect(told()).toEqual(['You did not join the channel. Please try again.']);
+});
+
+it('moves to another channel, if the person wants to leave theirs', async () => {
+  await joinHarbour();
+  agrees = false;
+  expect(await tuning.switchTo(gate)).toBe(false);
+  expect([shown(), session.log]).toEqual(['Harbour, onTheChannel', []]);
+
+  agrees = true;
+  expect(await tuning.switchTo(gate)).toBe(true);
+  expect(shown()).toBe('Gate, connecting');
+  // They change their mind on the way: only the last choice counts.
+  expect(await tuning.pick('Harbour')).toBe(true);
+  expect(await tuning.pick('Gate')).toBe(true);
+  await settle(900);
+  expect(session.log.filter((line) => line !== 'close')).toEqual(['connect to c3', 'join c3 as Ada']);
+  expect([shown(), asked]).toEqual(['Gate, onTheChannel', ['leave Harbour', 'leave Harbour']]);
+});
+
+it('only turns the dial while on no channel', async () => {
+  list.next(loaded(yard, harbour, gate));
+  expect([await tuning.switchTo(harbour), await tuning.switchTo(yard), asked]).toEqual([true, false, []]);
+  expect(await tuning.switchTo(gate)).toBe(true);
+  expect([shown(), asked, session.log]).toEqual(['Gate, notOnAChannel', ['switch to Gate'], []]);
+});
+
+describe('when the list of channels changes', () => {
+  it('stands where it stood as long as the list is not known', async () => {
+    await store.setStringValue('active_channel_name', 'Gate');
+    await store.setStringValue('active_channel_id', 'c3');
+    const later = new ChannelTuning({
+      store,
+      list: { state: list },
+      session,
+      remote,
+      questions: { leaveTheChannel: vi.fn(), switchTo: vi.fn(), endTheCall: vi.fn() },
+    });
+    later.open();
+    list.next({
+      channels: [],
+      isLoading: false,
+      failure: { kind: 'ServerFailure', message: ' No answer. ' },
+    });
+    expect(later.state.value).toMatchObject({ selected: 'Gate', failure: 'No answer.' });
+    list.next(loaded(harbour, gate));
+    expect(later.state.value.selected).toBe('Gate');
+    later.close();
+  });
+
+  it('stays on a channel that was given another name', async () => {
+    await joinHarbour();
+    list.next(loaded(gate, channel(2, 'Port')));
+    expect([shown(), store.getStringValue('active_channel_name'), session.log]).toEqual([
+      'Port, onTheChannel',
+      'Port',
+      [],
+    ]);
+  });
+
+  it('moves off a channel that was taken away', async () => {
+    await joinHarbour();
+    list.next({ ...loaded(gate), isLoading: true });
+    expect(shown()).toBe('Harbour, onTheChannel');
+    list.next(loaded(gate));
+    await settle(900);
+    expect([shown(), session.log]).toEqual([
+      'Gate, onTheChannel',
+      ['close', 'connect to c3', 'join c3 as Ada'],
+    ]);
+    expect(VoiceTrace.recent().at(-1)).toMatchObject({
+      what: 'channel.moved_off_taken_channel',
+      from: 'c2',
+      to: 'c3',
+    });
+  });
+});
+
+it('takes up an invitation once the channels are known', async () => {
+  pendingChannelJoin.next('c3');
+  list.next(loaded(harbour, gate));
+  await settle();
+  expect([shown(), pendingChannelJoin.value]).toEqual(['Gate, onTheChannel', null]);
+  pendingChannelJoin.next('c3');
+  pendingChannelJoin.next('c9');
+  expect(told()).toEqual(['You are already on Gate.', 'That channel is not on your list.']);
+});

@@ -1,0 +1,307 @@
+import { BehaviorSubject, Subscription, skip } from 'rxjs';
+import LockIcon from '~icons/material-symbols/lock-outline';
+import PersonIcon from '~icons/material-symbols/person-rounded';
+import WarningIcon from '~icons/material-symbols/warning-rounded';
+import { CustomerFeaturePolicySnapshot } from '../account/CustomerFeaturePolicySnapshot.ts';
+import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
+import type { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
+import { whyAFeatureIsRefused } from '../account/whyAFeatureIsRefused.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { OneVoicePath, pendingChannelJoin } from '../calls/OneVoicePath.ts';
+import { OngoingCall } from '../calls/OngoingCall.ts';
+import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
+import type { ChannelListBloc, ChannelListState } from '../channel/ChannelListBloc.ts';
+import { channelToMoveToWhenTakenOff } from '../channel/channelToMoveToWhenTakenOff.ts';
+import type { SocketBloc, SocketState } from '../channel/SocketBloc.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications, type AppToastIcon } from '../ui/toasts/AppNotifications.ts';
+import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
+import { VoiceTrace } from '../voice/VoiceTrace.ts';
+import { AudioModeReset } from './AudioModeReset.ts';
+import type { channelQuestions } from './channelQuestions.tsx';
+import { mayUseTheMicrophone } from './mayUseTheMicrophone.ts';
+
+export interface TuningState {
+  /** In the server's order. */
+  readonly channels: readonly ChannelEntity[];
+  readonly isLoading: boolean;
+  readonly failure: string | null;
+  /** The name of the channel that the dial stands on; empty for none. */
+  readonly selected: string;
+  readonly link: ChannelLink;
+}
+
+export const TuningState = {
+  isJoined: ({ link }: TuningState): boolean => link === 'onTheChannel' || link === 'reconnecting',
+};
+
+export interface ChannelTuningServices {
+  readonly store: SharedPrefsStorageService;
+  readonly list: Pick<ChannelListBloc, 'state'>;
+  readonly session: Pick<
+    SocketBloc,
+    | 'state'
+    | 'channelLink'
+    | 'connectSocket'
+    | 'joinChannel'
+    | 'closeSocketForSwitch'
+    | 'restoreJoinedSession'
+    | 'leave'
+  >;
+  readonly remote: Pick<CustomerAuthRemoteDataSource, 'reportConnectAction'>;
+  readonly questions: typeof channelQuestions;
+  readonly permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'>;
+}
+
+const joinTakesAtMost = 12_000;
+/** The service must have noticed that the old connection is gone. */
+const switchTakes = 900;
+
+/** The channel that the dial of the talk screen stands on, and the person's way onto it and off it. */
+export class ChannelTuning {
+  readonly state: BehaviorSubject<TuningState>;
+
+  private readonly services: ChannelTuningServices;
+  private readonly following = new Subscription();
+  /** Goes up with every way that is begun or given up. Only the latest leads anywhere. */
+  private way = 0;
+  /** Somebody is on their way to a channel, and the session doesn't know of it yet. */
+  private isSettingOut = false;
+  /** What to join as soon as there is a connection. */
+  private pending: { room: string; name: string } | null = null;
+  private timeout: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(services: ChannelTuningServices) {
+    this.services = services;
+    this.state = new BehaviorSubject<TuningState>({
+      channels: [],
+      isLoading: false,
+      failure: null,
+      selected: this.stored('active_channel_name'),
+      link: services.session.channelLink.value,
+    });
+  }
+
+  open(): void {
+    const { list, session } = this.services;
+    this.following.add(session.state.pipe(skip(1)).subscribe((state) => this.hear(state)));
+    this.following.add(session.channelLink.subscribe(() => this.showTheLink()));
+    this.following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
+    this.following.add(pendingChannelJoin.subscribe(() => this.takeUpAnInvitation()));
+    void session.restoreJoinedSession();
+  }
+
+  close(): void {
+    this.following.unsubscribe();
+    // Nobody would go on with it.
+    if (this.pending) this.disconnect();
+  }
+
+  /** Joins the channel that the dial stands on. */
+  async connect(): Promise<void> {
+    if (this.state.value.link !== 'connecting') await this.setOut({ leavesAnother: false });
+  }
+
+  disconnect(): void {
+    this.way++;
+    this.isSettingOut = false;
+    this.stopWaiting();
+    this.services.session.leave();
+  }
+
+  /** The dial came to rest on a channel. False when the person stays where they are. */
+  async switchTo(channel: ChannelEntity): Promise<boolean> {
+    if (!ChannelEntity.canJoinForPtt(channel)) return this.refuse(t('ptt.channelDenied'), LockIcon);
+    if (channel.name.trim() === this.selected) return true;
+    // Who is on a channel is asked whether they want to leave it.
+    const isAskedLater = TuningState.isJoined(this.state.value);
+    if (!isAskedLater && !(await this.services.questions.switchTo(channel.name))) return false;
+    return this.pick(channel.name);
+  }
+
+  /** Somebody chose a channel by its name. False when they stay where they are. */
+  async pick(name: string): Promise<boolean> {
+    const channel = this.channelByName(name);
+    if (!channel) return false;
+    const room = ChannelEntity.pttChannelId(channel);
+    if (!room) return this.refuse(t('ptt.channelDenied'), LockIcon);
+
+    const current = this.selected;
+    const isChange = current !== channel.name.trim();
+    if (isChange && TuningState.isJoined(this.state.value)) {
+      const { questions } = this.services;
+      const mayLeave = await questions.leaveTheChannel(current || t('ptt.thisChannel'), channel.name);
+      if (!mayLeave || this.following.closed) return false;
+    }
+    this.select(channel);
+    if (!isChange) return true;
+    AudioPlayerHelper.playChannelChg();
+    if (this.state.value.link !== 'notOnAChannel') void this.setOut({ leavesAnother: true });
+    return true;
+  }
+
+  private get selected(): string {
+    return this.state.value.selected.trim();
+  }
+
+  private async setOut({ leavesAnother }: { leavesAnother: boolean }): Promise<void> {
+    const { session } = this.services;
+    const way = ++this.way;
+    const isWanted = () => way === this.way && !this.following.closed;
+    this.stopWaiting();
+    this.isSettingOut = true;
+    this.showTheLink();
+    if (leavesAnother) {
+      session.closeSocketForSwitch();
+      await new Promise((resolve) => setTimeout(resolve, switchTakes));
+    }
+    const isOnTheWay = isWanted() && (await this.join(isWanted));
+    if (!isWanted()) return;
+    this.isSettingOut = false;
+    this.showTheLink();
+    if (leavesAnother && !isOnTheWay) session.leave();
+  }
+
+  /** False when something keeps the person from it; they have been told. */
+  private async join(isWanted: () => boolean): Promise<boolean> {
+    const { store, session, remote, permissions } = this.services;
+    if (!this.selected) return this.refuse(t('ptt.chooseChannel'), WarningIcon);
+    const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('webrtcPtt');
+    if (!decision.allowed) return this.refuse(whyAFeatureIsRefused('webrtcPtt', decision), LockIcon);
+    if (!(await this.mayTakeTheVoiceFromACall()) || !isWanted()) return false;
+
+    if (!(await mayUseTheMicrophone({ refused: 'permission.microphoneConnect', isWanted, permissions }))) {
+      void remote.reportConnectAction('voice', 'denied', { reasonCode: 'mic_permission' });
+      return false;
+    }
+    if (!isWanted()) return false;
+    const name = this.stored('display_name');
+    if (!name) return this.refuse(t('ptt.chooseProfileName'), PersonIcon);
+    const channel = this.channelByName(this.selected);
+    const room = channel && ChannelEntity.pttChannelId(channel);
+    if (!room) return this.refuse(t('ptt.channelDenied'), LockIcon);
+
+    this.select(channel);
+    // Else the session would take itself for joined.
+    await store.removeKey('room_name');
+    await store.removeKey('socket_id');
+    if (!isWanted()) return false;
+    this.pending = { room, name };
+    this.timeout = setTimeout(() => this.giveUp(t('ptt.notJoined')), joinTakesAtMost);
+    session.connectSocket();
+    return true;
+  }
+
+  private async mayTakeTheVoiceFromACall(): Promise<boolean> {
+    if (ActiveCallGuard.instance.value === 'free') return true;
+    if (!(await this.services.questions.endTheCall(this.selected || t('ptt.aChannel')))) return false;
+    await OngoingCall.instance.hangUp();
+    OneVoicePath.instance.forgetTheChannelLeftForACall();
+    return true;
+  }
+
+  private hear(state: SocketState): void {
+    switch (state.kind) {
+      case 'SocketConnected':
+        if (this.pending) this.services.session.joinChannel(this.pending.room, this.pending.name);
+        break;
+      case 'SocketJoinedRoom':
+        this.stopWaiting();
+        break;
+      case 'SocketError':
+        if (this.pending) this.giveUp(state.message);
+        break;
+      case 'LeaveState':
+        this.stopWaiting();
+        void AudioModeReset.reset();
+        break;
+    }
+  }
+
+  private giveUp(why: string): void {
+    this.disconnect();
+    AppNotifications.instance.error(why);
+  }
+
+  private stopWaiting(): void {
+    clearTimeout(this.timeout);
+    this.pending = null;
+  }
+
+  /** As long as the list is not known, the dial stands where it stood. */
+  private hearOfTheChannels({ channels, isLoading, failure }: ChannelListState): void {
+    this.change({ channels, isLoading, failure: failure?.message.trim() || null });
+    if (isLoading || failure || channels.length === 0) return;
+
+    const room = TuningState.isJoined(this.state.value) ? this.stored('room_name') : '';
+    // By its id first: it may have another name by now.
+    const id = room || this.stored('active_channel_id');
+    const open = channels.filter(ChannelEntity.canJoinForPtt);
+    const channel =
+      open.find((one) => ChannelEntity.pttChannelId(one) === id) ??
+      open.find((one) => one.name.trim() === this.selected) ??
+      open[0];
+    if (channel) this.select(channel);
+    else this.change({ selected: '' });
+
+    const next = room && channelToMoveToWhenTakenOff(channels, this.selected, room);
+    if (next) {
+      const to = ChannelEntity.pttChannelId(next);
+      VoiceTrace.event('channel.moved_off_taken_channel', { from: room, to });
+      AudioPlayerHelper.playChannelChg();
+      void this.setOut({ leavesAnother: true });
+    }
+    this.takeUpAnInvitation();
+  }
+
+  private takeUpAnInvitation(): void {
+    const id = pendingChannelJoin.value;
+    const { channels, isLoading, link } = this.state.value;
+    if (!id || isLoading || channels.length === 0) return;
+    pendingChannelJoin.next(null);
+    const channel = channels.find((one) => ChannelEntity.pttChannelId(one) === id);
+    if (!channel) return void this.refuse(t('ptt.notOnYourList'), WarningIcon);
+    if (link !== 'notOnAChannel' && this.stored('room_name') === id) {
+      return void this.refuse(t('ptt.alreadyOn', { channel: channel.name }), WarningIcon);
+    }
+    this.select(channel);
+    void this.setOut({ leavesAnother: link !== 'notOnAChannel' });
+  }
+
+  /** The session asks for the stored one. */
+  private select(channel: ChannelEntity): void {
+    const { store } = this.services;
+    const room = ChannelEntity.pttChannelId(channel);
+    if (channel.name !== this.state.value.selected) this.change({ selected: channel.name });
+    if (room && room !== this.stored('active_channel_id'))
+      void store.setStringValue('active_channel_id', room);
+    if (channel.name !== this.stored('active_channel_name')) {
+      void store.setStringValue('active_channel_name', channel.name);
+    }
+  }
+
+  private channelByName(name: string): ChannelEntity | undefined {
+    return this.state.value.channels.find((channel) => channel.name.trim() === name.trim());
+  }
+
+  private refuse(why: string, icon: AppToastIcon): false {
+    if (!this.following.closed) ToastUtils.showCustomPositionedToast(why, icon);
+    return false;
+  }
+
+  private showTheLink(): void {
+    const link = this.isSettingOut ? 'connecting' : this.services.session.channelLink.value;
+    if (link !== this.state.value.link) this.change({ link });
+  }
+
+  private stored(key: string): string {
+    return this.services.store.getStringValue(key)?.trim() ?? '';
+  }
+
+  private change(change: Partial<TuningState>): void {
+    this.state.next({ ...this.state.value, ...change });
+  }
+}

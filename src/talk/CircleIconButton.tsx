@@ -1,0 +1,44 @@
+import type { CSSProperties, ReactNode } from 'react';
+import { Tooltip } from '../ui/controls/Tooltip.tsx';
+import styles from './CircleIconButton.module.css';
+import { PttControlStyle } from './PttControlStyle.ts';
+
+interface CircleIconButtonProps {
+  /** Spoken, and shown as its tooltip. */
+  label: string;
+  icon: ReactNode;
+  onTap: () => void;
+  color?: string;
+  iconColor?: string;
+  /** What it does is on, and nobody should forget that. */
+  attention?: boolean;
+  'data-testid'?: string;
+}
+
+/** A quick action beside the talk button. */
+export function CircleIconButton({
+  label,
+  icon,
+  onTap,
+  color = PttControlStyle.surfaceHigh,
+  iconColor = PttControlStyle.label,
+  attention = false,
+  'data-testid': testId,
+}: CircleIconButtonProps) {
+  const colours: Record<`--${string}`, string> = { '--ground': color, '--ink': iconColor };
+  return (
+    <Tooltip label={label}>
+      <button
+        type="button"
+        className={styles.button}
+        style={colours as CSSProperties}
+        data-attention={attention || undefined}
+        data-testid={testId}
+        aria-label={label}
+        onClick={onTap}
+      >
+        {icon}
+      </button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,161 @@
+import { BehaviorSubject } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
+import type { ParticipantsState } from '../channel/ParticipantsBloc.ts';
+import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { TuningState } from './ChannelTuning.ts';
+import { PressingToTalk } from './PressingToTalk.ts';
+
+type Floor = Partial<PttFloorControlState>;
+
+const whisper = { room: 'harbour', name: 'Ben', socketId: 's-ben', target: 's-ada', producerId: 'p' };
+const ada = { status: 'granted', name: 'Ada', holderPriority: 305 } as const;
+const tuned = (link: ChannelLink): TuningState => ({
+  channels: [],
+  isLoading: false,
+  failure: null,
+  selected: 'Harbour',
+  link,
+});
+
+let store: SharedPrefsStorageService;
+let log: string[];
+let tuning: { state: BehaviorSubject<TuningState> };
+let pressing: PressingToTalk;
+const session = {
+  floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
+  pressedElsewhere: new BehaviorSubject(false),
+  startRecord: (source: string) => void log.push(`start ${source}`),
+  stopRecord: (source: string) => void log.push(`stop ${source}`),
+};
+const participants = {
+  state: new BehaviorSubject<ParticipantsState>({
+    participants: [],
+    micStatus: new Map(),
+    handStatus: new Map(),
+    whisperStatus: new Map(),
+    whisper: null,
+    whisperingTo: null,
+  }),
+  startWhispering: (to: string) => void log.push(`whisper to ${to}`),
+  endWhispering: () => void log.push('end whisper'),
+};
+const hearWhisper = (heard: typeof whisper | null) =>
+  participants.state.next({ ...participants.state.value, whisper: heard });
+
+beforeEach(async () => {
+  vi.spyOn(console, 'debug').mockReturnValue();
+  log = [];
+  store = await memoryPrefs();
+  // Everything is allowed there.
+  await store.setStringValue('active_server_id', 'local_mock');
+  await store.setStringValue('room_name', 'harbour');
+  session.floor.next(PttFloorControlState.idle);
+  hearWhisper(null);
+  tuning = { state: new BehaviorSubject(tuned('onTheChannel')) };
+  pressing = new PressingToTalk({ store, tuning, session, participants });
+  pressing.open();
+});
+afterEach(() => {
+  pressing.close();
+  vi.restoreAllMocks();
+});
+
+it.each<[string, Floor, boolean, string, string | null]>([
+  ['nobody speaks', {}, true, 'Nobody is speaking.', null],
+  ['the person speaks', { status: 'granted', local: true }, true, 'You are speaking...', null],
+  [
+    'somebody of the same rank speaks',
+    { ...ada, myPriority: 305 },
+    false,
+    'Ada is speaking...',
+    'Ada is speaking. You cannot talk right now.',
+  ],
+  [
+    'somebody of a higher team speaks',
+    { ...ada, status: 'busy', myPriority: 205 },
+    false,
+    'Ada is speaking...',
+    'Ada is speaking. You cannot talk right now. Their team is ranked above yours.',
+  ],
+  ['a person of lower rank speaks', { ...ada, myPriority: 410 }, true, 'Ada is speaking...', null],
+  [
+    'somebody without a name speaks',
+    { status: 'granted', name: ' ' },
+    false,
+    'Someone is speaking...',
+    'Someone is speaking. You cannot talk right now.',
+  ],
+  [
+    'the right was refused',
+    { status: 'denied', reasonCode: 'ptt_not_allowed', local: true },
+    true,
+    'You may not talk on this channel right now.',
+    null,
+  ],
+  ['the connection is being made again', { status: 'reconnecting' }, false, 'Reconnecting...', null],
+])('when %s', (_what, floor, enabled, line, blockedMessage) => {
+  session.floor.next({ ...PttFloorControlState.idle, ...floor });
+  expect(pressing.button.value).toMatchObject({ enabled, blockedMessage });
+  expect(pressing.floor.value.line).toBe(line);
+});
+
+it('lets whoever ranks higher cut in, and asks them to think twice', () => {
+  session.floor.next({ ...PttFloorControlState.idle, ...ada, myPriority: 410 });
+  const { mayCutIn, cutInHint } = pressing.button.value;
+  expect([mayCutIn, cutInHint.startsWith('Your rank is higher than Ada.')]).toEqual([true, true]);
+});
+
+it('keeps the channel quiet while somebody whispers to the person', () => {
+  hearWhisper(whisper);
+  expect(pressing.button.value).toMatchObject({
+    enabled: false,
+    whisperedTo: true,
+    blockedMessage: 'Ben is speaking. You cannot talk right now.',
+  });
+  expect(pressing.floor.value.line).toBe('Ben is whispering to you...');
+  pressing.start();
+  hearWhisper(null);
+  pressing.stop();
+  expect(log).toEqual(['whisper to s-ben', 'end whisper']);
+});
+
+it('ends every talk that it began, whatever has changed meanwhile', async () => {
+  pressing.start();
+  await store.removeKey('room_name');
+  tuning.state.next(tuned('notOnAChannel'));
+  pressing.stop();
+  expect(log).toEqual(['start ui', 'stop ui']);
+  pressing.start();
+  pressing.stop();
+  expect(log).toHaveLength(2);
+});
+
+it('says nothing new to the screen as long as nothing on it changes', () => {
+  const drawn = vi.fn();
+  pressing.button.subscribe(drawn);
+  participants.state.next({ ...participants.state.value });
+  session.floor.next({ ...PttFloorControlState.idle, status: 'released', name: 'Ada' });
+  expect(drawn).toHaveBeenCalledTimes(1);
+});
+
+it('tells listeners that they are', async () => {
+  const open = async (can_speak: boolean) => {
+    const channels = [
+      { channel_id: 'harbour', name: 'Harbour', permissions: { can_listen: true, can_speak } },
+    ];
+    await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+    tuning.state.next(tuned('onTheChannel'));
+  };
+  await open(true);
+  expect(pressing.button.value.enabled).toBe(true);
+  await open(false);
+  expect(pressing.button.value).toMatchObject({
+    enabled: false,
+    blockedMessage: 'You are a listener on this channel',
+  });
+  expect(pressing.floor.value.hint).toBe('Your manager has not given you the talk button here.');
+});

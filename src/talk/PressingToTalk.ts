@@ -1,0 +1,107 @@
+import { BehaviorSubject, combineLatest, type Subscription } from 'rxjs';
+import { AppPermissions } from '../account/AppPermissions.ts';
+import { mayTalkOnJoinedChannel } from '../channel/joinedChannelRights.ts';
+import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
+import type { SocketBloc } from '../channel/SocketBloc.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { VoiceTrace } from '../voice/VoiceTrace.ts';
+import { type ChannelTuning, TuningState } from './ChannelTuning.ts';
+import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
+import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
+
+export interface PressingToTalkServices {
+  readonly store: SharedPrefsStorageService;
+  readonly tuning: Pick<ChannelTuning, 'state'>;
+  readonly session: Pick<SocketBloc, 'floor' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'>;
+  readonly participants: Pick<ParticipantsBloc, 'state' | 'startWhispering' | 'endWhispering'>;
+}
+
+/** What the talk button shows and does, and who speaks. */
+export class PressingToTalk {
+  /** Each changes only when something about it does, so that a press draws nothing else anew. */
+  readonly button: BehaviorSubject<TalkButtonState>;
+  readonly floor: BehaviorSubject<PttFloorStatusViewModel>;
+
+  private readonly services: PressingToTalkServices;
+  private following: Subscription | undefined;
+  /** What the finger that is down does. */
+  private press: 'none' | 'talk' | 'whisper' = 'none';
+
+  constructor(services: PressingToTalkServices) {
+    this.services = services;
+    const now = this.situation;
+    this.button = new BehaviorSubject(TalkSituation.button(now));
+    this.floor = new BehaviorSubject(PttFloorStatusViewModel.fromFloor(now));
+  }
+
+  open(): void {
+    const { tuning, session, participants } = this.services;
+    this.following = combineLatest([
+      tuning.state,
+      session.floor,
+      session.pressedElsewhere,
+      participants.state,
+      AppPermissions.changes,
+    ]).subscribe(() => {
+      const now = this.situation;
+      update(this.button, TalkSituation.button(now));
+      update(this.floor, PttFloorStatusViewModel.fromFloor(now));
+    });
+  }
+
+  close(): void {
+    this.following?.unsubscribe();
+  }
+
+  start(): void {
+    const { session, participants } = this.services;
+    const { isJoined, mayTalk, whisper } = this.situation;
+    const { blockedBySpeaker, enabled } = this.button.value;
+    const asked = { has_joined_channel: isJoined, can_transmit_ptt: mayTalk };
+    VoiceTrace.event('ui_ptt.start_requested', {
+      ...asked,
+      whisper_mode: whisper !== null,
+      whispered_to_by: whisper?.socketId ?? null,
+      blocked_by_remote_speaker: blockedBySpeaker,
+      speak_permission: enabled,
+    });
+    if (!isJoined || !mayTalk) {
+      VoiceTrace.event('ui_ptt.start_refused_by_screen', asked);
+    } else if (whisper?.socketId) {
+      this.press = 'whisper';
+      participants.startWhispering(whisper.socketId);
+    } else {
+      this.press = 'talk';
+      session.startRecord('ui');
+    }
+  }
+
+  /** Whatever has changed meanwhile: a finger that is lifted ends what it began. */
+  stop(): void {
+    const { press, services } = this;
+    VoiceTrace.event('ui_ptt.stop_requested', { press, replying_by_whisper: press === 'whisper' });
+    this.press = 'none';
+    if (press === 'whisper') services.participants.endWhispering();
+    if (press === 'talk') services.session.stopRecord('ui');
+  }
+
+  private get situation(): TalkSituation {
+    const { store, tuning, session, participants } = this.services;
+    const { whisper, whisperingTo, micStatus } = participants.state.value;
+    return {
+      floor: session.floor.value,
+      isJoined: TuningState.isJoined(tuning.state.value),
+      mayTalk: mayTalkOnJoinedChannel(store),
+      whisper,
+      isWhispering: whisperingTo !== null,
+      isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
+      isPressedElsewhere: session.pressedElsewhere.value,
+    };
+  }
+}
+
+function update<T extends object>(subject: BehaviorSubject<T>, value: T): void {
+  const before: Partial<T> = subject.value;
+  const isSame = Object.entries(value).every(([key, one]) => Object.is(one, before[key as keyof T]));
+  if (!isSame) subject.next(value);
+}

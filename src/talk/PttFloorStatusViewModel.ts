@@ -1,0 +1,83 @@
+import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import type { TextKey } from '../ui/texts/TextKey.ts';
+import type { TalkButtonLook } from './button/talkButtonLook.ts';
+import { TalkSituation } from './TalkSituation.ts';
+
+/** Who speaks, and what the person can do now. */
+export interface PttFloorStatusViewModel {
+  /** One word, where there is no room for more. */
+  readonly title: string;
+  readonly line: string;
+  readonly hint: string;
+  /** It has the colour that the talk button has for the same thing. */
+  readonly look: TalkButtonLook;
+}
+
+type Words = readonly [title: TextKey, line: TextKey, hint: TextKey, look: TalkButtonLook];
+
+const disconnected: Words = [
+  'ptt.floorStatus.disconnected',
+  'ptt.floorStatus.disconnected',
+  'ptt.connectFirst',
+  'disabled',
+];
+const muted: Words = ['ptt.floorStatus.muted', 'ptt.localMuted', 'ptt.floorMutedHint', 'disabled'];
+const available: Words = [
+  'ptt.floorStatus.available',
+  'ptt.nobodySpeaking',
+  'ptt.floorAvailableHint',
+  'idle',
+];
+const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
+const notAllowed: Words = [
+  'ptt.floorStatus.denied',
+  'ptt.notAllowedToTalk',
+  'ptt.notAllowedToTalkHint',
+  'blocked',
+];
+
+const byStatus: Record<PttFloorControlState['status'], Words> = {
+  idle: available,
+  released: available,
+  requesting: ['ptt.floorStatus.requesting', 'ptt.requestingFloor', 'ptt.floorRequestHint', 'active'],
+  granted: ['ptt.floorStatus.local', 'ptt.youAreSpeaking', 'ptt.floorLive', 'active'],
+  busy: ['ptt.floorStatus.busy', 'ptt.floorBusy', 'ptt.floorLive', 'blocked'],
+  denied,
+  timeout: ['ptt.floorStatus.timeout', 'ptt.floorTimeout', 'ptt.floorTimeoutHint', 'disabled'],
+  reconnecting: ['ptt.floorStatus.reconnecting', 'ptt.reconnecting', 'ptt.floorReconnectHint', 'disabled'],
+};
+
+export const PttFloorStatusViewModel = {
+  fromFloor(now: TalkSituation): PttFloorStatusViewModel {
+    const { floor, isJoined, whisper } = now;
+    if (isJoined && whisper) {
+      return {
+        title: t('ptt.floorStatus.whisper'),
+        line: `${whisper.name.trim() || t('ptt.someone')} ${t('ptt.isWhisperingToYou')}`,
+        hint: t('ptt.floorWhisperHint'),
+        look: 'whisper',
+      };
+    }
+    const speaker = floor.name?.trim();
+    if (isJoined && !floor.local && (floor.status === 'granted' || (floor.status === 'busy' && speaker))) {
+      return {
+        title: t('ptt.floorStatus.active'),
+        line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
+        hint: t('ptt.floorLive'),
+        look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
+      };
+    }
+    const [title, line, hint, look] = wordsFor(now);
+    return { title: t(title), line: t(line), hint: t(hint), look };
+  },
+};
+
+function wordsFor({ floor, isJoined, isMuted, mayTalk }: TalkSituation): Words {
+  if (!isJoined) return disconnected;
+  if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
+  const words = byStatus[floor.status];
+  if (words !== available) return words;
+  if (isMuted) return muted;
+  return mayTalk ? available : [words[0], words[1], 'ptt.listenOnlySubtitle', 'idle'];
+}

@@ -1,0 +1,60 @@
+import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import type { WhisperModel } from '../channel/records/WhisperModel.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import type { RankReason } from '../voice/Rank.ts';
+import { TheTalkFloor } from '../voice/TheTalkFloor.ts';
+import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.tsx';
+
+/** Everything on which it depends whether the person may talk now, and what the talk screen says about it. */
+export interface TalkSituation {
+  readonly floor: PttFloorControlState;
+  readonly isJoined: boolean;
+  /** On this channel, as long as nobody is in the way. */
+  readonly mayTalk: boolean;
+  /** The whisper that this person hears. */
+  readonly whisper: WhisperModel | null;
+  readonly isWhispering: boolean;
+  readonly isMuted: boolean;
+  /** Somebody talks by a key or a headset. */
+  readonly isPressedElsewhere: boolean;
+}
+
+export type TalkButtonState = Omit<SoundRecordingButtonProps, 'onPressStart' | 'onPressEnd' | 'howMuchRoom'>;
+
+const because: Record<RankReason, () => string> = {
+  team: () => ` ${t('ptt.outrankedByTeam')}`,
+  person: () => ` ${t('ptt.outrankedByPerson')}`,
+  neither: () => '',
+};
+
+export const TalkSituation = {
+  button(now: TalkSituation): TalkButtonState {
+    const { floor, isJoined, mayTalk, whisper, isWhispering, isPressedElsewhere } = now;
+    const around = { joined: isJoined, speaker: '', whisperedTo: whisper !== null };
+    const isFree = TheTalkFloor.afterTheFloorChanged(floor);
+    const isBlocked = TheTalkFloor.blockedBySomebodySpeaking(floor, around, isFree);
+    const mayCutIn = mayTalk && TheTalkFloor.mayCutInOnSomebodySpeaking(floor, around);
+    return {
+      enabled: isJoined && mayTalk && isFree && !whisper,
+      whisperedTo: whisper !== null || isWhispering,
+      blockedBySpeaker: isBlocked,
+      blockedMessage: whyNot(now, isBlocked),
+      mayCutIn,
+      cutInHint: mayCutIn ? askToThinkTwice(floor) : '',
+      externalActive: isPressedElsewhere && isJoined && mayTalk,
+    };
+  },
+};
+
+function askToThinkTwice({ name }: PttFloorControlState): string {
+  const speaker = name?.trim();
+  return speaker ? t('ptt.mayCutIn', { name: speaker }) : t('ptt.mayCutInNoName');
+}
+
+function whyNot({ floor, isJoined, mayTalk, whisper }: TalkSituation, isBlocked: boolean): string | null {
+  if (isJoined && !mayTalk) return t('ptt.listenOnly');
+  const speaker = (whisper ?? floor).name?.trim() || t('ptt.someone');
+  if (whisper) return t('ptt.blockedBySpeaker', { speaker });
+  if (!isBlocked) return null;
+  return t('ptt.blockedBySpeaker', { speaker }) + because[PttFloorControlState.outrankedBecause(floor)]();
+}

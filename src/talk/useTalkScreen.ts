@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react';
+import { filter, skip } from 'rxjs';
+import { appLifecycle } from '../host/appLifecycle.ts';
+import { getIt } from '../services.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { ChannelTuning } from './ChannelTuning.ts';
+import { channelQuestions } from './channelQuestions.tsx';
+import { PressingToTalk } from './PressingToTalk.ts';
+
+/** What the parts of the talk screen draw from. Each follows only what it shows. */
+export interface TalkScreen {
+  readonly tuning: ChannelTuning;
+  readonly pressing: PressingToTalk;
+}
+
+export function useTalkScreen(): TalkScreen {
+  const [screen] = useState(make);
+  useEffect(() => {
+    screen.tuning.open();
+    screen.pressing.open();
+    const comingBack = appLifecycle
+      .pipe(
+        skip(1),
+        filter((state) => state === 'resumed'),
+      )
+      .subscribe(() => getIt.get('SocketBloc').appCameForeground());
+    return () => {
+      comingBack.unsubscribe();
+      screen.pressing.close();
+      screen.tuning.close();
+    };
+  }, [screen]);
+  return screen;
+}
+
+function make(): TalkScreen {
+  const store = prefs();
+  const session = getIt.get('SocketBloc');
+  const tuning = new ChannelTuning({
+    store,
+    list: getIt.get('ChannelListBloc'),
+    session,
+    remote: getIt.get('CustomerAuthRemoteDataSource'),
+    questions: channelQuestions,
+  });
+  const participants = getIt.get('ParticipantsBloc');
+  return { tuning, pressing: new PressingToTalk({ store, tuning, session, participants }) };
+}

@@ -1,0 +1,231 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { SoundDevices } from '../host/SoundDevices.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { AudioRouteController } from './AudioRouteController.ts';
+import { earphones, headset, PhoneInTest } from './PhoneInTest.ts';
+
+let phone: PhoneInTest;
+let store: Awaited<ReturnType<typeof memoryPrefs>>;
+let sound: AudioRouteController;
+
+const rider = headset('Rider', 'f0:00:00:00:a1:b2');
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const told = () => phone.told.splice(0);
+const passed = { ok: true, why: 'seen', seen: 3, asked: 3, at: new Date(0) } as const;
+
+function restart(hooks = {}): void {
+  sound = new AudioRouteController(phone.channel);
+  sound.start(store, hooks);
+}
+
+/** Picks what the sheet offers under this name. */
+async function choose(label: string): Promise<void> {
+  const option = (await sound.availableOutputs()).find((one) => one.label === label);
+  if (!option) throw new Error(`${label} is not offered.`);
+  await sound.choose(option);
+}
+
+const ticked = async () =>
+  (await sound.availableOutputs()).filter((option) => sound.isInUse(option)).map(({ label }) => label);
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  phone = new PhoneInTest();
+  store = await memoryPrefs();
+  restart();
+});
+afterEach(async () => {
+  await sound.leaveChannelAudio();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+describe('with a Bluetooth headset, a channel', () => {
+  beforeEach(() => {
+    phone.connected = [rider];
+  });
+
+  it('is heard like music, while the phone itself listens', async () => {
+    await sound.resetToChannelDefault();
+    expect(told()).toEqual(['music mode']);
+    expect([sound.route, sound.listensOverMedia, sound.headsetMicInUse]).toEqual(['bluetooth', true, false]);
+    expect(SoundDevices.instance.microphoneId).toBe('builtin microphone');
+    expect(await ticked()).toEqual(['Rider']);
+    await pass(4);
+    expect(told()).toEqual(['watchdog']);
+  });
+
+  it('takes the headset’s own microphone once that was checked', async () => {
+    const routeDecided = vi.fn();
+    restart({ routeDecided });
+    await sound.resetToChannelDefault();
+    await sound.setHeadsetMicForBluetooth(true);
+    expect(sound.listensOverMedia).toBe(true);
+    expect(await sound.connectedBluetoothHeadset()).toBe('Rider (A1:B2)');
+    await sound.rememberHeadsetMicCheck('Rider (A1:B2)', passed);
+    expect([sound.listensOverMedia, sound.headsetMicInUse, phone.at]).toEqual([false, true, 'bluetooth']);
+    expect(sound.headsetMicCheckFor('Rider (A1:B2)')).toEqual(passed);
+    expect(routeDecided.mock.calls.map(([{ reason }]) => reason)).toEqual([
+      'over_media',
+      'headset_mic_not_checked',
+      'headset_mic_checked',
+    ]);
+  });
+
+  it('goes where the person wants it, until something else is connected', async () => {
+    await sound.resetToChannelDefault();
+    told();
+    await choose('Rider');
+    expect(told()).toEqual([]);
+    await choose('Loudspeaker');
+    expect([sound.listensOverMedia, phone.at, await ticked()]).toEqual([false, 'speaker', ['Loudspeaker']]);
+    await pass(10);
+    expect(phone.at).toBe('speaker');
+    phone.connected = [rider, earphones];
+    await pass(4);
+    expect([sound.listensOverMedia, await ticked()]).toEqual([true, ['Rider']]);
+  });
+
+  it('keeps what the person chose over a restart of the app, but not over leaving', async () => {
+    await sound.resetToChannelDefault();
+    await choose('Phone earpiece');
+    restart();
+    await sound.resetToChannelDefault();
+    expect([sound.route, phone.at]).toEqual(['earpiece', 'earpiece']);
+    await sound.leaveChannelAudio();
+    restart();
+    await sound.resetToChannelDefault();
+    expect(sound.listensOverMedia).toBe(true);
+  });
+
+  it('leaves the headset alone when the person wants that', async () => {
+    await store.setBoolValue('sound_to_connected_device', false);
+    restart();
+    await sound.resetToChannelDefault();
+    expect([sound.route, phone.at]).toEqual(['speaker', 'speaker']);
+  });
+});
+
+describe('a call', () => {
+  it.each([
+    ['the earpiece', [], 'earpiece'],
+    ['a headset, as a call', [rider], 'bluetooth'],
+    ['earphones', [earphones], 'wired'],
+  ])('goes to %s', async (_what, connected, route) => {
+    phone.connected = connected;
+    const holdSpeech = vi.fn();
+    restart({ holdSpeech });
+    await sound.resetToCallDefault();
+    expect([sound.route, phone.at, sound.listensOverMedia]).toEqual([route, route, false]);
+    await sound.endVoiceCommunication();
+    expect(holdSpeech.mock.calls).toEqual([
+      ['call', 'microphoneOpen'],
+      ['call', null],
+    ]);
+  });
+
+  it('stays on the one of two headsets that the person chose, and where they chose it before the answer', async () => {
+    phone.connected = [rider, headset('Buds')];
+    await sound.beginVoiceCommunication();
+    await choose('Buds');
+    await sound.resetToCallDefault();
+    await sound.reapply();
+    expect(await ticked()).toEqual(['Buds']);
+    expect(told().at(-1)).toBe('bluetooth Buds');
+  });
+});
+
+it('brings the sound back when the phone has moved it', async () => {
+  await sound.resetToChannelDefault();
+  phone.at = 'earpiece';
+  await pass(4);
+  expect(phone.at).toBe('speaker');
+
+  // The phone takes a new headset by itself only now and then.
+  phone.connected = [earphones];
+  await pass(4);
+  expect([phone.at, sound.route]).toEqual(['wired', 'wired']);
+});
+
+it('asks a headset that refuses less and less often, until something else is connected', async () => {
+  phone.connected = [earphones];
+  phone.refuses = 'wired';
+  await sound.resetToChannelDefault();
+  expect(await ticked()).toEqual(['Phone earpiece']);
+  await pass(60);
+  told();
+  await pass(56);
+  expect(told()).toEqual(['wired Earphones', 'wired Earphones']);
+  phone.connected = [earphones, { ...earphones, id: 'Others' }];
+  await pass(4);
+  expect(told()).toEqual(['wired Earphones']);
+});
+
+it('says when the microphone may be another one', async () => {
+  await sound.resetToCallDefault();
+  const moves = async (label: string) => {
+    const before = sound.routeGeneration;
+    await choose(label);
+    return sound.routeGeneration > before;
+  };
+  phone.connected = [earphones, rider];
+  const labels = ['Loudspeaker', 'Phone earpiece', 'Earphones', 'Rider', 'Loudspeaker'];
+  const moved: boolean[] = [];
+  for (const label of labels) moved.push(await moves(label));
+  expect(moved).toEqual([false, false, true, true, true]);
+});
+
+it('leaves the phone as it was, however late it answers', async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  vi.spyOn(phone.channel, 'beginVoiceCommunication').mockReturnValueOnce(promise);
+  const setConversationHeld = vi.spyOn(AudioPlayerHelper, 'setConversationHeld');
+  const joining = sound.resetToChannelDefault();
+  await pass(1);
+  await sound.leaveChannelAudio();
+  resolve();
+  await joining;
+  await pass(30);
+  expect(told()).toEqual(['normal mode']);
+  expect(setConversationHeld).toHaveBeenLastCalledWith(false);
+  expect(sound.route).toBe('earpiece');
+});
+
+it('makes room for the app’s own sounds in the music', async () => {
+  const hushSpeech = vi.fn(async () => {});
+  phone.connected = [rider];
+  phone.willRestart = true;
+  restart({ hushSpeech });
+  sound.voiceHushers.add(() => {
+    throw new Error('gone');
+  });
+  sound.voiceHushers.add((hush) => phone.told.push(hush ? 'hushed' : 'heard'));
+  await sound.beforeASoundOverMedia();
+  await sound.resetToChannelDefault();
+  told();
+
+  await sound.beforeASoundOverMedia();
+  await pass(4);
+  told();
+  await sound.beforeASoundOverMedia();
+  expect(told()).toEqual(['hushed', 'fresh music', 'heard']);
+  expect(hushSpeech).toHaveBeenCalledOnce();
+  await pass(5);
+  told();
+  await sound.beforeASoundOverMedia();
+  expect(told()).toEqual(['fresh music']);
+});
+
+it.each([
+  ['at once where there is none', [], false, 0, true],
+  ['as soon as it is ready', [rider], true, 0, true],
+  ['when nobody knows', [rider], null, 0, true],
+  ['not for ever', [rider], false, 3.1, false],
+])('waits for a headset to hear: %s', async (_what, connected, linkUp, seconds, answer) => {
+  Object.assign(phone, { connected, linkUp });
+  await sound.resetToCallDefault();
+  const answered = vi.fn();
+  void sound.untilTheHeadsetCanHear().then(answered);
+  await pass(seconds);
+  expect(answered).toHaveBeenCalledExactlyOnceWith(answer);
+});
