@@ -46,11 +46,12 @@ async function openTab(): Promise<Page> {
 
 const addChannel = (tab: Page, name: string) =>
   tab.evaluate(
-    (name) => window.page.run(`INSERT INTO channels (name, created_at, updated_at) VALUES ('${name}', 0, 0)`),
+    (name) =>
+      window.databasePage.run(`INSERT INTO channels (name, created_at, updated_at) VALUES ('${name}', 0, 0)`),
     name,
   );
 
-const channelsIn = (tab: Page) => tab.evaluate(() => window.page.run('SELECT name FROM channels'));
+const channelsIn = (tab: Page) => tab.evaluate(() => window.databasePage.run('SELECT name FROM channels'));
 
 /** Everything in the private file system, as it lies there; changed first where a change is given. */
 const files = (tab: Page, change?: { at: number }) =>
@@ -88,7 +89,7 @@ it('keeps its rows over a reload, and nobody can read them in the file', async (
 });
 
 it.each([
-  ['its key is lost', (tab: Page) => tab.evaluate(() => window.page.loseTheKey())],
+  ['its key is lost', (tab: Page) => tab.evaluate(() => window.databasePage.loseTheKey())],
   ['its beginning is damaged', (tab: Page) => files(tab, { at: 4096 + 100 })],
   ['its middle is damaged', (tab: Page) => files(tab, { at: 4096 * 8 })],
   ['its place in the folder is damaged', (tab: Page) => files(tab, { at: 0 })],
@@ -108,13 +109,15 @@ it('takes the writes of two windows at once, and loses none when the one that ho
   const tabs = [await openTab(), await openTab()] as const;
   const [first, second] = tabs;
   await addChannel(first, 'Dock Four');
-  await Promise.all(tabs.map((tab) => tab.evaluate(() => window.page.write('together', 40))));
+  await Promise.all(tabs.map((tab) => tab.evaluate(() => window.databasePage.write('together', 40))));
 
-  const writing = second.evaluate(() => window.page.write('alone', 200));
+  const writing = second.evaluate(() => window.databasePage.write('alone', 200));
   await first.close();
   await writing;
   const texts = 'SELECT count(DISTINCT text) AS texts, count(*) >= 280 AS all_there FROM quick_messages';
-  expect(await second.evaluate((sql) => window.page.run(sql), texts)).toEqual([{ texts: 240, all_there: 1 }]);
+  expect(await second.evaluate((sql) => window.databasePage.run(sql), texts)).toEqual([
+    { texts: 240, all_there: 1 },
+  ]);
 });
 
 it('waits until a closing window has let go of the file', async () => {
@@ -141,10 +144,10 @@ it('waits until a closing window has let go of the file', async () => {
 it('is as it was before when its window closes in the middle of a write', async () => {
   const [first, second] = [await openTab(), await openTab()];
   await addChannel(first, 'Dock Four');
-  await first.evaluate(() => window.page.write('old', 500));
+  await first.evaluate(() => window.databasePage.write('old', 500));
   void first
     .evaluate(() =>
-      window.page.run(
+      window.databasePage.run(
         'PRAGMA cache_size = 5',
         "UPDATE quick_messages SET text = 'new' || hex(zeroblob(2000))",
         'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1e9) SELECT max(i) FROM n',
@@ -154,7 +157,7 @@ it('is as it was before when its window closes in the middle of a write', async 
   await new Promise((resolve) => setTimeout(resolve, 2000));
   await first.close();
   const kept = "SELECT count(*) AS kept FROM quick_messages WHERE text LIKE 'old%'";
-  expect(await second.evaluate((sql) => window.page.run(sql), kept)).toEqual([{ kept: 500 }]);
+  expect(await second.evaluate((sql) => window.databasePage.run(sql), kept)).toEqual([{ kept: 500 }]);
 });
 
 it('works for this run where the browser stores nothing', async () => {
@@ -170,7 +173,7 @@ it('takes a list of 2,000 channels without holding the page up', async () => {
   const tab = await openTab();
   const blocked: number[] = [];
   for (let time = 0; time < 5; time++) {
-    blocked.push(await tab.evaluate(() => window.page.syncChannels(2000)));
+    blocked.push(await tab.evaluate(() => window.databasePage.syncChannels(2000)));
   }
   // On a busy machine any of them may have had to wait for others. Work of our own shows in all.
   expect(blocked.sort((one, other) => one - other)[2]).toBeLessThan(50);

@@ -21,7 +21,7 @@ it('sets a password with the activation code, and signs in with it from then on'
   };
   await activate('SNOW-0000');
   await sees(page, 'That code does not work');
-  await activate('snow-4182');
+  await activate('snow-41820');
   await isIn(page, 'Inês Duarte');
   await sees(page, 'Your code worked');
 

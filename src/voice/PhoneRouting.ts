@@ -244,7 +244,7 @@ export class PhoneRouting {
       const chosen = connected.find(
         ({ route, deviceId }) => route === choice.route && deviceId === choice.deviceId,
       );
-      const option = isAccessory(choice.route) ? first(choice.route) : builtIn(choice.route);
+      const option = isAccessory(choice.route) ? (chosen ?? first(choice.route)) : builtIn(choice.route);
       if (option) return option;
     }
     const accessory = this.sound.preferConnectedAccessory.value && (first('bluetooth') ?? first('wired'));

@@ -56,7 +56,7 @@ const page = {
 
 declare global {
   interface Window {
-    page: typeof page;
+    databasePage: typeof page;
   }
 }
-window.page = page;
+window.databasePage = page;

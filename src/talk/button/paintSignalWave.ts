@@ -27,7 +27,9 @@ export function paintSignalWave(
     const line = new Path2D();
     for (let point = 0; point <= points; point++) {
       const angle = (point / points) * wholeTurn + top + 0.15 * turned;
-      const at = radius + direction * (pulse.at(point % points) + 0.14) * swing;
+      // Both halves show the same levels, so that the newest doesn't meet the oldest.
+      const level = pulse.at(Math.min(2 * Math.min(point, points - point), points - 1));
+      const at = radius + direction * (level + 0.14) * swing;
       line.lineTo(at * Math.cos(angle), at * Math.sin(angle));
     }
     line.closePath();
