@@ -46,12 +46,16 @@ it('says so when the server shows somebody no channels, or has none for them', a
   const comeBack = server.disturb('/channels/sync', { code: 'customer_account_disabled', times: Infinity });
   await page.reload();
   await sees(page, refused);
+  const before = server.requestsTo('/channels/sync').length;
+  await press(page, 'Try again');
+  await eventually(() => server.requestsTo('/channels/sync').length).toBeGreaterThan(before);
+  await sees(page, refused);
+
+  comeBack();
   const { id } = personCalled(server.organisation, 'jonas');
   for (const channel of server.organisation.channels) {
     channel.members = channel.members.filter((member) => member !== id);
   }
-  comeBack();
-  await press(page, 'Try again');
   await sees(page, 'You are not on a channel yet. A manager has to put you on one.');
 });
 
@@ -67,20 +71,30 @@ it('announces a right that a manager withdraws within half a minute, also where 
   comeBack();
 });
 
-it('asks the server once when the network is back', async () => {
-  const page = await comeIn('diego');
-  const asked = () => here.server.requestsTo('/channels/sync').length;
-  const lines = () => here.server.requestsTo('/rtc/admission').length;
-  await eventually(lines).toBeGreaterThan(0);
-  await page.waitForTimeout(3_000);
+it('asks the server once when the network is back, although there is more than one sign of it', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await page.clock.install();
+  await comeIn('diego', page);
+  const lines = () => server.signaling.connectionsOf(personCalled(server.organisation, 'diego')).length;
+  const asked = () => server.requestsTo('/channels/sync').length;
+  const isOnline = () => page.evaluate(() => navigator.onLine);
+  await eventually(lines).toBe(1);
+  await page.clock.pauseAt(Date.now() + 10_000);
+  await eventually(asked).toBeGreaterThan(1);
+
   await page.context().setOffline(true);
-  await page.waitForFunction(() => !navigator.onLine);
-  const [askedBefore, linesBefore] = [asked(), lines()];
+  await eventually(isOnline).toBe(false);
+  await eventually(lines).toBe(0);
+  const before = asked();
   await page.context().setOffline(false);
-  await eventually(lines).toBe(linesBefore + 1);
-  await eventually(asked).toBe(askedBefore + 1);
-  await page.waitForTimeout(3_000);
-  expect(asked()).toBe(askedBefore + 1);
+  await eventually(isOnline).toBe(true);
+  await page.clock.runFor(600);
+  await eventually(lines).toBe(1);
+  await page.clock.runFor(10_000);
+  await eventually(asked).toBe(before + 1);
+  await page.clock.runFor(5_000);
+  expect(asked()).toBe(before + 1);
 });
 
 it('tells somebody who wants to join where the microphone was switched off', async () => {

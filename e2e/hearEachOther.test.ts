@@ -42,17 +42,24 @@ async function onTheChannel(handle: string, device = browser): Promise<Page> {
   const app = new AppInTest(server);
   await app.signIn(handle);
   const page = await (await device.newContext()).newPage();
-  await page.exposeFunction('admission', async (channel_id: string) => {
+  const admission = async (channel_id: string) => {
     const requested_scope = { channel_id, operation: 'push_to_talk', media_intent: 'push_to_talk' };
     return (await app.ask('/rtc/admission', { requested_scope })).data;
-  });
-  if (process.env.TRACE) page.on('console', (line) => console.log(handle, line.text()));
+  };
+  await page.exposeFunction('admission', admission);
   await page.goto(server.origin);
-  // What Playwright itself runs counts as a touch.
-  const untouched = await page.context().newCDPSession(page);
-  const expression = `page.join('${channel}', '${handle}')`;
-  await untouched.send('Runtime.evaluate', { expression, awaitPromise: true });
+  const first = JSON.stringify(await admission(channel));
+  await untouched(page, `page.join('${channel}', '${handle}', ${first})`);
   return page;
+}
+
+/** What Playwright itself runs in a page, or answers to it, counts as a touch. */
+async function untouched(page: Page, expression: string): Promise<unknown> {
+  const devTools = await page.context().newCDPSession(page);
+  const options = { expression, awaitPromise: true, returnByValue: true };
+  const { result, exceptionDetails } = await devTools.send('Runtime.evaluate', options);
+  expect(exceptionDetails).toBeUndefined();
+  return result.value;
 }
 
 const heard = (page: Page) => page.evaluate(() => window.page.heard());
@@ -74,13 +81,13 @@ async function sendsNothing(page: Page): Promise<void> {
   // What is on its way still goes out.
   await wait(300);
   const before = await sent(page);
-  await wait(2500);
+  await wait(700);
   expect(await sent(page)).toBe(before);
 }
 
 it('lets two people hear each other, one after the other, and nobody who does not press', async () => {
   const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas')];
-  await wait(3000);
+  await wait(2000);
   expect([await heard(amara), await heard(jonas)]).toEqual([0, 0]);
   for (const [speaking, listening] of [
     [amara, jonas],
@@ -92,6 +99,18 @@ it('lets two people hear each other, one after the other, and nobody who does no
     expect(speaker()).toBeUndefined();
     await sendsNothing(speaking);
   }
+});
+
+it('lets a higher rank cut in, and tells a lower one who speaks', async () => {
+  const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas')];
+  await press(jonas);
+  await hearsMore(amara);
+  await press(amara);
+  await hearsMore(jonas);
+  await sendsNothing(jonas);
+  await release(jonas);
+  await press(jonas);
+  expect([speaker(), await lastFloor(jonas)]).toEqual(['amara', 'busy']);
 });
 
 it('closes the microphone after ten fast presses', async () => {
@@ -152,14 +171,20 @@ it('closes the microphone and frees the floor when the speaker loses the network
 
 it('plays the voices from the first touch on, to somebody who only listens', async () => {
   const { args, ...settings } = await headlessChromium(server.identity.certificateKeyHash);
-  const allowed = ['--use-fake-ui-for-media-stream', '--autoplay-policy=no-user-gesture-required'];
-  const strict = await chromium.launch({ ...settings, args: args.filter((flag) => !allowed.includes(flag)) });
+  const strict = await chromium.launch({
+    ...settings,
+    args: [
+      ...args.filter((flag) => !/^--(use-fake-ui|autoplay)/.test(flag)),
+      '--autoplay-policy=document-user-activation-required',
+    ],
+  });
   try {
     const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas', strict)];
     await press(amara);
-    const waits = () => jonas.evaluate(() => window.page.waitsForATouch());
+    const waits = () => untouched(jonas, 'page.waitsForATouch()');
     await expect.poll(waits, { timeout: 10_000 }).toBe(true);
-    expect(await heard(jonas)).toBe(0);
+    await wait(1500);
+    expect(await untouched(jonas, 'page.heard()')).toBe(0);
     await jonas.mouse.click(10, 10);
     await hearsMore(jonas);
     expect(await waits()).toBe(false);

@@ -15,7 +15,8 @@ const steps: [heading: string, run: () => number | Promise<number>][] = [
   ['Types', () => run('tsc', '--noEmit')],
   ['Unit tests', () => runTests('unit')],
   ['Build', () => buildApp().then(() => 0)],
-  ['Browser tests', () => runTests('browser')],
+  // A test with its browser and its server keeps two processors busy.
+  ['Browser tests', () => runTests('browser', '--maxWorkers=50%')],
 ];
 
 const total = { passed: 0, failed: 0, skipped: 0 };
@@ -50,12 +51,12 @@ function run(command: string, ...args: string[]): number {
   return spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'] }).status ?? 1;
 }
 
-function runTests(project: string): number {
+function runTests(project: string, ...args: string[]): number {
   const folder = mkdtempSync(join(tmpdir(), 'corvane-tests-'));
   try {
     const file = join(folder, 'report.json');
     const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
-    const code = run('vitest', 'run', '--project', project, ...reports);
+    const code = run('vitest', 'run', '--project', project, ...reports, ...args);
     const report = readObject(JSON.parse(readFileSync(file, 'utf8')));
     const count = (kind: string) => readInt(report?.[`num${kind}Tests`]) ?? 0;
     total.passed += count('Passed');

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useEffect } from 'react';
 import ErrorIcon from '~icons/material-symbols/error-rounded';
 import { appLifecycle } from '../host/appLifecycle.ts';
-import { AppLoadingIndicator } from '../ui/elements/AppLoadingIndicator.tsx';
+import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
 import { useValue } from '../ui/useValue.ts';
 import styles from './AppStartup.module.css';
 import type { Startup } from './Startup.ts';
@@ -23,7 +23,7 @@ export function AppStartup({ startup }: { startup: Startup }) {
   if (phase === 'failed') return <StartupErrorApp failure={failure} />;
   if (phase === 'settingUp') return <StartupSplash slow={slow} />;
   return (
-    <Suspense fallback={<StartupSplash slow={false} />}>
+    <Suspense fallback={<StartupSplash />}>
       {phase === 'ready' ? (
         <MyApp />
       ) : (
@@ -34,18 +34,6 @@ export function AppStartup({ startup }: { startup: Startup }) {
         />
       )}
     </Suspense>
-  );
-}
-
-function StartupSplash({ slow }: { slow: boolean }) {
-  return (
-    <main className={styles.splash}>
-      <AppLoadingIndicator
-        message={
-          slow ? 'Still getting ready. This is taking longer than usual…' : 'Getting your channels ready…'
-        }
-      />
-    </main>
   );
 }
 

@@ -4,6 +4,7 @@ import { followOtherWindows } from '../account/followOtherWindows.ts';
 import { SessionState } from '../account/SessionState.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
+import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
 import { BackStops } from '../ui/layout/BackStops.ts';
 import { ModalHost } from '../ui/layout/ModalHost.tsx';
 import { dismissAllModals } from '../ui/layout/modals.ts';
@@ -39,6 +40,7 @@ const pages: RouteObject[] = [
     children: [
       page('/ptt', async () => (await import('../home/PttHomeShell.tsx')).PttHomeShell),
       page('/select', async () => (await import('../talk/ChannelSelectionPage.tsx')).ChannelSelectionPage),
+      page('/participants', async () => (await import('../talk/participants/Participants.tsx')).Participants),
     ],
   },
 ];
@@ -71,7 +73,7 @@ function makeRouter() {
     {
       Component: EveryPage,
       ErrorBoundary: BuildErrorFallback,
-      HydrateFallback: () => null,
+      HydrateFallback: StartupSplash,
       loader({ request }) {
         const instead = guard(prefs(), new URL(request.url));
         return instead ? redirect(instead) : null;

@@ -8,9 +8,8 @@ import { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
-import { LoadingView } from '../ui/elements/LoadingView.tsx';
+import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
 import { PttLocalizations, t } from '../ui/texts/PttLocalizations.ts';
-import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import { useValue } from '../ui/useValue.ts';
 import { EntryFlow, type EntryState } from './EntryFlow.ts';
 import styles from './GatePage.module.css';
@@ -52,11 +51,7 @@ export function EntryScreen() {
     );
   }
   if (state.kind === 'update') return <NewerVersion update={state} onLater={() => flow.goOn()} />;
-  return (
-    <PageBackground>
-      <LoadingView />
-    </PageBackground>
-  );
+  return <StartupSplash />;
 }
 
 interface NewerVersionProps {

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import ClosedIcon from '~icons/material-symbols/lock-outline';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
@@ -13,6 +13,9 @@ import styles from './ChannelsSection.module.css';
 export function ChannelsSection() {
   const list = getIt.get('ChannelListBloc');
   const { isLoading, channels, failure } = useValue(list.state);
+  // What went wrong stays there until it is known to be better.
+  const [lastFailure, setLastFailure] = useState(failure);
+  if (!isLoading && failure !== lastFailure) setLastFailure(failure);
   const [network] = useState(() => getIt.get('NetworkInfoBloc'));
   useEffect(() => () => network.close(), [network]);
   const { isConnected } = useValue(network.state);
@@ -25,23 +28,24 @@ export function ChannelsSection() {
           {!isConnected && <p className={styles.note}>{t('ptt.channels.asLastSeen')}</p>}
           <ChannelRows channels={channels} />
         </>
+      ) : lastFailure ? (
+        <>
+          <p className={styles.note}>{lastFailure.message}</p>
+          <Button kind="outlined" wide busy={isLoading} onClick={() => list.loadChannelList()}>
+            {t('action.tryAgain')}
+          </Button>
+        </>
       ) : isLoading ? (
         <ListSkeleton rows={4} shrinks padding="0" />
       ) : (
-        <>
-          <p className={styles.note}>{failure?.message ?? t('ptt.channels.none')}</p>
-          {failure && (
-            <Button kind="outlined" wide onClick={() => list.loadChannelList()}>
-              {t('action.tryAgain')}
-            </Button>
-          )}
-        </>
+        <p className={styles.note}>{t('ptt.channels.none')}</p>
       )}
     </section>
   );
 }
 
-function ChannelRows({ channels }: { channels: readonly ChannelEntity[] }) {
+/** An organisation may have thousands: they are only drawn anew when the list is another one. */
+const ChannelRows = memo(({ channels }: { channels: readonly ChannelEntity[] }) => {
   return (
     <ul className={styles.channels}>
       {channels.map((channel) => {
@@ -59,4 +63,4 @@ function ChannelRows({ channels }: { channels: readonly ChannelEntity[] }) {
       })}
     </ul>
   );
-}
+});

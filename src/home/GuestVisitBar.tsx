@@ -43,6 +43,7 @@ export function GuestVisitBar({ onLeave, onExpired }: GuestVisitBarProps) {
   return (
     <section
       className={styles.bar}
+      aria-label={t('guest.visiting', { branch: pass.branchName })}
       data-testid="guest-visit-bar"
       data-urgent={(left !== null && left <= urgentBelow) || undefined}
     >

@@ -54,24 +54,26 @@ export function PttHomeShell() {
     <PageBackground>
       <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
       <AppSectionHeader title={server ?? t('app.title')} />
-      <PageContentWidth>
-        <main className={styles.page} key={visit}>
-          <h1 className={styles.name}>{name}</h1>
-          <ChannelsSection />
-          {!GuestVisit.isLive && (
-            <>
-              <AccountsSection
-                onSwitch={switchTo}
-                onAdd={() => navigate('/server_setup?add=1')}
-                onRemove={remove}
-              />
-              <Button kind="text" wide onClick={leave}>
-                {t('ptt.logOut')}
-              </Button>
-            </>
-          )}
-        </main>
-      </PageContentWidth>
+      <div className={styles.scroller}>
+        <PageContentWidth>
+          <main className={styles.page} key={visit}>
+            <h1 className={styles.name}>{name}</h1>
+            <ChannelsSection />
+            {!GuestVisit.isLive && (
+              <>
+                <AccountsSection
+                  onSwitch={switchTo}
+                  onAdd={() => navigate('/server_setup?add=1')}
+                  onRemove={remove}
+                />
+                <Button kind="text" wide onClick={leave}>
+                  {t('ptt.logOut')}
+                </Button>
+              </>
+            )}
+          </main>
+        </PageContentWidth>
+      </div>
     </PageBackground>
   );
 }

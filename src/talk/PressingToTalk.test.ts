@@ -4,6 +4,8 @@ import '../ui/texts/homeTexts.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { ParticipantsState } from '../channel/ParticipantsBloc.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { Participant } from '../channel/records/Participant.ts';
+import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { TuningState } from './ChannelTuning.ts';
@@ -31,6 +33,7 @@ const session = {
   startRecord: (source: string) => void log.push(`start ${source}`),
   stopRecord: (source: string) => void log.push(`stop ${source}`),
 };
+const myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 const participants = {
   state: new BehaviorSubject<ParticipantsState>({
     participants: [],
@@ -56,7 +59,7 @@ beforeEach(async () => {
   session.floor.next(PttFloorControlState.idle);
   hearWhisper(null);
   tuning = { state: new BehaviorSubject(tuned('onTheChannel')) };
-  pressing = new PressingToTalk({ store, tuning, session, participants });
+  pressing = new PressingToTalk({ store, tuning, session, participants, myLink });
   pressing.open();
 });
 afterEach(() => {
@@ -140,6 +143,18 @@ it('says nothing new to the screen as long as nothing on it changes', () => {
   participants.state.next({ ...participants.state.value });
   session.floor.next({ ...PttFloorControlState.idle, status: 'released', name: 'Ada' });
   expect(drawn).toHaveBeenCalledTimes(1);
+});
+
+it('says so when the speaker is hard to hear', () => {
+  session.floor.next({ ...PttFloorControlState.idle, ...ada, holderSocketId: 's-ada' });
+  const member = Participant.fromJson({ socket_id: 's-ada', link_quality: 'bad' });
+  participants.state.next({ ...participants.state.value, participants: member ? [member] : [] });
+  expect(pressing.floor.value.hint).toBe("Ada's network is very weak");
+
+  session.floor.next({ ...PttFloorControlState.idle, status: 'granted', local: true });
+  myLink.next({ ...LinkReading.unknown, quality: 'weak' });
+  expect(pressing.floor.value.hint).toBe('Your network is weak');
+  myLink.next(LinkReading.unknown);
 });
 
 it('tells listeners that they are', async () => {

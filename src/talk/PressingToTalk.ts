@@ -3,6 +3,7 @@ import { AppPermissions } from '../account/AppPermissions.ts';
 import { mayTalkOnJoinedChannel } from '../channel/joinedChannelRights.ts';
 import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/SocketBloc.ts';
+import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { type ChannelTuning, TuningState } from './ChannelTuning.ts';
@@ -13,6 +14,7 @@ export interface PressingToTalkServices {
   readonly store: SharedPrefsStorageService;
   readonly tuning: Pick<ChannelTuning, 'state'>;
   readonly session: Pick<SocketBloc, 'floor' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'>;
+  readonly myLink: BehaviorSubject<LinkReading>;
   readonly participants: Pick<ParticipantsBloc, 'state' | 'startWhispering' | 'endWhispering'>;
 }
 
@@ -35,9 +37,10 @@ export class PressingToTalk {
   }
 
   open(): void {
-    const { tuning, session, participants } = this.services;
+    const { tuning, session, participants, myLink } = this.services;
     this.following = combineLatest([
       tuning.state,
+      myLink,
       session.floor,
       session.pressedElsewhere,
       participants.state,
@@ -86,15 +89,22 @@ export class PressingToTalk {
   }
 
   private get situation(): TalkSituation {
-    const { store, tuning, session, participants } = this.services;
+    const { store, tuning, session, participants, myLink } = this.services;
     const { whisper, whisperingTo, micStatus } = participants.state.value;
+    const floor = session.floor.value;
+    const speaker = participants.state.value.participants.find(
+      ({ socketId }) => socketId !== null && socketId === floor.holderSocketId,
+    );
     return {
-      floor: session.floor.value,
+      floor,
       isJoined: TuningState.isJoined(tuning.state.value),
       mayTalk: mayTalkOnJoinedChannel(store),
       whisper,
       isWhispering: whisperingTo !== null,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
+      speakersLink: floor.local
+        ? myLink.value.quality
+        : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
       isPressedElsewhere: session.pressedElsewhere.value,
     };
   }

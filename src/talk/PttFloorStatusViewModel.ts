@@ -1,6 +1,7 @@
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
+import { LinkWords } from '../voice/LinkWords.ts';
 import type { TalkButtonLook } from './button/talkButtonLook.ts';
 import { TalkSituation } from './TalkSituation.ts';
 
@@ -50,7 +51,7 @@ const byStatus: Record<PttFloorControlState['status'], Words> = {
 
 export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
-    const { floor, isJoined, whisper } = now;
+    const { floor, isJoined, whisper, speakersLink } = now;
     if (isJoined && whisper) {
       return {
         title: t('ptt.floorStatus.whisper'),
@@ -64,7 +65,7 @@ export const PttFloorStatusViewModel = {
       return {
         title: t('ptt.floorStatus.active'),
         line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
-        hint: t('ptt.floorLive'),
+        hint: LinkWords.about(speaker ?? '', speakersLink) ?? t('ptt.floorLive'),
         look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
       };
     }
@@ -73,11 +74,15 @@ export const PttFloorStatusViewModel = {
   },
 };
 
-function wordsFor({ floor, isJoined, isMuted, mayTalk }: TalkSituation): Words {
+function wordsFor({ floor, isJoined, isMuted, mayTalk, speakersLink }: TalkSituation): Words {
   if (!isJoined) return disconnected;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
   const words = byStatus[floor.status];
+  if (floor.status === 'granted' && speakersLink === 'weak') return withHint(words, 'ptt.link.mineWeak');
+  if (floor.status === 'granted' && speakersLink === 'bad') return withHint(words, 'ptt.link.mineVeryWeak');
   if (words !== available) return words;
   if (isMuted) return muted;
-  return mayTalk ? available : [words[0], words[1], 'ptt.listenOnlySubtitle', 'idle'];
+  return mayTalk ? available : withHint(available, 'ptt.listenOnlySubtitle');
 }
+
+const withHint = ([title, line, , look]: Words, hint: TextKey): Words => [title, line, hint, look];

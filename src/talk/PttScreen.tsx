@@ -1,27 +1,64 @@
+import { AppPermissions } from '../account/AppPermissions.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
+import { useValue } from '../ui/useValue.ts';
+import { TuningState } from './ChannelTuning.ts';
 import { ChannelControl } from './elements/ChannelControl.tsx';
+import { ChannelNews } from './elements/ChannelNews.tsx';
 import { FloorStatus, PttMainPanel } from './elements/PttMainPanel.tsx';
+import { TalkActions } from './elements/TalkActions.tsx';
 import styles from './PttScreen.module.css';
-import { useTalkScreen } from './useTalkScreen.ts';
+import { ParticipantsList } from './participants/ParticipantsList.tsx';
+import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
 
 /** Tune to a channel, join it, hold the button and talk. */
 export function PttScreen() {
   const screen = useTalkScreen();
   return (
-    <AppResponsiveBuilder fill>
-      {({ isWatch }) => (
-        <div className={styles.screen} data-watch={isWatch || undefined}>
-          <div className={styles.channel}>
-            <ChannelControl tuning={screen.tuning} compact={isWatch} />
-          </div>
-          <div className={styles.talk}>
-            <PttMainPanel {...screen} />
-          </div>
-          <div className={styles.floor}>
-            <FloorStatus pressing={screen.pressing} short={isWatch} />
-          </div>
-        </div>
-      )}
-    </AppResponsiveBuilder>
+    <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>
   );
+}
+
+function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen }) {
+  const isJoined = TuningState.isJoined(useValue(screen.tuning.state));
+  useValue(AppPermissions.changes);
+  const { isWatch } = room;
+  const mayShowPeople = AppPermissions.of(prefs()).usersTab;
+  const showsPeople = isJoined && mayShowPeople && room.usesPttSidePanels;
+  return (
+    <div className={styles.screen} data-shape={shapeOf(room)}>
+      {showsPeople && (
+        <aside className={styles.people}>
+          <ParticipantsList />
+        </aside>
+      )}
+      <div className={styles.stack}>
+        <div className={styles.channel}>
+          <ChannelControl tuning={screen.tuning} compact={isWatch} />
+        </div>
+        <div className={styles.floor}>
+          {isJoined && !isWatch && <ChannelNews />}
+          <FloorStatus pressing={screen.pressing} short={isWatch} />
+        </div>
+        <div className={styles.talk}>
+          <div className={styles.button}>
+            <PttMainPanel {...screen} compact={isWatch} />
+          </div>
+          {isJoined && (
+            <div className={styles.actions}>
+              <TalkActions showsPeople={mayShowPeople && !showsPeople} />
+            </div>
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** `low`: a phone that lies on its side has no room for everything one below the other. */
+function shapeOf({ isWatch, width, height }: AppResponsive): 'watch' | 'low' | 'roomy' | undefined {
+  if (isWatch) return 'watch';
+  if (height < 470 && width > 540) return 'low';
+  return width >= 600 && height >= 700 ? 'roomy' : undefined;
 }

@@ -1,5 +1,6 @@
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { WhisperModel } from '../channel/records/WhisperModel.ts';
+import type { LinkQuality } from '../network/LinkWatch.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { RankReason } from '../voice/Rank.ts';
 import { TheTalkFloor } from '../voice/TheTalkFloor.ts';
@@ -15,6 +16,8 @@ export interface TalkSituation {
   readonly whisper: WhisperModel | null;
   readonly isWhispering: boolean;
   readonly isMuted: boolean;
+  /** How good the connection of whoever speaks is. */
+  readonly speakersLink: LinkQuality;
   /** Somebody talks by a key or a headset. */
   readonly isPressedElsewhere: boolean;
 }

@@ -44,5 +44,6 @@ function make(): TalkScreen {
     questions: channelQuestions,
   });
   const participants = getIt.get('ParticipantsBloc');
-  return { tuning, pressing: new PressingToTalk({ store, tuning, session, participants }) };
+  const { myLink } = getIt.get('SocketRepository');
+  return { tuning, pressing: new PressingToTalk({ store, tuning, session, participants, myLink }) };
 }

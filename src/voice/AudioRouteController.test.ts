@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SoundDevices } from '../host/SoundDevices.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
+import '../ui/texts/homeTexts.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from './AudioRouteController.ts';
 import { earphones, headset, PhoneInTest } from './PhoneInTest.ts';
@@ -134,6 +135,14 @@ describe('a call', () => {
     expect(await ticked()).toEqual(['Buds']);
     expect(told().at(-1)).toBe('bluetooth Buds');
   });
+
+  it('has no say in where the next channel is heard', async () => {
+    await sound.resetToCallDefault();
+    await choose('Phone earpiece');
+    restart();
+    await sound.resetToChannelDefault();
+    expect(phone.at).toBe('speaker');
+  });
 });
 
 it('brings the sound back when the phone has moved it', async () => {
@@ -142,10 +151,15 @@ it('brings the sound back when the phone has moved it', async () => {
   await pass(4);
   expect(phone.at).toBe('speaker');
 
-  // The phone takes a new headset by itself only now and then.
   phone.connected = [earphones];
   await pass(4);
   expect([phone.at, sound.route]).toEqual(['wired', 'wired']);
+
+  // Right after the start, a headset is worth a quicker look.
+  await sound.resetToChannelDefault();
+  phone.at = 'earpiece';
+  await pass(0.7);
+  expect(phone.at).toBe('wired');
 });
 
 it('asks a headset that refuses less and less often, until something else is connected', async () => {
@@ -176,20 +190,28 @@ it('says when the microphone may be another one', async () => {
   expect(moved).toEqual([false, false, true, true, true]);
 });
 
-it('leaves the phone as it was, however late it answers', async () => {
-  const { promise, resolve } = Promise.withResolvers<void>();
-  vi.spyOn(phone.channel, 'beginVoiceCommunication').mockReturnValueOnce(promise);
-  const setConversationHeld = vi.spyOn(AudioPlayerHelper, 'setConversationHeld');
-  const joining = sound.resetToChannelDefault();
-  await pass(1);
-  await sound.leaveChannelAudio();
-  resolve();
-  await joining;
-  await pass(30);
-  expect(told()).toEqual(['normal mode']);
-  expect(setConversationHeld).toHaveBeenLastCalledWith(false);
-  expect(sound.route).toBe('earpiece');
-});
+it.each(['listAudioRoutes', 'beginVoiceCommunication'] as const)(
+  'leaves the phone as it was, however late it answers (%s)',
+  async (method) => {
+    let answer = () => {};
+    const late = new Promise<void>((resolve) => (answer = resolve));
+    phone.connected = method === 'listAudioRoutes' ? [rider] : [];
+    const setConversationHeld = vi.spyOn(AudioPlayerHelper, 'setConversationHeld');
+    vi.spyOn(phone.channel, method).mockImplementationOnce(async () => {
+      await late;
+      return phone.connected;
+    });
+    const joining = sound.resetToChannelDefault();
+    await pass(1);
+    await sound.leaveChannelAudio();
+    answer();
+    await joining;
+    await pass(30);
+    expect(told()).toEqual(['normal mode']);
+    expect(setConversationHeld).toHaveBeenLastCalledWith(false);
+    expect([sound.route, sound.listensOverMedia]).toEqual(['earpiece', false]);
+  },
+);
 
 it('makes room for the app’s own sounds in the music', async () => {
   const hushSpeech = vi.fn(async () => {});

@@ -3,6 +3,7 @@ import type { AirKind } from '../channel/session/SessionHooks.ts';
 import { type AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
 import {
   type AudioOutputOption,
   builtIn,
@@ -126,8 +127,8 @@ export class AudioRouteController {
     const accessories = await this.phone.listAccessories();
     const others = accessories.length > 0 ? accessories : await listBrowserOutputs();
     return [
-      builtIn('earpiece', 'Phone earpiece'),
-      builtIn('speaker', 'Loudspeaker'),
+      builtIn('earpiece', t('audio.earpiece')),
+      builtIn('speaker', t('audio.loudspeaker')),
       ...others.filter(({ route }) => isAccessory(route)),
     ];
   }

@@ -76,7 +76,10 @@ export function services(shell: Shell): Record<string, () => unknown> {
     leaveWhenSignedOut: () =>
       LeaveTheChannelWhenSignedOut.follow(store, () => getIt.get('SocketBloc').leave()),
     sessionKeeper: () => SessionKeeper.instance.start(store),
-    audioRoute: () => AudioRouteController.instance.start(store),
+    audioRoute: () =>
+      AudioRouteController.instance.start(store, {
+        routeDecided: (decision) => LiveDebug.instance.record('audio', 'route_decided', decision),
+      }),
     audio: () => AudioRouteController.takeTheAudioFromWebRtc(),
     opened: () => ComingAndGoing.instance.noteOpened(),
     leaving: () => ComingAndGoing.instance.watchForLeaving(),
@@ -90,7 +93,10 @@ export function services(shell: Shell): Record<string, () => unknown> {
       channel().onRejoinRefused = leaveWhatWasTakenAway;
     },
     session: () => followTheSession(store),
-    pttService: () => pttService.initializeActionBridge((action) => handlePttServiceAction(shell, action)),
+    pttService() {
+      pttService.pressReceived = (...press) => LiveDebug.instance.pressReceived(...press);
+      return pttService.initializeActionBridge((action) => handlePttServiceAction(shell, action));
+    },
     liveDebug() {
       LiveDebug.instance.header = liveDebugHeader;
       PresenceHeartbeat.instance.liveDebug = LiveDebug.instance;

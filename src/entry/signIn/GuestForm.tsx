@@ -8,16 +8,17 @@ import { useFields } from './useFields.ts';
 
 export function GuestForm({ flow }: { flow: SignInFlow }) {
   const { guestDoor } = useValue(flow.ways);
+  const { notice } = useValue(flow.state);
   const field = useFields(flow);
   return (
     <SignInPanel
       flow={flow}
       title={guestDoor ? guestTitle(guestDoor) : t('guest.joinThisBranch')}
-      intro={<p>{guestDoor ? guestTerms(guestDoor) : t('guest.off')}</p>}
+      intro={(guestDoor || !notice) && <p>{guestDoor ? guestTerms(guestDoor) : t('guest.off')}</p>}
       submit={t('guest.join')}
       onSubmit={() => flow.visit()}
     >
-      {guestDoor && !guestDoor.placeFree && <p role="status">{t('guest.full')}</p>}
+      {guestDoor && !guestDoor.placeFree && !notice && <p role="status">{t('guest.full')}</p>}
       <TextField
         {...field('name')}
         label={t('guest.name')}

@@ -10,6 +10,7 @@ async function load(userAgent: string) {
   vi.stubGlobal('navigator', { userAgent });
   vi.stubGlobal('window', page);
   return {
+    ...(await import('./audioModeChannel.ts')),
     ...(await import('./deviceProxyChannel.ts')),
     ...(await import('./pttSessionServiceChannel.ts')),
     ...(await import('./CorvaneRinger.ts')),
@@ -35,6 +36,8 @@ it('pretends nothing in a browser', async () => {
   expect(await app.pttSessionServiceChannel.startSession({})).toBe(false);
   expect(await app.pttSessionServiceChannel.getSessionState()).toBeNull();
   expect(await app.CorvaneRinger.ring('corvane_ring_soft')).toBe(false);
+  expect(await app.audioModeChannel.setAudioRoute('speaker', '')).toBe(false);
+  expect(await app.audioModeChannel.listAudioRoutes()).toEqual([]);
   expect(await app.keyguardChannel.isLocked()).toBe(false);
   expect(await firstValueFrom(app.keyguardChannel.locked.pipe(toArray()))).toEqual([false]);
   expect(await app.firstFrameOverKeyguardChannel.takePressed()).toBeNull();
@@ -70,6 +73,8 @@ describe('in the Android host', () => {
       read: { manufacturer: 'acme', model: 'Rover 7', release: '14' },
       status: 'permanentlyDenied',
       request: 'perhaps',
+      listAudioRoutes: [{ route: 'bluetooth', label: 'Rider', id: 7 }, { route: 'radio' }, null],
+      currentAudioRoute: 'radio',
     };
 
     expect(await app.deviceProxyChannel.current()).toEqual({
@@ -90,6 +95,10 @@ describe('in the Android host', () => {
       id: '',
       action: '',
     });
+    expect(await app.audioModeChannel.listAudioRoutes()).toEqual([
+      { route: 'bluetooth', label: 'Rider', id: '7', forCalls: true, address: '' },
+    ]);
+    expect(await app.audioModeChannel.currentAudioRoute()).toBeNull();
     expect(await app.permissionsChannel.status('microphone')).toBe('permanentlyDenied');
     expect(await app.permissionsChannel.request('microphone')).toBeUndefined();
     expect(await app.ReadableDeviceName.get()).toBe('Acme Rover 7 · Android 14');

@@ -1,12 +1,4 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  useEffect,
-  useId,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
+import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import type { AppResponsive } from '../../ui/layout/AppResponsive.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -16,6 +8,7 @@ import styles from './SoundRecordingButton.module.css';
 import { TalkPress, type TalkPressInputs } from './TalkPress.ts';
 import { type TalkButtonLook, talkColours } from './talkButtonLook.ts';
 import { type HowMuchRoom, pressableDiameter, talkButtonSize } from './talkButtonSize.ts';
+import { useHeld } from './useHeld.ts';
 import { WalkieTalkieMark } from './WalkieTalkieMark.tsx';
 
 export interface SoundRecordingButtonProps extends TalkPressInputs {
@@ -33,7 +26,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const { howMuchRoom = 'theWholeScreen' } = props;
   const [press] = useState(() => new TalkPress(props));
   useLayoutEffect(() => press.take(props));
-  useEndWhenNobodyHolds(press);
+  const held = useHeld(press);
 
   const pressed = useValue(press.look);
   const look = lookOf(props, pressed === 'pressed');
@@ -59,33 +52,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
         aria-describedby={description}
         aria-disabled={!props.enabled}
         aria-pressed={look === 'active'}
-        onPointerDown={(event) => {
-          if (event.button !== 0) return;
-          press.down(event.pointerId, event.pointerType);
-          event.currentTarget.setPointerCapture(event.pointerId);
-        }}
-        onPointerMove={({ pointerId, pointerType, buttons }) => {
-          // A mouse tells of no release as long as another of its buttons is down.
-          if (press.isOn && !(buttons & 1)) press.up(pointerId, pointerType);
-        }}
-        onPointerUp={({ pointerId, pointerType }) => press.up(pointerId, pointerType)}
-        onPointerCancel={({ pointerId, pointerType }) =>
-          press.up(pointerId, pointerType, { isCancelled: true })
-        }
-        onKeyDown={(event) => {
-          if (isTalkKey(event) && !event.repeat) press.down('key', 'keyboard');
-        }}
-        onKeyUp={(event) => {
-          if (isTalkKey(event)) press.up('key', 'keyboard');
-        }}
-        onBlur={() => press.isOn && press.up('key', 'keyboard', { isCancelled: true })}
-        onClick={({ detail }) => {
-          // Only what can't hold anything clicks without a finger or a key.
-          if (detail > 0) return;
-          if (press.look.value === 'idle') press.down('screenReader', 'click');
-          else press.up('screenReader', 'click');
-        }}
-        onContextMenu={(event) => event.preventDefault()}
+        {...held}
       >
         <span ref={core} className={styles.core} data-testid="ptt-button-core">
           <WalkieTalkieMark className={styles.mark} />
@@ -112,28 +79,6 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
 }
 
 SoundRecordingButton.pressableDiameter = (window: AppResponsive): number => pressableDiameter(window);
-
-/** Without these, a microphone could stay open that nobody holds. */
-function useEndWhenNobodyHolds(press: TalkPress): void {
-  useEffect(() => {
-    const end = () => press.end();
-    const endWhenHidden = () => document.visibilityState === 'hidden' && end();
-    window.addEventListener('blur', end);
-    document.addEventListener('visibilitychange', endWhenHidden);
-    return () => {
-      window.removeEventListener('blur', end);
-      document.removeEventListener('visibilitychange', endWhenHidden);
-      end();
-    };
-  }, [press]);
-}
-
-function isTalkKey(event: KeyboardEvent): boolean {
-  const isIt = event.key === ' ' || event.key === 'Enter';
-  // Else the browser would turn it into a click.
-  if (isIt) event.preventDefault();
-  return isIt;
-}
 
 function lookOf(props: SoundRecordingButtonProps, isPressed: boolean): TalkButtonLook {
   if (props.externalActive || isPressed) return 'active';

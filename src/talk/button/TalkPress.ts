@@ -32,13 +32,16 @@ const longestPress = 120_000;
 export class TalkPress {
   readonly look = new BehaviorSubject<PressLook>('idle');
 
+  private readonly what: string;
   private inputs: TalkPressInputs;
   /** Whose letting go ends the press: the last one that came down. */
   private holder: Holder | null = null;
   private limit: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(inputs: TalkPressInputs) {
+  /** `what` is pressed, for the trace. */
+  constructor(inputs: TalkPressInputs, what = 'ui_ptt') {
     this.inputs = inputs;
+    this.what = what;
   }
 
   get isOn(): boolean {
@@ -56,7 +59,7 @@ export class TalkPress {
 
   down(holder: Holder, kind: string): void {
     const { enabled, blockedBySpeaker, blockedMessage, externalActive } = this.inputs;
-    VoiceTrace.event('ui_ptt.pointer_down', {
+    VoiceTrace.event(`${this.what}.pointer_down`, {
       pointer: holder,
       kind,
       enabled,
@@ -77,7 +80,7 @@ export class TalkPress {
   }
 
   up(holder: Holder, kind: string, { isCancelled = false } = {}): void {
-    VoiceTrace.event(isCancelled ? 'ui_ptt.pointer_cancel' : 'ui_ptt.pointer_up', {
+    VoiceTrace.event(`${this.what}.${isCancelled ? 'pointer_cancel' : 'pointer_up'}`, {
       pointer: holder,
       kind,
       press_active: this.isOn,

@@ -26,10 +26,10 @@ export function paintSignalWave(
   const wave = (direction: 1 | -1) => {
     const line = new Path2D();
     for (let point = 0; point <= points; point++) {
-      const angle = (point / points) * wholeTurn + top + 0.15 * turned;
+      const angle = (point / points) * wholeTurn + top + 0.15 * Math.sin(turned);
       // Both halves show the same levels, so that the newest doesn't meet the oldest.
-      const level = pulse.at(Math.min(2 * Math.min(point, points - point), points - 1));
-      const at = radius + direction * (level + 0.14) * swing;
+      const loudness = pulse.at(Math.min(2 * Math.min(point, points - point), points - 1));
+      const at = radius + direction * (loudness + 0.14) * swing;
       line.lineTo(at * Math.cos(angle), at * Math.sin(angle));
     }
     line.closePath();
@@ -49,7 +49,8 @@ export function paintSignalWave(
   beam.arc(0, 0, outer, turned - 0.85, turned);
   beam.arc(0, 0, inner, turned, turned - 0.85, true);
   const fade = canvas.createConicGradient(turned - 0.85, 0, 0);
-  fade.addColorStop(0, 'transparent');
+  // Plain "transparent" is black, and would be seen on the way.
+  fade.addColorStop(0, `rgb(from ${colour} r g b / 0)`);
   fade.addColorStop(0.85 / wholeTurn, colour);
   canvas.fillStyle = fade;
   canvas.globalAlpha = level * 0.18 + 0.2;

@@ -156,7 +156,7 @@ function ConnectButton(props: ChannelRadioDialProps) {
       onClick={press}
     >
       {busy ? <Spinner size={18} /> : <Icon aria-hidden="true" />}
-      {t(channelJoined ? 'ptt.disconnect' : 'ptt.connect')}
+      <span>{t(channelJoined ? 'ptt.disconnect' : 'ptt.connect')}</span>
     </button>
   );
 }

@@ -6,6 +6,7 @@ import { useValue } from '../../ui/useValue.ts';
 import { type ChannelTuning, TuningState } from '../ChannelTuning.ts';
 import { ChannelRadioDial } from '../dial/ChannelRadioDial.tsx';
 import { ChannelBarNotice } from './ChannelBarNotice.tsx';
+import { WatchChannelControl } from './WatchChannelControl.tsx';
 
 /** Which channel it is, and the way onto it. */
 export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTuning; compact?: boolean }) {
@@ -16,8 +17,9 @@ export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTun
     const retry = failure ? () => void getIt.get('ChannelListBloc').loadChannelList() : undefined;
     return <ChannelBarNotice loading={isLoading} failure={failure} retry={retry} compact={compact} />;
   }
+  const Control = compact ? WatchChannelControl : ChannelRadioDial;
   return (
-    <ChannelRadioDial
+    <Control
       channels={channels}
       selectedName={selected}
       onSwitchTo={(channel) => tuning.switchTo(channel)}

@@ -1,6 +1,7 @@
 import TalkIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import styles from './JoinAChannelFirst.module.css';
 
 interface JoinAChannelFirstProps {
   compact?: boolean;
@@ -13,6 +14,7 @@ interface JoinAChannelFirstProps {
 export function JoinAChannelFirst({ compact = false, busy, onJoin }: JoinAChannelFirstProps) {
   return (
     <Button
+      className={styles.pill}
       big={!compact}
       busy={busy}
       icon={<TalkIcon />}

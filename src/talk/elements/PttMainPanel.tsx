@@ -6,14 +6,20 @@ import { JoinAChannelFirst } from './JoinAChannelFirst.tsx';
 import { PttFloorStatusPanel } from './PttFloorStatusPanel.tsx';
 
 /** The talk button; until the person is on a channel, the way there. */
-export function PttMainPanel({ tuning, pressing }: TalkScreen) {
+export function PttMainPanel({ tuning, pressing, compact }: TalkScreen & { compact: boolean }) {
   const now = useValue(tuning.state);
   if (TuningState.isJoined(now)) return <TalkButton pressing={pressing} />;
   if (now.channels.length === 0) return null;
-  return <JoinAChannelFirst busy={now.link === 'connecting'} onJoin={() => void tuning.connect()} />;
+  return (
+    <JoinAChannelFirst
+      compact={compact}
+      busy={now.link === 'connecting'}
+      onJoin={() => void tuning.connect()}
+    />
+  );
 }
 
-export function TalkButton({ pressing }: Pick<TalkScreen, 'pressing'>) {
+function TalkButton({ pressing }: Pick<TalkScreen, 'pressing'>) {
   const button = useValue(pressing.button);
   return (
     <SoundRecordingButton

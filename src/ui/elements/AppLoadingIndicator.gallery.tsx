@@ -1,6 +1,7 @@
 import type { GalleryPage } from '../gallery/GalleryPage.ts';
 import { AppLoadingIndicator } from './AppLoadingIndicator.tsx';
 import { LoadingView } from './LoadingView.tsx';
+import { StartupSplash } from './StartupSplash.tsx';
 
 export const page: GalleryPage = {
   title: 'AppLoadingIndicator',
@@ -8,5 +9,6 @@ export const page: GalleryPage = {
   examples: {
     'With a message': () => <AppLoadingIndicator message="Getting your channels ready…" />,
     LoadingView,
+    StartupSplash,
   },
 };

@@ -1,4 +1,5 @@
 import { aboutYou } from './en/aboutYou.ts';
+import { audio } from './en/audio.ts';
 import { capability } from './en/capability.ts';
 import { channel } from './en/channel.ts';
 import { chat } from './en/chat.ts';
@@ -23,6 +24,7 @@ import { addTexts } from './textTable.ts';
 /** The texts from the home screen on. The signed-in part of the app brings them by importing this file. */
 export const homeTexts = {
   aboutYou,
+  audio,
   capability,
   channel,
   chat,

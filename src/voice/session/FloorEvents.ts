@@ -16,7 +16,7 @@ export class FloorEvents extends SessionPart {
     if (!session.roster.acceptRoomScopedPayload(payload) || !this.floorEventIsCurrent(payload)) return;
     const holderPriority = readTalkPriority(readObject(payload)?.priority);
     this.tell({ ...PttFloorControlState.fromRemoteEvent(payload, 'granted'), holderPriority }, payload);
-    session.watches.watchThatWeCanHear(socketIdIn(payload));
+    void session.watches.watchThatWeCanHear(socketIdIn(payload));
     session.metrics.latency.recordInstant('remotePressObserved');
     session.events.pushPtt.next(this.memberIn(payload));
   }

@@ -100,7 +100,7 @@ export class RemoteSpeakers extends SessionPart {
       if (!isWanted()) return;
       guardrails.recordMediaFailure(operation);
       const { mediaRoom: room } = this.state;
-      if (answer) await requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
+      void requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
     }
   }
 

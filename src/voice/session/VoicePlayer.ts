@@ -7,8 +7,8 @@ const players = new Set<VoicePlayer>();
 let outputDevice = '';
 
 /**
- * Plays one voice. Each has an audio element of its own: that is the shortest way to the ear, and the only one that
- * the browser's echo cancellation listens to.
+ * Plays one voice. Each has an audio element of its own: that is a short way to the ear, and the browser's echo
+ * cancellation knows what comes out of it.
  */
 export class VoicePlayer {
   private readonly element = new Audio();

@@ -1,0 +1,37 @@
+import { useNavigate } from 'react-router';
+import HandIcon from '~icons/material-symbols/front-hand-outline-rounded';
+import RaisedIcon from '~icons/material-symbols/front-hand-rounded';
+import PeopleIcon from '~icons/material-symbols/group-rounded';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { CircleIconButton } from '../CircleIconButton.tsx';
+import { isMyHandUp } from '../raisedHands.ts';
+
+/** What one can do on a channel besides talking. */
+export function TalkActions({ showsPeople }: { showsPeople: boolean }) {
+  const navigate = useNavigate();
+  const { handStatus } = useValue(getIt.get('ParticipantsBloc').state);
+  const isRaised = isMyHandUp(handStatus, prefs().getStringValue('socket_id') ?? '');
+  return (
+    <>
+      <CircleIconButton
+        label={t('ptt.raise')}
+        icon={isRaised ? <RaisedIcon /> : <HandIcon />}
+        attention={isRaised}
+        {...(isRaised && { color: '#c62828', iconColor: '#ffffff' })}
+        data-testid="ptt-raise-hand"
+        onTap={() => getIt.get('SocketBloc').sendHandStatus(!isRaised)}
+      />
+      {showsPeople && (
+        <CircleIconButton
+          label={t('ptt.whoIsHere')}
+          icon={<PeopleIcon />}
+          data-testid="ptt-open-channel-people"
+          onTap={() => void navigate('/participants')}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,27 @@
+import type { ParticipantsState } from '../channel/ParticipantsBloc.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+
+/** Everybody who wants to be heard, each once; this person first, as "You". */
+export function raisedHandNames(
+  { participants, handStatus }: Pick<ParticipantsState, 'participants' | 'handStatus'>,
+  mySocketId: string,
+): string[] {
+  const names = new Map<number, string>();
+  for (const { socketId, userId, name, handRaised } of participants) {
+    const isUp = handStatus.get(socketId ?? '') ?? handRaised;
+    if (isUp && userId && socketId !== mySocketId) names.set(userId, name?.trim() || t('ptt.someone'));
+  }
+  return [...(isMyHandUp(handStatus, mySocketId) ? [t('ptt.you')] : []), ...names.values()];
+}
+
+export const isMyHandUp = (handStatus: ParticipantsState['handStatus'], mySocketId: string): boolean =>
+  mySocketId !== '' && handStatus.get(mySocketId) === true;
+
+export function summariseHands(names: readonly string[]): string {
+  const [first = '', second] = names;
+  if (!second) return first === t('ptt.you') ? t('ptt.hands.you') : t('ptt.hands.one', { name: first });
+  const both = `${first}, ${second}`;
+  return names.length === 2
+    ? t('ptt.hands.two', { names: both })
+    : t('ptt.hands.more', { names: both, count: names.length - 2 });
+}

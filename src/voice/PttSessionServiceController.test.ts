@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.ts';
+import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import { pttSessionServiceChannel as service } from '../host/channels/pttSessionServiceChannel.ts';
+import { getIt } from '../services.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import '../ui/texts/homeTexts.ts';
+import { PttSessionServiceController } from './PttSessionServiceController.ts';
+
+let store: Awaited<ReturnType<typeof memoryPrefs>>;
+let controller: PttSessionServiceController;
+/** What the phone's service was told, in its order. */
+let told: string[];
+let state = { active: true, running: true, channelName: null, content: null, leaveRequested: false };
+let press: (word: string, corr: string | null) => Promise<void>;
+
+beforeEach(async () => {
+  store = await memoryPrefs();
+  getIt.clear();
+  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  controller = new PttSessionServiceController();
+  told = [];
+  state = { ...state, running: true, leaveRequested: false };
+  Object.assign(service, { isThere: true });
+  vi.spyOn(service, 'startSession').mockImplementation(async ({ title, content }) => {
+    told.push(`start ${title}: ${content}`);
+    return true;
+  });
+  vi.spyOn(service, 'updateSession').mockImplementation(async ({ content, pttHotkeyCode }) => {
+    told.push(`update ${content} ${pttHotkeyCode}`);
+  });
+  vi.spyOn(service, 'stopSession').mockImplementation(async () => void told.push('stop'));
+  vi.spyOn(service, 'getSessionState').mockImplementation(async () => state);
+  vi.spyOn(service, 'onServiceAction').mockImplementation((handler) => {
+    press = handler;
+  });
+  vi.spyOn(MicrophoneReadiness, 'granted').mockResolvedValue(true);
+  vi.spyOn(PlatformPermissions, 'status').mockResolvedValue('granted');
+});
+afterEach(() => {
+  Object.assign(service, { isThere: false });
+  vi.restoreAllMocks();
+});
+
+it('starts the service once, and tells it only what is new', async () => {
+  expect(await controller.startSession(' Harbour ', '')).toBe(true);
+  expect(await controller.startSession('Harbour', ' ')).toBe(true);
+  controller.updateStatus('Mei is talking.');
+  controller.updateStatus('Mei is talking.');
+  await store.setIntValue('hotkey_code', 24);
+  controller.refreshHotkeyConfiguration();
+  expect(told).toEqual([
+    "start Harbour: You're on the channel. Ready when you are.",
+    'update Mei is talking. -1',
+    'update Mei is talking. 24',
+  ]);
+
+  told = [];
+  state.running = false;
+  expect(await controller.startSession(null, 'Back')).toBe(true);
+  await controller.stopSession();
+  controller.updateStatus('Too late');
+  expect(told).toEqual(['start Harbour: Back', 'stop']);
+});
+
+it('starts nothing without the permissions, nor for a channel that was left meanwhile', async () => {
+  vi.spyOn(PlatformPermissions, 'status').mockResolvedValue('denied');
+  const request = vi.spyOn(PlatformPermissions, 'request').mockResolvedValue('permanentlyDenied');
+  expect(await controller.startSession('Harbour', '')).toBe(false);
+
+  let answer = () => {};
+  request.mockImplementation(() => new Promise((resolve) => (answer = () => resolve('granted'))));
+  const starting = controller.startSession('Harbour', '');
+  await vi.waitFor(() => expect(request).toHaveBeenCalledTimes(2));
+  await controller.stopSession();
+  answer();
+  expect(await starting).toBe(false);
+  expect(told).toEqual(['stop']);
+
+  Object.assign(service, { isThere: false });
+  request.mockClear();
+  expect(await controller.startSession('Harbour', '')).toBe(false);
+  expect(request).not.toHaveBeenCalled();
+});
+
+it('takes up a channel that the service has kept, unless the person wanted to leave it', async () => {
+  Object.assign(state, { channelName: 'Harbour', content: 'Quiet' });
+  expect(await controller.restoreActiveSession()).toBe(true);
+  await controller.startSession(null, 'Quiet');
+  expect(told).toEqual([]);
+  state.leaveRequested = true;
+  expect(await controller.restoreActiveSession()).toBe(false);
+});
+
+it('keeps the presses until somebody can act on them', async () => {
+  const received: unknown[] = [];
+  controller.pressReceived = (...about) => received.push(about);
+  await controller.restoreActiveSession();
+  await press('pttBegin', 'c1');
+  await press('PttEnd', null);
+  const acted: string[] = [];
+  await controller.initializeActionBridge(async (action) => void acted.push(action));
+  await press('pttEnd', 'c2');
+  expect(acted).toEqual(['pttBegin', 'pttEnd']);
+  expect(received).toEqual([
+    ['pttBegin', 'c1', true],
+    ['PttEnd', null, false],
+    ['pttEnd', 'c2', true],
+  ]);
+});
