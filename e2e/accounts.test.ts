@@ -3,8 +3,19 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { hashOf } from '../server/account/secrets.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { personCalled } from '../server/people.ts';
-import { arriveAt, chooseServer, eventually, isIn, press, sees, signIn, signOut } from './steps.ts';
-import { storedBy } from './storedBy.ts';
+import {
+  arriveAt,
+  channelsOf,
+  chooseServer,
+  eventually,
+  isIn,
+  openAccount,
+  press,
+  sees,
+  signIn,
+  signOut,
+} from './steps.ts';
+import { secretsKeptBy, storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
 const here = practice({ voice: false });
@@ -26,6 +37,7 @@ const people = {
 };
 
 const addAccount = async (page: Page) => {
+  await openAccount(page);
   await press(page, 'Add account');
   await page.getByRole('button', { name: /^Back to / }).waitFor();
 };
@@ -33,9 +45,9 @@ const addAccount = async (page: Page) => {
 /** On the page and in the keys that everybody reads, there is this person and nobody else. */
 async function isAlone(page: Page, name: keyof typeof people): Promise<void> {
   await isIn(page, name);
-  await sees(page, people[name].channel);
+  await eventually(() => channelsOf(page)).toContain(people[name].channel);
   const others = Object.entries(people).filter(([other]) => other !== name);
-  const channels = await page.getByRole('region', { name: 'Channels' }).innerText();
+  const channels = await channelsOf(page);
   const stored = Object.entries(await storedBy(page)).filter(
     ([key]) => key.startsWith('plain/') && !/::|account_profiles/.test(key),
   );
@@ -78,23 +90,35 @@ it('keeps three accounts on two servers apart, and switches between them', async
   await signIn(page, 'henrik');
   await isAlone(page, 'Henrik Aalto');
 
-  for (const name of ['Amara Okafor', 'Henrik Aalto', 'Mei Chen', 'Amara Okafor'] as const) {
-    await page.getByRole('button', { name: new RegExp(`^${name}`) }).click();
+  const switchTo = async (name: string) => {
+    await openAccount(page);
+    await press(page, new RegExp(`^${name}`));
+  };
+  for (const name of ['Amara Okafor', 'Henrik Aalto', 'Mei Chen'] as const) {
+    await switchTo(name);
     await isAlone(page, name);
   }
   await page.reload();
-  await isAlone(page, 'Amara Okafor');
+  await isAlone(page, 'Mei Chen');
+  const secondWindow = await page.context().newPage();
+  await secondWindow.goto(here.server.origin);
+  await isAlone(secondWindow, 'Mei Chen');
+  await switchTo('Amara Okafor');
+  await isAlone(secondWindow, 'Amara Okafor');
   keptApart();
 
   // Whoever leaves makes room for the next.
+  await openAccount(page);
   await press(page, 'Remove account: Henrik Aalto');
   await press(page, 'Remove');
   await eventually(() => harbour.organisation.sessions).toEqual([]);
+  await page.keyboard.press('Escape');
   await signOut(page);
   await isAlone(page, 'Mei Chen');
   await signOut(page);
-  await page.getByLabel('Password', { exact: true }).waitFor();
+  for (const window of [page, secondWindow]) await window.getByLabel('Password', { exact: true }).waitFor();
   expect(here.server.organisation.sessions).toEqual([]);
+  expect(await secretsKeptBy(page)).toEqual([]);
 });
 
 it('is back with the first account when no second one is added after all', async () => {
@@ -111,7 +135,7 @@ it('is back with the first account when no second one is added after all', async
     await sees(page, 'Wrong email or password');
     await giveUp();
     await isIn(page, 'Amara Okafor');
-    await sees(page, 'Valley team');
+    await sees(page, 'All stations');
   };
   await giveUpHalfWay(() => press(page, 'Back to Amara Okafor'));
   await giveUpHalfWay(() => page.goBack());

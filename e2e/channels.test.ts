@@ -1,21 +1,19 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
-import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
+import { arriveAt, channelsOf, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
 const here = practice();
 
-const rows = (page: Page) => page.getByRole('region', { name: 'Channels' }).getByRole('listitem');
-const showsChannels = (page: Page, ...names: string[]) =>
-  eventually(() => rows(page).allInnerTexts()).toEqual(names);
+const showsChannels = (page: Page, ...names: string[]) => eventually(() => channelsOf(page)).toEqual(names);
 
 async function comeIn(handle: string, page?: Page): Promise<Page> {
   const window = page ?? (await here.newWindow());
   await arriveAt(window, here.server);
   await signIn(window, handle);
   await isIn(window, personCalled(here.server.organisation, handle).name);
-  await rows(window).first().waitFor();
+  await window.getByTestId('ptt-channel-dial').waitFor();
   return window;
 }
 

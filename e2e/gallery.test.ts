@@ -68,3 +68,31 @@ it('asks for the location with its reasons, and tells where a refusal is taken b
   await page.getByRole('button', { name: 'Done' }).click();
   await example.getByText('granted').waitFor();
 });
+
+it('plays a sound that can be heard, and rings until the time is up', async () => {
+  const page = await openGallery('dark');
+  // Listens in on whatever goes to the loudspeaker.
+  await page.evaluate(() => {
+    const connect: (this: AudioNode, to: AudioNode) => AudioNode = AudioNode.prototype.connect;
+    Object.assign(AudioNode.prototype, {
+      connect(this: AudioNode, to: AudioNode) {
+        if (to !== this.context.destination) return connect.call(this, to);
+        const ear = this.context.createAnalyser();
+        const wave = new Float32Array(ear.fftSize);
+        setInterval(() => {
+          ear.getFloatTimeDomainData(wave);
+          document.body.dataset.heard = String(Math.max(...wave.map(Math.abs)) > 0.05);
+        }, 5);
+        return connect.call(connect.call(this, ear), to);
+      },
+    });
+  });
+  const hears = (isHeard: boolean) =>
+    page.locator(`body[data-heard="${isHeard}"]`).waitFor({ timeout: 5_000 });
+
+  for (const name of ['Press', 'SOS alert', 'Play Marimba', 'Play Double beep']) {
+    await page.getByRole('button', { name, exact: true }).click();
+    await hears(true);
+    await hears(false);
+  }
+});

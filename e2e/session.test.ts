@@ -17,7 +17,7 @@ const renewals = () => here.server.requestsTo('/session/refresh').length;
 async function comeIn(page: Page): Promise<void> {
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
-  await sees(page, 'Valley team');
+  await sees(page, 'All stations');
 }
 
 /** As after a night: every session of the server is over, and can be renewed. */
@@ -32,13 +32,13 @@ it('is renewed shortly before its end', async () => {
   // The server's own clock stands still meanwhile.
   here.server.organisation.sessionMinutes = 180;
   await page.clock.fastForward('45:00');
-  await sees(page, 'Valley team');
+  await sees(page, 'All stations');
   expect(renewals()).toBe(0);
   await page.clock.fastForward('08:00');
   await eventually(renewals).toBe(1);
   await page.clock.fastForward('30:00');
   await page.reload();
-  await sees(page, 'Valley team');
+  await sees(page, 'All stations');
   expect(renewals()).toBe(1);
 });
 
@@ -58,7 +58,7 @@ it('is renewed once after its end, however many windows and requests find that o
   await eventually(() => server.requestsTo('/config').length).toBe(windows.length);
   await eventually(renewals).toBe(1);
   answer();
-  for (const page of windows) await sees(page, 'Valley team');
+  for (const page of windows) await sees(page, 'All stations');
   expect(renewals()).toBe(1);
   for (const page of windows) {
     await page.reload();
@@ -72,13 +72,13 @@ it('ends when the server says so, and the person hears why', async () => {
   const page = await here.newWindow();
   await arriveAt(page, here.server);
   await signIn(page, 'mei');
-  await sees(page, 'Medics');
+  await sees(page, 'All stations');
   resetPassword(organisation, personCalled(organisation, 'mei'), 'greymountain');
   await page.reload();
   await sees(page, 'You have a new password');
   expect(await secretsKeptBy(page)).toEqual([]);
   await signIn(page, 'mei', 'greymountain');
-  await sees(page, 'Medics');
+  await sees(page, 'All stations');
 });
 
 it('lasts while there is no network, and the app opens all the same', async () => {
@@ -88,10 +88,10 @@ it('lasts while there is no network, and the app opens all the same', async () =
   await page.evaluate(() => navigator.serviceWorker.ready);
   await page.context().setOffline(true);
   await page.goto(here.server.origin);
-  await sees(page, 'Valley team');
+  await sees(page, 'All stations');
   await sees(page, 'There is no connection.');
   await page.context().setOffline(false);
   await page.reload();
-  await sees(page, 'Valley team');
+  await sees(page, 'All stations');
   expect(renewals()).toBe(1);
 });

@@ -1,6 +1,16 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { arriveAt, fill, isIn, press, sees, signIn, signOut } from './steps.ts';
+import {
+  arriveAt,
+  channelsOf,
+  eventually,
+  fill,
+  isIn,
+  openAccount,
+  press,
+  signIn,
+  signOut,
+} from './steps.ts';
 import { practice } from './support.ts';
 
 const here = practice({ voice: false });
@@ -16,11 +26,12 @@ it('follows whoever signs in, goes on as somebody else or signs out in another w
   await other.goto(here.server.origin);
   await isIn(other, 'Amara Okafor');
 
+  await openAccount(one);
   await press(one, 'Add account');
   await one.getByRole('button', { name: /^Back to / }).waitFor();
   await signIn(one, 'mei');
   await isIn(other, 'Mei Chen');
-  await sees(other, 'Medics');
+  await eventually(() => channelsOf(other)).toContain('Medics');
 
   await signOut(other);
   await isIn(one, 'Amara Okafor');

@@ -25,6 +25,16 @@ describe('somebody with an account', () => {
     await page.getByLabel('Password', { exact: true }).waitFor();
   });
 
+  it('types no password where the device remembers it', async () => {
+    const page = await here.newWindow();
+    await arriveAt(page, here.server);
+    await page.getByRole('checkbox', { name: 'Remember me on this device' }).check();
+    await signIn(page, 'amara');
+    await signOut(page);
+    await press(page, 'Sign in');
+    await isIn(page, 'Amara Okafor');
+  });
+
   it('is told why they do not get in', async () => {
     const page = await here.newWindow();
     await arriveAt(page, here.server);

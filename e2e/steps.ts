@@ -35,9 +35,24 @@ export async function signIn(page: Page, Email: string, Password = 'clearskies')
 /** The page of the one who is in. */
 export const isIn = (page: Page, name: string) => page.getByRole('heading', { name, exact: true }).waitFor();
 
+/** What one can do with the accounts of this device is behind the header's button. */
+export const openAccount = (page: Page) => press(page, 'Your account');
+
 export async function signOut(page: Page): Promise<void> {
+  await openAccount(page);
   await press(page, 'Sign out');
   await page.getByRole('dialog').getByRole('button', { name: 'Sign out' }).click();
+}
+
+/** The person's channels in their order, with what they may not do there. */
+export async function channelsOf(page: Page): Promise<string[]> {
+  await page.getByTestId('ptt-channel-quick-pick').click();
+  const list = page.getByRole('dialog', { name: 'Channels' });
+  await list.getByRole('listitem').first().waitFor();
+  const rows = await list.getByRole('listitem').allInnerTexts();
+  await page.keyboard.press('Escape');
+  await list.waitFor({ state: 'hidden' });
+  return rows.map((row) => row.replace(/\n\d+$/, ''));
 }
 
 /** For what the app does in its own time. A busy machine takes its own, too. */

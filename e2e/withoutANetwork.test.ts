@@ -19,7 +19,7 @@ async function comeIn(): Promise<Page> {
   const page = await here.newWindow();
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
-  await sees(page, 'Valley team');
+  await sees(page, 'All stations');
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
   return page;
 }
@@ -30,7 +30,7 @@ it('opens with the channels as they were last seen, and with the settings that t
   const before = await settings();
   await page.context().setOffline(true);
   await page.reload();
-  await sees(page, 'Valley team');
+  await sees(page, 'All stations');
   await sees(page, 'There is no connection. These are your channels as you last saw them.');
   expect(await settings()).toBe(before);
   await page.goto(here.server.origin);

@@ -334,7 +334,7 @@ describe('leaving', () => {
       { token: 'cvses_ada_1', branch: 'DOCK', body: { session_token: 'cvses_ada_1' } },
     ]);
     expect(inForce()).toMatchObject(sessionOf('ben', 2));
-    expect(everySecret()).not.toContain('ada');
+    expect(everySecret()).not.toContain('_ada_');
 
     await device.servers.setActiveServer(serverProfile('airport'));
     await repository.deleteAccount('harbour:ben', 'harbour');

@@ -20,6 +20,7 @@ export function pickAChannel(
         <ul className={styles.channels}>
           {channels.map((channel, index) => {
             const isOpen = ChannelEntity.canJoinForPtt(channel);
+            const limit = limitOf(channel);
             const isCurrent = channel.name === selectedName;
             const Icon = isOpen ? (isCurrent ? ChosenIcon : OtherIcon) : LockIcon;
             return (
@@ -32,7 +33,10 @@ export function pickAChannel(
                   onClick={() => close(channel.name)}
                 >
                   <Icon aria-hidden="true" />
-                  <span className={styles.name}>{channel.name}</span>
+                  <span className={styles.name}>
+                    {channel.name}
+                    {limit && <span className={styles.limit}>{limit}</span>}
+                  </span>
                   <span className={styles.number}>{index + 1}</span>
                 </button>
               </li>
@@ -43,4 +47,9 @@ export function pickAChannel(
     ),
     { showDragHandle: true, isScrollControlled: true, backgroundColor: PttControlStyle.surface },
   );
+}
+
+function limitOf(channel: ChannelEntity): string | null {
+  if (!ChannelEntity.canJoinForPtt(channel)) return t('ptt.channels.closed');
+  return channel.canSpeak ? null : t('ptt.channels.listenOnly');
 }

@@ -1,11 +1,14 @@
+import { useEffect, useState } from 'react';
 import { AppPermissions } from '../../account/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/CustomerFeaturePolicySnapshot.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { type ChannelTuning, TuningState } from '../ChannelTuning.ts';
 import { ChannelRadioDial } from '../dial/ChannelRadioDial.tsx';
 import { ChannelBarNotice } from './ChannelBarNotice.tsx';
+import styles from './ChannelControl.module.css';
 import { WatchChannelControl } from './WatchChannelControl.tsx';
 
 /** Which channel it is, and the way onto it. */
@@ -17,19 +20,31 @@ export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTun
     const retry = failure ? () => void getIt.get('ChannelListBloc').loadChannelList() : undefined;
     return <ChannelBarNotice loading={isLoading} failure={failure} retry={retry} compact={compact} />;
   }
+  const isJoined = TuningState.isJoined(now);
   const Control = compact ? WatchChannelControl : ChannelRadioDial;
   return (
-    <Control
-      channels={channels}
-      selectedName={selected}
-      onSwitchTo={(channel) => tuning.switchTo(channel)}
-      onPick={(name) => void tuning.pick(name)}
-      channelJoined={TuningState.isJoined(now)}
-      busy={link === 'connecting'}
-      mayJoinChannels={AppPermissions.of(prefs()).channelJoin}
-      talkAllowed={CustomerFeaturePolicySnapshot.fromPrefs(prefs()).allows('webrtcPtt')}
-      onConnect={() => void tuning.connect()}
-      onDisconnect={() => tuning.disconnect()}
-    />
+    <>
+      <Control
+        channels={channels}
+        selectedName={selected}
+        onSwitchTo={(channel) => tuning.switchTo(channel)}
+        onPick={(name) => void tuning.pick(name)}
+        channelJoined={isJoined}
+        busy={link === 'connecting'}
+        mayJoinChannels={AppPermissions.of(prefs()).channelJoin}
+        talkAllowed={CustomerFeaturePolicySnapshot.fromPrefs(prefs()).allows('webrtcPtt')}
+        onConnect={() => void tuning.connect()}
+        onDisconnect={() => tuning.disconnect()}
+      />
+      {!isJoined && !compact && <AsLastSeen />}
+    </>
   );
+}
+
+/** The channels are there without a network too. Nobody should take them for today's. */
+function AsLastSeen() {
+  const [network] = useState(() => getIt.get('NetworkInfoBloc'));
+  useEffect(() => () => network.close(), [network]);
+  const { isConnected } = useValue(network.state);
+  return isConnected ? null : <p className={styles.note}>{t('ptt.channels.asLastSeen')}</p>;
 }
