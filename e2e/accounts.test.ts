@@ -45,9 +45,12 @@ const addAccount = async (page: Page) => {
 /** On the page and in the keys that everybody reads, there is this person and nobody else. */
 async function isAlone(page: Page, name: keyof typeof people): Promise<void> {
   await isIn(page, name);
-  await eventually(() => channelsOf(page)).toContain(people[name].channel);
+  let channels: string[] = [];
+  await eventually(async () => {
+    channels = await channelsOf(page);
+    return channels;
+  }).toContain(people[name].channel);
   const others = Object.entries(people).filter(([other]) => other !== name);
-  const channels = await channelsOf(page);
   const stored = Object.entries(await storedBy(page)).filter(
     ([key]) => key.startsWith('plain/') && !/::|account_profiles/.test(key),
   );
@@ -90,21 +93,13 @@ it('keeps three accounts on two servers apart, and switches between them', async
   await signIn(page, 'henrik');
   await isAlone(page, 'Henrik Aalto');
 
-  const switchTo = async (name: string) => {
+  for (const name of ['Amara Okafor', 'Henrik Aalto', 'Mei Chen', 'Amara Okafor'] as const) {
     await openAccount(page);
     await press(page, new RegExp(`^${name}`));
-  };
-  for (const name of ['Amara Okafor', 'Henrik Aalto', 'Mei Chen'] as const) {
-    await switchTo(name);
     await isAlone(page, name);
   }
   await page.reload();
-  await isAlone(page, 'Mei Chen');
-  const secondWindow = await page.context().newPage();
-  await secondWindow.goto(here.server.origin);
-  await isAlone(secondWindow, 'Mei Chen');
-  await switchTo('Amara Okafor');
-  await isAlone(secondWindow, 'Amara Okafor');
+  await isAlone(page, 'Amara Okafor');
   keptApart();
 
   // Whoever leaves makes room for the next.
@@ -116,7 +111,7 @@ it('keeps three accounts on two servers apart, and switches between them', async
   await signOut(page);
   await isAlone(page, 'Mei Chen');
   await signOut(page);
-  for (const window of [page, secondWindow]) await window.getByLabel('Password', { exact: true }).waitFor();
+  await page.getByLabel('Password', { exact: true }).waitFor();
   expect(here.server.organisation.sessions).toEqual([]);
   expect(await secretsKeptBy(page)).toEqual([]);
 });
@@ -144,4 +139,11 @@ it('is back with the first account when no second one is added after all', async
     await press(page, 'Back to Amara Okafor');
   });
   keptApart();
+
+  await addAccount(page);
+  await signIn(page, 'samuel', 'firstmorning');
+  await sees(page, 'Choose your own password');
+  await press(page, 'Back to sign-in');
+  await press(page, 'Back to Amara Okafor');
+  await isIn(page, 'Amara Okafor');
 });

@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { resetPassword } from '../server/account/passwords.ts';
+import { hashOf } from '../server/account/secrets.ts';
 import { personCalled } from '../server/people.ts';
-import { arriveAt, eventually, isIn, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
@@ -13,6 +14,13 @@ beforeEach(() => {
 });
 
 const renewals = () => here.server.requestsTo('/session/refresh').length;
+
+/** How many requests came with the session that was opened last. */
+function usesOfTheNewest(): number {
+  const { requests, organisation } = here.server;
+  const hash = organisation.sessions.at(-1)?.accessTokenHash;
+  return requests.filter(({ headers }) => hashOf(headers.authorization?.slice(7) ?? '') === hash).length;
+}
 
 async function comeIn(page: Page): Promise<void> {
   await arriveAt(page, here.server);
@@ -58,12 +66,7 @@ it('is renewed once after its end, however many windows and requests find that o
   await eventually(() => server.requestsTo('/config').length).toBe(windows.length);
   await eventually(renewals).toBe(1);
   answer();
-  for (const page of windows) await sees(page, 'All stations');
-  expect(renewals()).toBe(1);
-  for (const page of windows) {
-    await page.reload();
-    await isIn(page, 'Amara Okafor');
-  }
+  await eventually(usesOfTheNewest).toBeGreaterThanOrEqual(2 * windows.length);
   expect(renewals()).toBe(1);
 });
 

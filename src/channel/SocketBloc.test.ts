@@ -246,7 +246,7 @@ describe('talking', () => {
   });
 
   it('gives way to a call for help, and to no press after it', async () => {
-    const { bloc, store, asked, isOpen } = await onTheChannel();
+    const { bloc, service, store, asked, isOpen } = await onTheChannel();
     const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
     const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
     await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
@@ -259,14 +259,26 @@ describe('talking', () => {
     expect(playAlert).toHaveBeenCalled();
     expect(bloc.sosCalls.value).toEqual([expect.objectContaining({ name: 'Kim' })]);
 
+    const pressOnce = () => {
+      bloc.startRecord('hardware');
+      bloc.stopRecord('hardware');
+    };
     bloc.stopRecord('ui');
-    bloc.startRecord('hardware');
-    bloc.stopRecord('hardware');
+    pressOnce();
+    expect(isOpen()).toBe(true);
+
+    service.answers['ptt-start-sos'] = () => silence;
+    service.breakConnection();
+    await pass(5);
+    pressOnce();
+    service.held.at(-1)?.({ status: 'granted' });
+    expect(asked().slice(3)).toEqual(['ptt-start-sos']);
+    await pass();
     expect(isOpen()).toBe(true);
     bloc.userSosEnd();
     await pass();
     expect(isOpen()).toBe(false);
-    expect(asked().slice(3)).toEqual(['ptt-end-sos']);
+    expect(asked().slice(4)).toEqual(['ptt-end-sos']);
     expect(bloc.sosCalls.value).toEqual([]);
   });
 });

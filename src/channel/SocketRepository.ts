@@ -12,7 +12,7 @@ export interface SocketRepository extends ChannelEvents {
   readonly socketId: string | null;
   readonly participants: readonly Participant[];
   readonly currentFloorState: PttFloorControlState;
-  /** This person has called for help, and is heard without a press. */
+  /** This person has called for help, and is heard without a press, or about to be. */
   readonly isHeardForSos: boolean;
 
   /** Gets the admission that opens the voice service for a channel. `connect` needs one. */

@@ -1,11 +1,13 @@
 import { NEVER } from 'rxjs';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { RtcAdmissionResponseModel } from '../account/contract/RtcAdmissionResponseModel.ts';
 import { forgetTheAccount } from '../account/whenAnAccountLeaves.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import { refuse } from './session/Admission.ts';
 import { admit, FakeVoiceService } from './session/SessionInTest.ts';
+
+beforeEach(() => void vi.spyOn(console, 'debug').mockReturnValue());
 
 const granted: RtcAdmissionResponseModel = {
   decision: 'granted',
@@ -16,12 +18,14 @@ const granted: RtcAdmissionResponseModel = {
 };
 
 /** Somebody who has an old admission and asks for another one. */
-async function asking(answer: () => RtcAdmissionResponseModel) {
+async function asking(
+  answer: (channel: string) => RtcAdmissionResponseModel | Promise<RtcAdmissionResponseModel>,
+) {
   const store = await memoryPrefs();
   const keys = ['token', 'channel_id', 'signaling_url', 'expires_at'].map((key) => `rtc_admission_${key}`);
   for (const key of keys) await store.setSecureStringValue(key, 'old');
   const remote = {
-    requestRtcAdmission: vi.fn(async (_channel: string) => answer()),
+    requestRtcAdmission: vi.fn(async (channel: string) => answer(channel)),
     reportConnectAction: vi.fn(async () => {}),
   };
   const repository = new SocketRepositoryImpl(store, remote, { connectivity: NEVER });
@@ -59,6 +63,17 @@ it('asks nobody when no channel is chosen', async () => {
   expect(await stored()).toEqual(['old', 'old', 'old', 'old']);
 });
 
+it('keeps the admission for the channel that was asked for last, whichever is answered last', async () => {
+  let answerLate = (_admission: RtcAdmissionResponseModel) => {};
+  const late = new Promise<RtcAdmissionResponseModel>((resolve) => (answerLate = resolve));
+  const { repository, stored } = await asking((channel) => (channel === 'harbour' ? late : granted));
+  const first = repository.requestRtcAdmission('harbour');
+  await repository.requestRtcAdmission('kitchen');
+  answerLate({ ...granted, admissionToken: 'cvrtc_harbour' });
+  await first;
+  expect((await stored()).slice(0, 2)).toEqual(['cvrtc_new', 'kitchen']);
+});
+
 it('closes the connection of somebody who leaves: the next person is not to speak as them', async () => {
   const store = await memoryPrefs();
   await store.setStringValue('active_server_id', 'local_mock');
@@ -68,6 +83,7 @@ it('closes the connection of somebody who leaves: the next person is not to spea
   const repository = new SocketRepositoryImpl(store, remote, { connectivity: NEVER, openSocket });
   await repository.connect();
   expect(sockets[0]?.connected).toBe(true);
-  await forgetTheAccount(null);
+  await forgetTheAccount(store);
   expect(sockets[0]?.connected).toBe(false);
+  expect(await store.getSecureStringValue('rtc_admission_token')).toBeNull();
 });

@@ -12,6 +12,8 @@ type Remote = Pick<CustomerAuthRemoteDataSource, 'requestRtcAdmission' | 'report
 export class SocketRepositoryImpl extends SocketService implements SocketRepository {
   private readonly store: SharedPrefsStorageService;
   private readonly remote: Remote;
+  /** The channel that an admission was asked for last. */
+  private wanted = '';
 
   constructor(store: SharedPrefsStorageService, remote: Remote, surroundings: SessionSurroundings = {}) {
     super(store, surroundings);
@@ -19,13 +21,17 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     this.remote = remote;
     this.rtcAdmissionRequester = (channelId) => this.requestRtcAdmission(channelId);
     // The voice service knows a connection by the account that opened it.
-    whenAnAccountLeaves(() => this.closeSocketForSwitch());
+    whenAnAccountLeaves((store) => {
+      this.closeSocketForSwitch();
+      return store && this.session.admission.clearRtcAdmission();
+    });
   }
 
   /** Keeps the admission where `connect` looks for it. When this fails, none is left there. */
   async requestRtcAdmission(channelId: string): Promise<void> {
     const channel = channelId.trim();
     if (!channel) refuse('channel_denied');
+    this.wanted = channel;
     for (const key of [
       'rtc_admission_token',
       'rtc_admission_expires_at',
@@ -36,9 +42,11 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     }
     const { decision, admissionToken, signalingUrl, expiresAt, denialCode } =
       await this.remote.requestRtcAdmission(channel);
+    // It must not take the place of the one that opens the channel they have gone to meanwhile.
+    if (this.wanted !== channel) return;
     if (decision !== 'granted' || !admissionToken) {
       const reasonCode = denialCode ?? 'missing_rtc_admission';
-      await this.remote.reportConnectAction('voice', 'denied', { reasonCode });
+      void this.remote.reportConnectAction('voice', 'denied', { reasonCode });
       return refuse(reasonCode);
     }
     const url = trustedSignalingUrl(this.store, signalingUrl) ?? refuse('invalid_rtc_admission');

@@ -50,7 +50,7 @@ export class SocketService extends SessionEvents {
     return this.session.state.currentFloorState;
   }
 
-  /** This person has called for help, and is heard without a press. */
+  /** This person has called for help, and is heard without a press, or about to be. */
   get isHeardForSos(): boolean {
     return this.session.sos.isHeard;
   }

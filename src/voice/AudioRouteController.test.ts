@@ -55,6 +55,11 @@ describe('with a Bluetooth headset, a channel', () => {
     expect(await ticked()).toEqual(['Rider']);
     await pass(4);
     expect(told()).toEqual(['watchdog']);
+
+    // After a lost connection, the microphone is still the right one.
+    const { routeGeneration } = sound;
+    await sound.resetToChannelDefault();
+    expect(sound.routeGeneration).toBe(routeGeneration);
   });
 
   it('takes the headset’s own microphone once that was checked', async () => {

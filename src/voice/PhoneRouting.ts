@@ -128,7 +128,7 @@ export class PhoneRouting {
     if (!isNew || applied.mayAskAgain) await this.lead(option);
   }
 
-  /** The person has changed a setting that this depends on. */
+  /** Goes over to the other way if that is the better one by now. Gives whether the voices come like music. */
   async rethinkMedia(): Promise<boolean> {
     if (this.session !== 'channel') return false;
     const isWanted = await this.shouldListenOverMedia();
@@ -171,7 +171,7 @@ export class PhoneRouting {
 
   private async listenOverMedia(): Promise<void> {
     const { sound } = this;
-    sound.routeGeneration++;
+    if (!sound.listensOverMedia) sound.routeGeneration++;
     sound.listensOverMedia = true;
     sound.route = 'bluetooth';
     this.isConversation = false;

@@ -115,6 +115,7 @@ export class JoinAnswer extends SessionPart {
     session.floor.emitFloorState(held ?? PttFloorControlState.idle);
     AudioPlayerHelper.setInVoiceSession(true);
     session.output.publishOwnListenStatus();
+    void session.sos.announceAgain();
     this.joinSetupMovedOn('receivePreparing', 'announced');
     this.trace('join.announced');
     if (Array.isArray(answer.existingPeers)) this.meet(answer.existingPeers);

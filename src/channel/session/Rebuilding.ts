@@ -1,3 +1,4 @@
+import { delay, filter, type Subscription, take } from 'rxjs';
 import { textForm } from '../../account/contract/contractReaders.ts';
 import { quietly } from '../../account/session/quietly.ts';
 import { LogRedaction } from '../../host/LogRedaction.ts';
@@ -11,6 +12,7 @@ const seconds = 1000;
 /** Makes of a broken session a whole one again: with as little as will do, and with everything new if it must be. */
 export class Rebuilding extends SessionPart {
   private lastMediaLossRejoinAt = -Infinity;
+  private tellingAgain: Subscription | undefined;
 
   /** There is a connection again. Only what was lost is made anew. */
   async resyncAfterReconnect(): Promise<void> {
@@ -24,15 +26,11 @@ export class Rebuilding extends SessionPart {
       return VoiceTrace.event('resync.nothing_was_lost', { room: state.currentRoom, phase, lost });
     }
     VoiceTrace.event('resync.rebuilding', { lost, phase });
-    const { rejoinRoom: room, displayName: name, socket } = state;
-    if (socket?.id) await session.store.setStringValue('socket_id', socket.id);
+    const { rejoinRoom: room, displayName: name } = state;
     if (!room || !name) return;
     state.forgetCurrentRoom();
+    this.tellThemAgain();
     void session.joining.joinRoom(room, name);
-    setTimeout(() => {
-      session.roster.announceMyself();
-      void session.sos.announceAgain(room);
-    }, 2 * seconds);
   }
 
   /** The person looks at the app again, perhaps after hours. */
@@ -71,27 +69,31 @@ export class Rebuilding extends SessionPart {
     const isWanted = session.recovery.untilItEnds();
     const room = askedRoom?.trim() || state.rejoinRoom;
     if (room) state.wantedRoom = room;
-    if (askedName?.trim() && !state.isCallSession) {
-      await session.store.setStringValue('display_name', askedName.trim());
-    }
-    await session.admission.clearRtcAdmission();
+    const name = askedName?.trim();
+    if (name && !state.isCallSession) void quietly(() => session.store.setStringValue('display_name', name));
+    await quietly(() => session.admission.clearRtcAdmission());
     if (!isWanted()) return;
     this.dropEverything();
-    session.recovery.sessionIsMissing('channel_permit_mismatch', true);
+    // Not from the start: a server whose admissions never fit must not be asked every second.
+    session.recovery.sessionIsMissing('channel_permit_mismatch');
   }
 
   /** `ptt-error`: the service can't do what it was asked for. */
   serviceRefused(payload: unknown): void {
     VoiceTrace.event('service.refused', { answer: LogRedaction.redact(textForm(payload)) });
     const refusal = readObject(payload);
-    if (!refusal) return;
+    // It may come late: nobody is brought back to a channel that they have left.
+    if (!refusal || !this.state.hasActiveJoinSession) return;
     const code = readText(refusal.code);
     if (code === 'channel_mismatch' || refusal.admission_required === true) {
       const room = textForm(refusal.asked_room ?? refusal.askedRoom);
-      void quietly(() => this.rebuildAfterAdmissionMismatch(room));
+      void this.rebuildAfterAdmissionMismatch(room);
     } else if (refusal.rejoin_required === true && code === 'no_stream') {
-      void this.session.microphone.produceAudio();
-      void this.session.sync.syncChannelState('no_stream');
+      const { microphone, sync } = this.session;
+      // The one that there is here leads nowhere.
+      if (microphone.producerIsLive) microphone.dropCapture();
+      void microphone.produceAudio();
+      void sync.syncChannelState('no_stream');
     } else if (refusal.rejoin_required === true) {
       this.rejoinAfterMediaLoss();
     }
@@ -106,6 +108,15 @@ export class Rebuilding extends SessionPart {
     void quietly(() => session.admission.clearRtcAdmission());
     session.guardrails.recordNetworkChanged();
     session.recovery.sessionIsMissing('session_rebuilt', true);
+  }
+
+  /** The others only know what they heard over this connection. */
+  private tellThemAgain(): void {
+    const { events, recovery, roster } = this.session;
+    this.tellingAgain?.unsubscribe();
+    this.tellingAgain = events.joinedRoom
+      .pipe(take(1), filter(recovery.untilItEnds()), delay(2 * seconds))
+      .subscribe(() => roster.announceMyself());
   }
 
   private dropEverything(): void {

@@ -116,6 +116,45 @@ it('gives an admission for another channel back for the right one, and joins wit
   expect(session.state.currentRoom).toBe('harbour');
 });
 
+it('does not press a server whose admissions never fit', async () => {
+  const { service, joins } = await onTheChannel();
+  service.answers['ptt-join-request'] = () => ({ error: 'channel_mismatch' });
+  service.breakConnection();
+  await pass(59);
+  expect(joins()).toBeLessThan(8);
+});
+
+it('makes a new producer when the service has none, and stays away from a channel that was left', async () => {
+  const { service, session, store, joins } = await onTheChannel();
+  const live = vi.spyOn(session.microphone, 'producerIsLive', 'get').mockReturnValue(true);
+  const drop = vi.spyOn(session.microphone, 'dropCapture').mockImplementation(() => live.mockReset());
+  const produce = vi.spyOn(session.microphone, 'produceAudio').mockResolvedValue();
+  service.tell('ptt-error', { code: 'no_stream', rejoin_required: true });
+  expect([drop.mock.calls.length, produce.mock.calls.length]).toEqual([1, 1]);
+
+  session.joining.leaveChannel();
+  await store.removeKey('room_name');
+  service.tell('ptt-error', { code: 'no_stream', rejoin_required: true });
+  service.tell('ptt-error', { code: 'channel_mismatch', asked_room: 'harbour' });
+  await pass(60);
+  expect([produce.mock.calls.length, joins(), service.connects.length]).toEqual([1, 1, 1]);
+});
+
+it('tells the others again that the person is muted, however long the way back takes', async () => {
+  const { service, session } = await onTheChannel();
+  session.state.isMute = true;
+  const { 'ptt-join-request': join } = service.answers;
+  service.answers['ptt-join-request'] = (payload) => {
+    setTimeout(() => join?.(payload), 5000);
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(5);
+  expect(service.all('ptt-speaker-status')).toEqual([]);
+  await pass(5);
+  expect(service.all('ptt-speaker-status')).toEqual([expect.objectContaining({ status: true })]);
+});
+
 it('joins again when the service has lost the sound, but not twice within five seconds', async () => {
   const { service, joins } = await onTheChannel();
   service.tell('ptt-error', { code: 'not_here', rejoin_required: true });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import type { SosEventReportResult } from './SessionHooks.ts';
-import { sessionInTest, silence } from './SessionInTest.ts';
+import { type FakeVoiceService, sessionInTest, silence } from './SessionInTest.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -132,19 +132,75 @@ describe('an own call for help', () => {
     expect([isOpen(), alerts()]).toEqual([false, []]);
   });
 
-  it('is heard again after a break, unless it was ended or the channel left', async () => {
-    const { sos, service, session, isOpen, asked } = await onTheChannel();
+  /** The service lists each call for help under its sender's present connection. */
+  function keepTheAlertOverABreak(service: FakeVoiceService) {
+    const { 'ptt-join-request': join } = service.answers;
+    service.answers['ptt-join-request'] = (payload) => {
+      queueMicrotask(() => {
+        const [kim] = service.all('ptt-start-sos');
+        service.tell('ptt-end-sos', { ...kim, socket_id: `socket-${service.sockets.length - 1}` });
+        service.tell('ptt-start-sos', { ...kim, socket_id: `socket-${service.sockets.length}` });
+      });
+      return join?.(payload);
+    };
+  }
+
+  it.each([['forgets it'], ['keeps it']])(
+    'is heard again after a break in which the service %s',
+    async (how) => {
+      const { sos, service, session, isOpen, alerts, asked, report } = await onTheChannel();
+      await sos.sosStart();
+      if (how === 'keeps it') keepTheAlertOverABreak(service);
+      service.breakConnection();
+      expect([isOpen(), sos.isHeard]).toEqual([false, false]);
+      await pass(5);
+      expect([isOpen(), sos.isHeard, alerts()]).toEqual([true, true, ['Kim']]);
+      expect(report).toHaveBeenCalledOnce();
+      await sos.sosEnd();
+      expect([isOpen(), alerts()]).toEqual([false, []]);
+
+      await sos.sosStart();
+      const before = asked().length;
+      session.joining.leaveChannel();
+      await session.joining.joinRoom('gate', 'Kim');
+      service.breakConnection();
+      await pass(10);
+      expect(asked()).toHaveLength(before);
+    },
+  );
+
+  it('is not given up for an answer that a break has swallowed', async () => {
+    const { sos, service, isOpen, alerts, report } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    await pass();
+    delete service.answers['ptt-start-sos'];
+    service.breakConnection();
+    await pass(20);
+    expect([isOpen(), alerts()]).toEqual([true, ['Kim']]);
+    expect(report).toHaveBeenCalledOnce();
+  });
+
+  it('that was ended without a connection is ended for the others as soon as there is one', async () => {
+    const { sos, service, isOpen, asked } = await onTheChannel();
     await sos.sosStart();
     service.breakConnection();
-    expect([isOpen(), sos.isHeard]).toEqual([false, false]);
+    await sos.sosEnd();
+    expect(asked()).toEqual(['ptt-start-sos']);
     await pass(5);
-    expect([isOpen(), sos.isHeard, asked()]).toEqual([true, true, ['ptt-start-sos', 'ptt-start-sos']]);
+    expect([isOpen(), asked()]).toEqual([false, ['ptt-start-sos', 'ptt-end-sos']]);
+    const [start, end] = ['ptt-start-sos', 'ptt-end-sos'].map((event) => service.all(event)[0]?.request_id);
+    expect(end).toBe(start);
+  });
 
-    session.joining.leaveChannel();
-    await session.joining.joinRoom('gate', 'Kim');
-    service.breakConnection();
-    await pass(10);
-    expect(asked()).toHaveLength(2);
+  it('closes the microphone also when somebody else ends it', async () => {
+    const { sos, service, isOpen, alerts } = await onTheChannel();
+    await sos.sosStart();
+    const [kim] = service.all('ptt-start-sos');
+    service.tell('ptt-end-sos', { ...kim, request_id: 'an earlier one' });
+    expect(isOpen()).toBe(true);
+    service.tell('ptt-end-sos', kim);
+    expect([isOpen(), alerts()]).toEqual([false, []]);
   });
 });
 

@@ -19,62 +19,46 @@ const submissions: Readonly<Record<SosEventReportResult, SosEventSubmissionStatu
 
 /** Cries for help on the channel: this person's own, and the others'. */
 export class SosCalls extends SessionPart {
-  /** The microphone is open for the own call, without a press. */
+  /** The socket id to which the own call was granted last; null until it was. */
+  private grantedTo: string | null = null;
+  /** The request that waits for its answer. */
+  private asking: symbol | null = null;
+  /** An own call that was ended while the service could not be told. */
+  private untoldEnd: SosCaller | null = null;
+
+  /** The microphone is open for the own call, or about to be, without a press. */
   get isHeard(): boolean {
-    return this.state.sosRequestId !== null && this.session.microphone.wantsToBeHeard;
+    if (this.state.sosRequestId === null) return false;
+    return this.asking !== null || this.session.microphone.wantsToBeHeard;
   }
 
   async sosStart(): Promise<void> {
-    const { state, session } = this;
-    const isOn = state.sosCall.status === 'requesting' || this.isMineRunning;
-    if (!this.mayCall() || (state.sosRequestId !== null && isOn)) return;
-    const requestId = newRequestId();
-    const caller = { ...this.me, requestId };
-    state.sosRequestId = requestId;
-    state.sosCall = SosPriorityCallState.requesting(caller);
-    session.holds.holdForMySos(true);
-    this.interruptTheTalk();
+    const { state } = this;
+    if (!this.mayCall() || state.sosRequestId !== null) return;
+    state.sosRequestId = newRequestId();
+    this.untoldEnd = null;
+    await this.askToBeHeard(state.sosRequestId);
+  }
 
-    const answer = await this.ask('start', caller);
-    // They may have ended it, or left, before it was answered. Nobody's microphone opens then.
-    if (state.sosRequestId !== requestId) return;
-    const call =
-      answer === noAnswer
-        ? SosPriorityCallState.unanswered(caller, 'sos_priority_timeout')
-        : SosPriorityCallState.fromStartAck(answer, caller);
-    state.sosCall = call;
-    if (call.status !== 'granted') {
-      state.sosRequestId = null;
-      session.holds.holdForMySos(false);
-      const status = call.status === 'timeout' ? 'timeout' : 'denied';
-      const reason = call.reasonCode ?? 'sos_priority_denied';
-      this.refuse(t('sos.notGranted'), PttFloorControlState.refused(status, reason, caller), 'failed');
-      return;
+  /** After a break nobody hears this person, and the others may not know whether they still need help. */
+  async announceAgain(): Promise<void> {
+    const { untoldEnd } = this;
+    const { sosRequestId } = this.state;
+    if (untoldEnd) await this.askForTheEnd({ ...untoldEnd, ...this.me });
+    else if (sosRequestId && this.session.notices.allowsCustomerFeature('sos')) {
+      await this.askToBeHeard(sosRequestId);
     }
-    session.microphone.startRecord();
-    const others = state.activeSos.filter(({ socketId }) => socketId !== caller.socketId);
-    state.activeSos = [...others, { ...this.me, latitude: null, longitude: null }];
-    session.events.sosStarted.next(state.activeSos);
-    void this.report('start', caller);
-    session.notices.recordAuditAction({
-      category: 'sos',
-      outcome: 'succeeded',
-      channelScopePresent: true,
-      trigger: 'sos_start',
-    });
   }
 
   /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
   async sosEnd(): Promise<void> {
-    const { state, session } = this;
-    const { me } = this;
+    const { state, me } = this;
     const known = state.sosRequestId ?? (state.sosCall.local ? state.sosCall.requestId : null);
     const caller = { ...me, requestId: known ?? newRequestId() };
-    state.sosRequestId = null;
-    session.holds.holdForMySos(false);
-    session.microphone.stopRecord();
+    this.ownCallIsOver();
+    if (known) this.untoldEnd = caller;
     if (state.isConnected && me.room && me.name && me.socketId) {
-      const answer = await this.ask('end', caller);
+      const answer = await this.askForTheEnd(caller);
       const call =
         answer === noAnswer
           ? SosPriorityCallState.unanswered(caller, 'sos_end_timeout')
@@ -82,13 +66,13 @@ export class SosCalls extends SessionPart {
       // Another call may have begun meanwhile.
       if (state.sosRequestId !== null) return;
       state.sosCall = call;
-      this.drop(me.socketId);
+      this.takeOwnOffTheList();
       void this.report('end', caller);
       return;
     }
-    this.drop(me.socketId);
+    this.takeOwnOffTheList();
     const reasonCode = 'sos_end_local_cleanup';
-    session.notices.emitGuardrailNotice(reasonCode, t('sos.endedWithoutConnection'), { always: true });
+    this.session.notices.emitGuardrailNotice(reasonCode, t('sos.endedWithoutConnection'), { always: true });
     if (me.room) void this.report('end', caller, { status: 'local_cleanup', reasonCode });
     else this.submitted('end', 'disabled');
   }
@@ -102,7 +86,7 @@ export class SosCalls extends SessionPart {
       state.activeSos = [...state.activeSos, alert];
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
     state.sosCall = call;
-    if (socketId.trim() && socketId.trim() !== state.socketId) {
+    if (socketId.trim() && !this.isOwn(alert)) {
       session.microphone.stopRecord();
       const { requestId } = call;
       const reasonCode = 'sos_priority_active';
@@ -123,8 +107,10 @@ export class SosCalls extends SessionPart {
     const alert = SosModel.fromJson(payload);
     if (!alert) return;
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
-    // Somebody else may have ended this person's own. It is not to begin anew after the next break.
-    if (call.requestId === state.sosRequestId) state.sosRequestId = null;
+    if (this.isTheOwnCall(call)) {
+      this.ownCallIsOver();
+      this.grantedTo = null;
+    }
     state.activeSos = state.activeSos.filter(({ socketId }) => socketId !== alert.socketId);
     const isOver = state.activeSos.length === 0;
     if (isOver || state.sosCall.socketId === alert.socketId) state.sosCall = call;
@@ -134,31 +120,91 @@ export class SosCalls extends SessionPart {
     session.events.sosEnded.next(state.activeSos);
   }
 
-  /** After a break nobody may know any more that this person still needs help, and nobody hears them. */
-  async announceAgain(room: string): Promise<void> {
-    const { state, session } = this;
-    const { sosRequestId: requestId } = state;
-    if (!requestId || !session.notices.allowsCustomerFeature('sos')) return;
-    const caller = { ...this.me, room, requestId };
-    const answer = await this.ask('start', caller);
-    if (state.sosRequestId !== requestId || answer === noAnswer) return;
-    if (SosPriorityCallState.fromStartAck(answer, caller).status === 'granted')
-      session.microphone.startRecord();
-  }
-
   /** No call for help goes along to another channel. */
   forgetChannel(): void {
     const { state, session } = this;
     const hadAlerts = state.activeSos.length > 0;
     state.activeSos = [];
     state.sosRequestId = null;
+    this.grantedTo = null;
+    this.untoldEnd = null;
     state.sosCall = SosPriorityCallState.idle;
     session.holds.holdForMySos(false);
     if (hadAlerts) session.events.sosEnded.next([]);
   }
 
-  private get isMineRunning(): boolean {
-    return this.state.activeSos.some(({ socketId }) => socketId === this.state.socketId);
+  /** The answer to the latest request counts: a break may have swallowed the one to an earlier. */
+  private async askToBeHeard(requestId: string): Promise<void> {
+    const { state, session } = this;
+    const caller = { ...this.me, requestId };
+    const asked = Symbol('asked');
+    this.asking = asked;
+    session.holds.holdForMySos(true);
+    state.sosCall = SosPriorityCallState.requesting(caller);
+    this.interruptTheTalk();
+
+    const answer = await this.ask('start', caller);
+    // They may have ended it, or left, before it was answered. Nobody's microphone opens then.
+    if (state.sosRequestId !== requestId || this.asking !== asked) return;
+    this.asking = null;
+    const isRunning = this.grantedTo !== null;
+    // The connection broke once more. It is asked again when that is back.
+    if (answer === noAnswer && isRunning && !state.isConnected) return;
+    const call =
+      answer === noAnswer
+        ? SosPriorityCallState.unanswered(caller, 'sos_priority_timeout')
+        : SosPriorityCallState.fromStartAck(answer, caller);
+    state.sosCall = call;
+    if (call.status !== 'granted') return this.notGranted(caller, call);
+
+    session.microphone.startRecord();
+    const others = state.activeSos.filter((alert) => !this.isOwn(alert));
+    state.activeSos = [...others, { ...this.me, latitude: null, longitude: null }];
+    this.grantedTo = caller.socketId;
+    session.events.sosStarted.next(state.activeSos);
+    if (isRunning) return;
+    void this.report('start', caller);
+    session.notices.recordAuditAction({
+      category: 'sos',
+      outcome: 'succeeded',
+      channelScopePresent: true,
+      trigger: 'sos_start',
+    });
+  }
+
+  private async askForTheEnd(caller: SosCaller): Promise<unknown> {
+    const answer = await this.ask('end', caller);
+    if (answer !== noAnswer && this.untoldEnd?.requestId === caller.requestId) this.untoldEnd = null;
+    return answer;
+  }
+
+  private notGranted(caller: SosCaller, { status, reasonCode }: SosPriorityCallState): void {
+    this.ownCallIsOver();
+    if (this.grantedTo !== null) this.takeOwnOffTheList();
+    const floor = PttFloorControlState.refused(
+      status === 'timeout' ? status : 'denied',
+      reasonCode ?? 'sos_priority_denied',
+      caller,
+    );
+    this.refuse(t('sos.notGranted'), floor, 'failed');
+  }
+
+  /** Whoever ended it: this person is not heard any more without a press. */
+  private ownCallIsOver(): void {
+    this.state.sosRequestId = null;
+    this.session.holds.holdForMySos(false);
+    this.session.microphone.stopRecord();
+  }
+
+  /** Somebody else may end it. What stood for it before a break ends without it. */
+  private isTheOwnCall({ socketId, requestId }: SosPriorityCallState): boolean {
+    const { sosRequestId, socket } = this.state;
+    const isTheSame = requestId === null || requestId === sosRequestId;
+    return sosRequestId !== null && isTheSame && socketId === (socket?.id ?? this.state.socketId);
+  }
+
+  private isOwn({ socketId }: Pick<SosModel, 'socketId'>): boolean {
+    return socketId === this.state.socketId || socketId === this.grantedTo;
   }
 
   private get me() {
@@ -243,9 +289,10 @@ export class SosCalls extends SessionPart {
     });
   }
 
-  private drop(socketId: string): void {
+  private takeOwnOffTheList(): void {
     const { state, session } = this;
-    state.activeSos = state.activeSos.filter((one) => one.socketId !== socketId);
+    state.activeSos = state.activeSos.filter((alert) => !this.isOwn(alert));
+    this.grantedTo = null;
     if (state.activeSos.length === 0) state.sosCall = SosPriorityCallState.idle;
     session.events.sosEnded.next(state.activeSos);
   }

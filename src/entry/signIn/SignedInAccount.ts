@@ -15,8 +15,8 @@ interface Switches {
 /** Somebody whose session on this device goes on while another account is being added. */
 export const SignedInAccount = {
   /**
-   * Whoever is in; otherwise the one who was in last on another server. So they are found even after the app was
-   * closed in the middle of adding an account.
+   * Whoever is in; otherwise the one who was in last on another server, or anybody who left a session here. So they
+   * are found even after the app was closed in the middle of adding an account.
    */
   find(
     store: SharedPrefsStorageService,
@@ -33,7 +33,7 @@ export const SignedInAccount = {
       const account = accounts.find((one) => one.id === id && one.serverId === serverId);
       if (account) return account;
     }
-    return null;
+    return accounts.find((account) => leftASession(store, account)) ?? null;
   },
 
   /** Puts their server and their session in force again. What keeps it from working comes back in words. */
@@ -59,3 +59,8 @@ export const SignedInAccount = {
     return null;
   },
 };
+
+function leftASession(store: SharedPrefsStorageService, { id, serverId }: AccountProfileEntity): boolean {
+  const scopeId = CustomerAccountScope.scopeId(id, serverId);
+  return store.getBoolValue(CustomerAccountScope.scopedKey('api_refresh_session_present', scopeId));
+}

@@ -1,8 +1,10 @@
+import { existsSync } from 'node:fs';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { AudioPlayerHelper as sounds } from './AudioPlayerHelper.ts';
+import { callRingbackChoices, callRingtoneChoices } from './CallRingtoneChoice.ts';
 
 /** Notes what is played instead of playing it. */
 const ear = vi.hoisted(() => ({ heard: [] as string[], rings: new Set<string>(), players: 0 }));
@@ -114,6 +116,11 @@ it('opens a new way to the ear when the voices take another, and only then', asy
   expect(await heard(sounds.playPress)).toEqual(['press']);
   sounds.hushPttCues();
   expect(ear.heard).toContain('no more press');
+});
+
+it('has a recording for every choice', () => {
+  const assets = [...callRingtoneChoices, ...callRingbackChoices].map(({ asset }) => asset);
+  expect(assets.filter((asset) => !existsSync(new URL(`../${asset}`, import.meta.url)))).toEqual([]);
 });
 
 describe('somebody calls', () => {

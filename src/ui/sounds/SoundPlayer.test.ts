@@ -42,7 +42,7 @@ afterEach(() => {
 it('forgets a short sound that the browser refused, and starts what rings with the first touch', async () => {
   const player = new SoundPlayer();
   player.play(recording);
-  await vi.advanceTimersByTimeAsync(1_000);
+  await vi.advanceTimersByTimeAsync(2_000);
   expect(context.source.stop).toHaveBeenCalledOnce();
 
   player.repeat(recording, 1);
@@ -59,7 +59,7 @@ it('saves power while nothing is played, and is there again for the next sound',
   await vi.advanceTimersByTimeAsync(60_000);
   expect(context.state).toBe('suspended');
   player.play(recording);
-  await vi.advanceTimersByTimeAsync(1_000);
+  await vi.advanceTimersByTimeAsync(2_000);
   expect(context.state).toBe('running');
   expect(context.source.stop).not.toHaveBeenCalled();
 });

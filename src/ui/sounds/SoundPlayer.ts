@@ -5,8 +5,8 @@ declare global {
   }
 }
 
-/** After this many milliseconds, a short sound no longer tells what it was for. */
-const tooLate = 300;
+/** A busy device may need a moment until it plays. After this, a short sound no longer tells what it was for. */
+const tooLate = 2_000;
 /** An open way to the ear costs power, and opening it anew a moment. */
 const staysAwake = 30_000;
 

@@ -149,6 +149,8 @@ export class Microphone extends SessionPart {
 
   private async openTheMicrophone(): Promise<void> {
     const { state, session } = this;
+    // The person may have left while they were asked for it.
+    if (!state.sendTransport) return;
     if (this.voiceIsUsable) return VoiceTrace.event('capture.kept');
     session.tracing.traceVoice('capture.opening');
     if (state.localStream) this.dropCapture();

@@ -71,10 +71,15 @@ export class TalkFloor extends SessionPart {
     if (generation === this.generations.current && state.currentFloorState.local) this.emitFloorState(floor);
   }
 
-  /** The channel is closed, and every press with it. */
+  /** The sound ends, and every talk with it. The service may keep the floor for somebody who only joins anew. */
   forgetPress(): void {
+    const { press } = this;
+    const { currentFloorState: floor } = this.state;
     this.generations.pressed();
     this.press = null;
+    if (press) void this.giveBack(press);
+    const isMine = floor.local && (floor.status === 'requesting' || floor.status === 'granted');
+    if (isMine) this.emitFloorState({ ...floor, status: 'released' });
   }
 
   /** Tells everybody how the floor stands now. */
