@@ -35,6 +35,19 @@ describe('somebody with an account', () => {
     await isIn(page, 'Amara Okafor');
   });
 
+  it('is told when the connection breaks before their page is there, and goes on when it is back', async () => {
+    const page = await here.newWindow({ serviceWorkers: 'block' });
+    await arriveAt(page, here.server);
+    await page.getByLabel('Password', { exact: true }).waitFor();
+    const script = /\/assets\/PttHomeShell-.*\.js$/;
+    await page.route(script, (route) => route.abort());
+    await signIn(page, 'amara');
+    await sees(page, 'This page could not be loaded');
+    await page.unroute(script);
+    await press(page, 'Try again');
+    await isIn(page, 'Amara Okafor');
+  });
+
   it('is told why they do not get in', async () => {
     const page = await here.newWindow();
     await arriveAt(page, here.server);

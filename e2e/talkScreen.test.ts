@@ -69,7 +69,7 @@ it('shows a press in the next frame, and draws nothing else anew for it', async 
 });
 
 it.each<[string, (page: Page) => Promise<unknown>]>([
-  ['opens another page', (page) => page.evaluate(() => history.back())],
+  ['reloads the page', (page) => page.reload()],
   ['looks at another window', (page) => page.evaluate(() => window.dispatchEvent(new Event('blur')))],
   ['goes to another channel', (page) => press(page, 'Disconnect')],
   [
@@ -85,6 +85,8 @@ it.each<[string, (page: Page) => Promise<unknown>]>([
   await eventually(speaker).toBe('Diego Fuentes');
   await leave(page);
   await eventually(speaker).toBe(null);
+  // The key is still down.
+  await eventually(() => page.locator('[data-look="active"]').count()).toBe(0);
 });
 
 it('leaves the dial where it is for somebody who stays', async () => {

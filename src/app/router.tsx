@@ -9,6 +9,7 @@ import { BackStops } from '../ui/layout/BackStops.ts';
 import { ModalHost } from '../ui/layout/ModalHost.tsx';
 import { dismissAllModals } from '../ui/layout/modals.ts';
 import { ToastHost } from '../ui/toasts/ToastHost.tsx';
+import { PageDidNotLoad } from './PageDidNotLoad.tsx';
 import { letPagesSlide, usePageSlide } from './pageSlide.ts';
 import { guard, pageForWhoIsIn } from './routeGuard.ts';
 
@@ -16,11 +17,16 @@ import { guard, pageForWhoIsIn } from './routeGuard.ts';
 function page(path: string, load: () => Promise<ComponentType>): RouteObject {
   return {
     path,
-    lazy: async () => ({ Component: await load() }),
-    // Stands in for a page that can't be drawn or loaded, until the person goes on to another.
+    lazy: loaded(load),
+    // Stands in for a page that can't be drawn, until the person goes on to another.
     ErrorBoundary: BuildErrorFallback,
   };
 }
+
+/** The router shows nothing at all in place of a page that it could not load. */
+const loaded = (load: () => Promise<ComponentType>) => async () => ({
+  Component: await load().catch(() => PageDidNotLoad),
+});
 
 const signIn = async () => (await import('../entry/MergedLoginPage.tsx')).MergedLoginPage;
 
@@ -35,7 +41,7 @@ const pages: RouteObject[] = [
     async () => (await import('../entry/ChangePasswordScreen.tsx')).RequiredPasswordPage,
   ),
   {
-    lazy: async () => ({ Component: (await import('./shell/SignedInPages.tsx')).SignedInPages }),
+    lazy: loaded(async () => (await import('./shell/SignedInPages.tsx')).SignedInPages),
     ErrorBoundary: BuildErrorFallback,
     children: [
       page('/ptt', async () => (await import('../home/PttHomeShell.tsx')).PttHomeShell),

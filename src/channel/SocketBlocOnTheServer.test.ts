@@ -27,6 +27,9 @@ async function appOf(handle: string) {
   await store.setStringValue('active_server_id', 'local_mock');
   await store.setStringValue('display_name', handle);
   await store.setStringValue('active_channel_id', '11');
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = [{ channel_id: '11', name: 'Harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
   const remote = {
     async requestRtcAdmission(channel_id: string) {
       const requested_scope = { channel_id, operation: 'push_to_talk', media_intent: 'push_to_talk' };
@@ -37,7 +40,13 @@ async function appOf(handle: string) {
   };
   const openSocket = signalingSockets({ agent: server.agent as never });
   const session = new SilentChannel(store, remote, { openSocket, connectivity: NEVER });
-  return { session, bloc: new SocketBloc(session, store) };
+  const bloc = new SocketBloc(session, store);
+  bloc.state.subscribe(({ kind }) => {
+    if (kind === 'SocketConnected') bloc.joinChannel('11', handle);
+  });
+  bloc.connectSocket();
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 20_000);
+  return { session, bloc };
 }
 
 it('joins, talks, is cut in on, loses the right to talk, and leaves', async () => {
@@ -47,12 +56,6 @@ it('joins, talks, is cut in on, loses the right to talk, and leaves', async () =
   const jonas = await MemberInTest.join(server, 'jonas');
   const { bloc, session } = await appOf('amara');
   const floorIs = (floor: object) => vi.waitFor(() => expect(bloc.floor.value).toMatchObject(floor), 9000);
-
-  bloc.state.subscribe(({ kind }) => {
-    if (kind === 'SocketConnected') bloc.joinChannel('11', 'amara');
-  });
-  bloc.connectSocket();
-  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 20_000);
 
   bloc.startRecord('ui');
   await floorIs({ status: 'granted', local: true });
@@ -83,5 +86,26 @@ it('joins, talks, is cut in on, loses the right to talk, and leaves', async () =
   bloc.leave();
   expect(await jonas.hears('peer-disconnected')).toMatchObject({ name: 'amara' });
   expect(bloc.state.value.kind).toBe('LeaveState');
+  session.dispose();
+});
+
+it('is heard again after a break while they call for help, and not after its end', async () => {
+  const kofi = await MemberInTest.join(server, 'kofi');
+  const { bloc, session } = await appOf('mei');
+  void bloc.userSosStart();
+  const isHeard = () => vi.waitFor(() => expect(session.isHeardForSos).toBe(true), 9000);
+  await isHeard();
+  const { socketId } = session;
+  server.signaling.hangUp(personCalled(server.organisation, 'mei'));
+  await kofi.hears('peer-disconnected');
+  await vi.waitFor(() => expect(session.socketId).not.toBe(socketId), 9000);
+  await isHeard();
+  await vi.waitFor(() => expect(bloc.floor.value).toMatchObject({ status: 'granted', local: true }), 9000);
+  expect(bloc.sosCalls.value).toHaveLength(1);
+
+  bloc.userSosEnd();
+  expect(session.isHeard).toBe(false);
+  await vi.waitFor(() => expect(bloc.sosCalls.value).toEqual([]), 9000);
+  bloc.leave();
   session.dispose();
 });

@@ -1,4 +1,5 @@
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
+import { quietly } from '../account/session/quietly.ts';
 import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { SocketRepository } from './SocketRepository.ts';
@@ -32,14 +33,8 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     const channel = channelId.trim();
     if (!channel) refuse('channel_denied');
     this.wanted = channel;
-    for (const key of [
-      'rtc_admission_token',
-      'rtc_admission_expires_at',
-      'rtc_admission_signaling_url',
-      'rtc_admission_channel_id',
-    ]) {
-      await this.store.removeSecureKey(key);
-    }
+    await this.session.admission.clearRtcAdmission();
+    await quietly(() => this.store.removeSecureKey('rtc_admission_channel_id'));
     const { decision, admissionToken, signalingUrl, expiresAt, denialCode } =
       await this.remote.requestRtcAdmission(channel);
     // It must not take the place of the one that opens the channel they have gone to meanwhile.
@@ -50,10 +45,13 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
       return refuse(reasonCode);
     }
     const url = trustedSignalingUrl(this.store, signalingUrl) ?? refuse('invalid_rtc_admission');
-    await this.store.setSecureStringValue('rtc_admission_token', admissionToken);
-    await this.store.setSecureStringValue('rtc_admission_channel_id', channel);
-    await this.store.setSecureStringValue('rtc_admission_signaling_url', url);
-    if (expiresAt) await this.store.setSecureStringValue('rtc_admission_expires_at', expiresAt.toISOString());
+    // In memory they are kept in any case: a full disk keeps nobody off a channel.
+    const keep = (key: string, value: string) =>
+      quietly(() => this.store.setSecureStringValue(`rtc_admission_${key}`, value));
+    await keep('token', admissionToken);
+    await keep('channel_id', channel);
+    await keep('signaling_url', url);
+    if (expiresAt) await keep('expires_at', expiresAt.toISOString());
   }
 }
 

@@ -36,12 +36,16 @@ export function joinedChannel(store: Store): CustomerChannelModel | undefined {
   );
 }
 
-/** None when the list can't be read. */
 export function storedChannels(store: Store): readonly CustomerChannelModel[] {
+  return readChannels(store) ?? [];
+}
+
+/** Null when the list can't be read. */
+export function readChannels(store: Store): readonly CustomerChannelModel[] | null {
   try {
     const list: unknown = JSON.parse(store.getStringValue('customer_channel_cache') ?? '');
     return CustomerChannelListResponseModel.fromJson(list).channels;
   } catch {
-    return [];
+    return null;
   }
 }

@@ -102,7 +102,7 @@ function useOutputs(controller: AudioRouteController): readonly AudioOutputOptio
   return outputs;
 }
 
-const icons: Record<AudioRoute, Icon> = {
+export const routeIcons: Record<AudioRoute, Icon> = {
   earpiece: Ear,
   speaker: Speaker,
   bluetooth: Bluetooth,
@@ -116,7 +116,7 @@ interface RouteTileProps {
 }
 
 function RouteTile({ option, inUse, onChoose }: RouteTileProps) {
-  const Icon = icons[option.route];
+  const Icon = routeIcons[option.route];
   return (
     <label className={styles.output} data-in-use={inUse || undefined}>
       <input

@@ -4,6 +4,7 @@ import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
 import { useValue } from '../ui/useValue.ts';
 import { TuningState } from './ChannelTuning.ts';
+import { AudioButton } from './elements/AudioButton.tsx';
 import { ChannelControl } from './elements/ChannelControl.tsx';
 import { ChannelNews } from './elements/ChannelNews.tsx';
 import { FloorStatus, PttMainPanel } from './elements/PttMainPanel.tsx';
@@ -46,9 +47,14 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
             <PttMainPanel {...screen} compact={isWatch} />
           </div>
           {isJoined && (
-            <div className={styles.actions}>
-              <TalkActions showsPeople={mayShowPeople && !showsPeople} />
-            </div>
+            <>
+              <div className={styles.audio}>
+                <AudioButton />
+              </div>
+              <div className={styles.actions}>
+                <TalkActions showsPeople={mayShowPeople && !showsPeople && !isWatch} />
+              </div>
+            </>
           )}
         </div>
       </div>

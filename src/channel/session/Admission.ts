@@ -2,6 +2,7 @@ import { ActiveCustomerEndpoint } from '../../account/ActiveCustomerEndpoint.ts'
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
 import { parseIsoDate } from '../../account/contract/isoDate.ts';
+import { quietly } from '../../account/session/quietly.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { SessionPart } from './SessionPart.ts';
 
@@ -56,7 +57,7 @@ export class Admission extends SessionPart {
 
   async clearRtcAdmission(): Promise<void> {
     for (const key of ['rtc_admission_token', 'rtc_admission_expires_at', 'rtc_admission_signaling_url']) {
-      await this.session.store.removeSecureKey(key);
+      await quietly(() => this.session.store.removeSecureKey(key));
     }
   }
 

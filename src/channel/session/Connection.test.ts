@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AccountLiveLink } from '../AccountLiveLink.ts';
 import { admissionToken, admit, sessionInTest, silence } from './SessionInTest.ts';
 
 beforeEach(() => {
@@ -79,6 +80,19 @@ describe('a connection', () => {
     await pass(1);
     await unwanted;
     expect(service.connects).toEqual([]);
+  });
+
+  it('of a call leaves the line alone over which the news of the account come', async () => {
+    const { session } = await sessionInTest();
+    const link = AccountLiveLink.instance;
+    const calls = (['yieldToChannelSocket', 'takeOverFromChannelSocket'] as const).map((what) =>
+      vi.spyOn(link, what),
+    );
+    session.admission.useCallAdmission('call-token', 'wss://calls.example/rtc/signaling');
+    await session.connection.connect();
+    session.admission.clearCallAdmission();
+    session.connection.drop();
+    for (const call of calls) expect(call).not.toHaveBeenCalled();
   });
 
   it('tells the person why they are not let in', async () => {

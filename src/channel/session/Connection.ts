@@ -16,6 +16,8 @@ export class Connection extends SessionPart {
   private inFlight: Promise<void> | null = null;
   private generation = 0;
   private stopWaiting = () => {};
+  /** Of the account. A call has its connection beside the channel's, and leaves them to that. */
+  private bringsTheNews = false;
 
   /** Ends when there is a connection, or when another attempt has taken this one's place. */
   connect(): Promise<void> {
@@ -39,7 +41,7 @@ export class Connection extends SessionPart {
     this.inFlight = null;
     this.stopWaiting();
     this.tearDown();
-    AccountLiveLink.instance.takeOverFromChannelSocket();
+    this.bringNoNews();
   }
 
   private async open(isWanted: () => boolean): Promise<void> {
@@ -73,7 +75,7 @@ export class Connection extends SessionPart {
   private bindSocketHandlers(socket: SignalingSocket): void {
     socket.on('connect', () => this.connected(socket));
     socket.on('disconnect', () => {
-      AccountLiveLink.instance.takeOverFromChannelSocket();
+      this.bringNoNews();
       this.session.recovery.handleUnexpectedDisconnect();
     });
     for (const [event, handle] of Object.entries(signalingEvents(this.session))) socket.on(event, handle);
@@ -89,7 +91,13 @@ export class Connection extends SessionPart {
     state.reconnecting = false;
     session.guardrails.recordReconnectSucceeded();
     void quietly(() => session.hooks.sendPendingSosEvents());
-    AccountLiveLink.instance.yieldToChannelSocket();
+    this.bringsTheNews = !state.isCallSession;
+    if (this.bringsTheNews) AccountLiveLink.instance.yieldToChannelSocket();
+  }
+
+  private bringNoNews(): void {
+    if (this.bringsTheNews) AccountLiveLink.instance.takeOverFromChannelSocket();
+    this.bringsTheNews = false;
   }
 
   /** One that failed stays where it is, until the next attempt takes its place. */
@@ -131,7 +139,7 @@ export class Connection extends SessionPart {
     const { state, session } = this;
     const refusal = CustomerErrorClassification.fromRtcSignalingError(error);
     if (refusal.state === 'serviceUnavailable') return;
-    void quietly(() => session.admission.clearRtcAdmission());
+    void session.admission.clearRtcAdmission();
     session.media.closeChannelMediaState(true);
     state.forgetCurrentRoom();
     if (refusal.terminal || refusal.userState === 'policyDenied') {

@@ -80,7 +80,6 @@ export class Joining extends SessionPart {
   /** The service is not told: it notices, and the next channel needs another admission anyway. */
   closeSocketForSwitch(): void {
     this.closeConnection();
-    this.session.watches.stopWatchingMyLink();
   }
 
   disconnect(): void {
@@ -109,6 +108,8 @@ export class Joining extends SessionPart {
     session.answer.abandon();
     session.recovery.rejoinSucceeded();
     session.connection.drop();
+    session.watches.stopWatchingMyLink();
+    session.microphone.stopRecord();
     session.media.resetMediaSession();
     session.sos.forgetChannel();
     session.location.forgetChannel();

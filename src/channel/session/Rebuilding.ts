@@ -71,7 +71,7 @@ export class Rebuilding extends SessionPart {
     if (room) state.wantedRoom = room;
     const name = askedName?.trim();
     if (name && !state.isCallSession) void quietly(() => session.store.setStringValue('display_name', name));
-    await quietly(() => session.admission.clearRtcAdmission());
+    await session.admission.clearRtcAdmission();
     if (!isWanted()) return;
     this.dropEverything();
     // Not from the start: a server whose admissions never fit must not be asked every second.
@@ -105,7 +105,7 @@ export class Rebuilding extends SessionPart {
     const { currentRoom: room, socket } = state;
     VoiceTrace.event('session.rebuilt_from_scratch', { room, socket_id: socket?.id ?? null });
     this.dropEverything();
-    void quietly(() => session.admission.clearRtcAdmission());
+    void session.admission.clearRtcAdmission();
     session.guardrails.recordNetworkChanged();
     session.recovery.sessionIsMissing('session_rebuilt', true);
   }

@@ -204,6 +204,20 @@ describe('an own call for help', () => {
   });
 });
 
+it.each([
+  ['missing', ' '],
+  ['malformed', '{"channels"'],
+  ['unknown', '{"policy_revision":1,"channels":[]}'],
+])('takes no call for help on a channel whose policy is %s', async (what, list) => {
+  const { sos, store, asked, hooks } = await onTheChannel();
+  await store.setStringValue('customer_channel_cache', list);
+  await sos.sosStart();
+  expect(asked()).toEqual([]);
+  expect(hooks.recordAction).toHaveBeenLastCalledWith(
+    expect.objectContaining({ category: 'sos', outcome: 'denied', reasonCode: `${what}_channel_policy` }),
+  );
+});
+
 it("follows the others' calls for help, which silence whoever speaks", async () => {
   const { service, session, events, alerts, isOpen } = await onTheChannel();
   const lists: number[] = [];

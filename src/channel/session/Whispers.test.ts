@@ -93,6 +93,17 @@ describe('a whisper to somebody', () => {
   });
 });
 
+it('ends a whisper once more when the service has not heard of its end', async () => {
+  const { whispers, did } = await onTheChannel();
+  whispers.pttWhispering('ada');
+  await pass();
+  whispers.applyWhisperFromState({ ok: true, whispering_to: 'ada' });
+  expect(did).not.toContain('ptt-end-whispering');
+  whispers.endPttWhispering();
+  whispers.applyWhisperFromState({ ok: true, whispering_to: 'ada' });
+  expect(did.slice(-2)).toEqual(['ptt-end-whispering', 'ptt-end-whispering']);
+});
+
 describe('a whisper to this person', () => {
   const whisper = { room: 'harbour', name: 'Ada', socket_id: 'ada', target: 'socket-1', producer_id: 'p1' };
 

@@ -41,11 +41,10 @@ export class Whispers extends SessionPart {
   }
 
   endPttWhispering(): void {
-    const { session, state } = this;
-    if (!this.own && !state.whispering) return;
+    if (!this.own && !this.state.whispering) return;
     VoiceTrace.event('whisper.end');
     this.ownWhisperEnded('whisper_end');
-    void session.requests.socketRequestWithTimeout('ptt-end-whispering', { room: state.roomName });
+    this.tellTheEnd();
   }
 
   whisperArrived(payload: unknown): void {
@@ -83,10 +82,12 @@ export class Whispers extends SessionPart {
   applyWhisperFromState(answer: unknown): void {
     const { state } = this;
     const json = readObject(answer);
-    const whisperedBy = textForm(json?.whispered_by).trim();
-    if (state.whispering && !textForm(json?.whispering_to).trim()) {
-      this.ownWhisperEnded('whisper_missing_from_state');
-    }
+    const [whisperedBy, whisperingTo] = [json?.whispered_by, json?.whispering_to].map((id) =>
+      textForm(id).trim(),
+    );
+    if (state.whispering && !whisperingTo) this.ownWhisperEnded('whisper_missing_from_state');
+    // Its end got lost, and the other one still hears nobody else.
+    if (whisperingTo && !this.own) this.tellTheEnd();
     if (whisperedBy) state.whisperedBy = whisperedBy;
     else if (state.whisperedBy !== null) this.whisperToMeEnded();
   }
@@ -122,6 +123,11 @@ export class Whispers extends SessionPart {
     session.tracing.startFlowSampler();
     session.microphone.resumeLocalProducer('whisper_start');
     this.publishWhisperingTo(target);
+  }
+
+  private tellTheEnd(): void {
+    const { roomName: room } = this.state;
+    void this.session.requests.socketRequestWithTimeout('ptt-end-whispering', { room });
   }
 
   private ownWhisperEnded(reason: string): void {

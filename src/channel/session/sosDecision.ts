@@ -3,13 +3,18 @@ import {
   CustomerFeaturePolicySnapshot,
 } from '../../account/CustomerFeaturePolicySnapshot.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { joinedChannel } from '../joinedChannelRights.ts';
+import { joinedChannel, readChannels } from '../joinedChannelRights.ts';
 
 /** A channel that this device knows nothing of takes no SOS: somebody might wait there for help that nobody sends. */
 export function sosDecision(store: SharedPrefsStorageService): CustomerFeatureDecision {
   const channel = joinedChannel(store);
   if (channel)
     return CustomerFeaturePolicySnapshot.fromPrefs(store).decisionForChannel('sos', channel.permissions);
-  const isKnown = store.getStringValue('customer_channel_cache')?.trim();
-  return { allowed: false, reason: isKnown ? 'unknown_channel_policy' : 'missing_channel_policy' };
+  if (!store.getStringValue('customer_channel_cache')?.trim()) return refused('missing');
+  return refused(readChannels(store) ? 'unknown' : 'malformed');
 }
+
+const refused = (what: string): CustomerFeatureDecision => ({
+  allowed: false,
+  reason: `${what}_channel_policy`,
+});

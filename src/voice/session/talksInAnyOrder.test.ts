@@ -71,6 +71,12 @@ async function somebody(random: () => number) {
     const answer = { status: isMine ? 'released' : 'idle' };
     return answerLater(() => answer);
   };
+  service.answers['ptt-whispering'] = () => answerLater(() => ({ ok: random() < 0.7 }));
+  service.answers['ptt-start-sos'] = () => answerLater(() => ({ status: oneOf('granted', 'granted', 'denied') }));
+  service.answers['ptt-end-sos'] = () => answerLater(() => ({ status: 'ended' }));
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true, can_whisper: true };
+  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }, { channel_id: 'kitchen', name: 'Kitchen', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
   service.answers['ptt-leave-channel'] = () => {
     if (holder !== 'ada') holder = null;
     return { ok: true };
@@ -88,7 +94,8 @@ async function somebody(random: () => number) {
         return session.floor.release(room, name);
       },
       stopRecord: () => session.microphone.stopRecord(),
-    },
+      get isHeardForSos() { return session.sos.isHeard; },
+    } as never,
     store,
   );
   events.floorControl.subscribe((floor) => presses.floorChanged(floor));
@@ -152,6 +159,14 @@ async function somebody(random: () => number) {
       const one = oneOf(sendTransport, recvTransport);
       if (one) becomes(one, oneOf('disconnected', 'connected', 'failed'));
     },
+    whispers: () => session.whispers.pttWhispering(oneOf('ada', 'ben')),
+    whispersNoMore: () => session.whispers.endPttWhispering(),
+    whisperEnded: () =>
+      session.state.isConnected && service.tell('ptt-end-whispering', { socket_id: session.state.socket?.id }),
+    sos: () => { presses.end(); void session.sos.sosStart(); },
+    sosEnds: () => void session.sos.sosEnd(),
+    adaSos: () => session.state.isConnected && service.tell('ptt-start-sos', { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 's' }),
+    adaSosEnds: () => session.state.isConnected && service.tell('ptt-end-sos', { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 's' }),
     async looks() {
       await session.rebuilding.ensureChannelSession();
     },
@@ -203,19 +218,31 @@ it('ends every talk', async () => {
       void happenings[name]();
       const time = oneOf(0, 0, 0.001, 0.01, 0.3, 1, 5);
       log.push(name, String(time));
-      if (!isDown() && isHeard()) fail('heard without a finger');
+      if (!isDown() && isHeard() && !session.state.whispering && !session.state.sosRequestId) fail('heard without a finger');
       await pass(time);
       if (isHeard()) heard++;
-      if (!isDown() && isHeard()) fail('heard without a finger, later');
+      if (!isDown() && isHeard() && !session.state.whispering && !session.state.sosRequestId) fail('heard without a finger, later');
     }
     stats.push(calls.push);
     if (random() < 0.5) happenings.leaves();
-    happenings.up();
+    happenings.up(); session.whispers.endPttWhispering(); void session.sos.sosEnd();
     await pass(90);
     if (!session.state.rejoinRoom && device.microphones.some(({ readyState }) => readyState === 'live')) fail('microphone open after leaving');
     if (isHeard()) fail('heard in the end');
     if (calls.push !== calls.release) fail('presses and releases differ');
     if (holder() && holder() !== 'ada') { fail('the floor is taken'); if (process.env.LOG) console.log(service.sent.filter(([e]) => /button|leave|join/.test(e)).map(([e, p]) => `${e} ${String(p.request_id).slice(-8)} ${p.floor_id ? 'f' : ''}`).join('\n'), String(holder()).slice(-8), all.traced.filter((t) => String(t.what).startsWith('floor.')).map((t) => JSON.stringify({ ...t, wall: undefined })).join('\n')); }
+    device.status.mockResolvedValue('granted');
+    device.getUserMedia.mockImplementation((device as any).usual);
+    service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
+    happenings.adaStops(); happenings.adaSosEnds();
+    const was = [session.lifecycle.phase, session.state.currentRoom];
+    if (!session.state.rejoinRoom) { await all.requestAdmission('harbour'); await session.connection.connect(); void session.joining.joinRoom('harbour', 'Kim'); }
+    await pass(45);
+    presses.start('ui');
+    await pass(8);
+    if (!isHeard()) fail('not heard by ' + was + JSON.stringify([process.env.LOG ? session.state.currentFloorState : '', holder(), session.state.currentFloorState.status, session.state.currentRoom, session.lifecycle.phase, session.state.isConnected, session.state.producer?.paused]));
+    if (session.state.sendTransport?.connectionState !== 'connected') fail('no way ' + session.state.sendTransport?.connectionState+ ' ' +session.lifecycle.phase);
+    presses.stop('ui');
     if (random() < 0.5) happenings.leaves(); else session.joining.disconnect();
     await pass(30);
     if (device.microphones.some(({ readyState }) => readyState === 'live')) fail('microphone open');

@@ -3,5 +3,7 @@ export const entry = {
   'intro.talk': 'Hold the button and speak. Everybody on your channel hears you.',
   'intro.sos': 'Call for help with one long press.',
   'intro.map': 'See where your team is.',
+  didNotLoad: 'This page could not be loaded',
+  checkConnection: 'Check your connection, then try again.',
   onlyThisRun: 'This browser keeps nothing for Corvane. You will have to sign in again next time.',
 } as const;

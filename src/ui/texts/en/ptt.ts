@@ -140,7 +140,6 @@ export const ptt = {
   takesNoWhispers: 'Takes no whispers',
   handUp: 'Has a hand up',
   whoIsHere: 'Who is on this channel',
-  audio: 'Audio',
   'hands.you': 'You have a hand up',
   'hands.one': '{name} has a hand up',
   'hands.two': '{names} have their hands up',
