@@ -46,6 +46,15 @@ export function practice(options: PracticeServerOptions = {}) {
       return server;
     },
 
+    /** Ends the server, and with it every connection. It comes back as it was, at the same address. */
+    async restart(meanwhile: () => Promise<unknown>): Promise<void> {
+      const { organisation, origin, requests } = this.server;
+      await this.server.stop();
+      await meanwhile();
+      server = await PracticeServer.start({ ...options, organisation, port: Number(new URL(origin).port) });
+      server.requests.push(...requests);
+    },
+
     /** A window of somebody who has never been here. */
     async newWindow(settings: BrowserContextOptions = {}): Promise<Page> {
       if (!browser) throw new Error('The browser starts before the first test.');

@@ -41,7 +41,7 @@ it('lets two people take turns, and tells each who speaks', async () => {
   await sees(jonas, 'Amara Okafor is speaking...');
   await lift();
   await hold(jonas);
-  await sees(jonas, /^Amara Okafor is speaking. You cannot talk right now./);
+  await jonas.getByTestId('ptt-button-blocked-message').waitFor();
   expect(speaker()).toBe('Amara Okafor');
   await liftHers();
   await eventually(speaker).toBe(null);

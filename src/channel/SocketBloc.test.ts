@@ -1,5 +1,6 @@
 import { NEVER } from 'rxjs';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
+import { timeInTest } from './session/timeInTest.ts';
 import '../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
@@ -13,16 +14,7 @@ import { FakeVoiceService, SilentChannel, silence } from './session/SessionInTes
 
 const phone = PttSessionServiceController.instance;
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
-const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const pass = timeInTest();
 
 /** Kim's app, with the channel "harbour" chosen and a voice service that lets everybody in. */
 async function person(stored: Record<string, string> = {}) {

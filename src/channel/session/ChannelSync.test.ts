@@ -1,14 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { pass, voiceInTest, voiceSession } from '../../voice/session/VoiceInTest.ts';
 import { planChannelSubscriptions } from './ChannelSync.ts';
 import { silence } from './SessionInTest.ts';
 
-beforeEach(() => void voiceInTest());
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+voiceInTest();
 
 const ada = { producer: 'ada-1', socket_id: 'ada', name: 'Ada' };
 

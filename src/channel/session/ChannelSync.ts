@@ -15,7 +15,8 @@ export class ChannelSync extends SessionPart {
 
   async syncChannelState(reason: SyncReason): Promise<void> {
     if (this.inFlight) return this.inFlight;
-    if (Date.now() - this.lastAt < 3 * seconds) return;
+    // A clock that is set back doesn't count.
+    if (Math.abs(Date.now() - this.lastAt) < 3 * seconds) return;
     this.lastAt = Date.now();
     this.inFlight = this.sync(reason).finally(() => {
       this.inFlight = null;

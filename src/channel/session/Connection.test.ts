@@ -1,17 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { AccountLiveLink } from '../AccountLiveLink.ts';
 import { admissionToken, admit, sessionInTest, silence } from './SessionInTest.ts';
+import { timeInTest } from './timeInTest.ts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
-const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const pass = timeInTest();
 
 describe('the admission', () => {
   const url = 'wss://voice.example/rtc/signaling';

@@ -1,18 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { timeInTest } from './timeInTest.ts';
 import '../../ui/texts/homeTexts.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { sessionInTest } from './SessionInTest.ts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
-const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const pass = timeInTest();
 const bergen = { latitude: 60.39, longitude: 5.32 };
 
 const config = {

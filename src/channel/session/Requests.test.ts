@@ -1,17 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { noAnswer } from './Requests.ts';
 import { sessionInTest, silence } from './SessionInTest.ts';
+import { timeInTest } from './timeInTest.ts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
-const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const pass = timeInTest();
 
 it('ends every request within ten seconds, and still hands on what comes later', async () => {
   const { service, session, events } = await sessionInTest();

@@ -1,21 +1,15 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { sessionInTest } from './SessionInTest.ts';
+import { timeInTest } from './timeInTest.ts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
+const pass = timeInTest();
 
 async function onTheChannel() {
   const all = await sessionInTest();
   await all.session.connection.connect();
   await all.session.joining.joinRoom('harbour', 'Kim');
-  await vi.advanceTimersByTimeAsync(1000);
+  await pass(1);
   const names = () => all.session.state.participants.map(({ name }) => name);
   return { ...all, names };
 }
@@ -42,12 +36,12 @@ it('tells newcomers after a moment what they could not hear', async () => {
   const { service, session } = await onTheChannel();
   const whisper = vi.spyOn(session.whispers, 'whisper');
   service.tell('new-participant-joined', ada);
-  await vi.advanceTimersByTimeAsync(3000);
+  await pass(3);
   expect(whisper).not.toHaveBeenCalled();
   session.state.whisperStatus = false;
   session.state.isMute = true;
   service.tell('new-participant-joined', ben);
-  await vi.advanceTimersByTimeAsync(3000);
+  await pass(3);
   expect(whisper.mock.calls).toEqual([[false]]);
   expect(service.all('ptt-speaker-status')).toEqual([
     { room: 'harbour', socket_id: 'socket-1', status: true },

@@ -55,7 +55,7 @@ class FakeSocket implements SignalingSocket {
     this.service.sent.push([event, payload]);
     const answer = (this.service.answers[event] ?? (() => ({ ok: true })))(payload);
     if (answer === silence) this.service.held.push(acknowledge);
-    else queueMicrotask(() => acknowledge(answer));
+    else void Promise.resolve(answer).then((said) => this.connected && acknowledge(said));
   }
 
   hear(event: string, payload?: unknown): void {

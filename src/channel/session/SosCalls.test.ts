@@ -1,18 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
+import { timeInTest } from './timeInTest.ts';
 import '../../ui/texts/homeTexts.ts';
 import type { SosEventReportResult } from './SessionHooks.ts';
 import { type FakeVoiceService, sessionInTest, silence } from './SessionInTest.ts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
-const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const pass = timeInTest();
 const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
 
 /** On a channel that takes calls for help. `told` holds what the person hears of theirs, and of the floor. */

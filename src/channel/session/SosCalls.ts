@@ -4,21 +4,15 @@ import { SosModel } from '../records/SosModel.ts';
 import type { SosEventSubmissionStatus } from '../SosEventSubmissionState.ts';
 import { type SosCaller, SosPriorityCallState } from '../SosPriorityCallState.ts';
 import { noAnswer } from './Requests.ts';
-import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
+import { SosReports } from './SosReports.ts';
 import { sosDecision } from './sosDecision.ts';
 
-const submissions: Readonly<Record<SosEventReportResult, SosEventSubmissionStatus>> = {
-  sent: 'acknowledged',
-  queued: 'pending',
-  skippedPolicyUnavailable: 'disabled',
-  skippedEndpointUnavailable: 'disabled',
-  skippedQueueDisabled: 'failed',
-  skippedServerDenied: 'failed',
-};
+const notOnAChannel = 'sos_requires_joined_channel';
 
 /** Cries for help on the channel: this person's own, and the others'. */
 export class SosCalls extends SessionPart {
+  private readonly reports = new SosReports(this.session);
   /** The socket id to which the own call was granted last; null until it was. */
   private grantedTo: string | null = null;
   /** The request that waits for its answer. */
@@ -67,14 +61,14 @@ export class SosCalls extends SessionPart {
       if (state.sosRequestId !== null) return;
       state.sosCall = call;
       this.takeOwnOffTheList();
-      void this.report('end', caller);
+      void this.reports.report('end', caller);
       return;
     }
     this.takeOwnOffTheList();
     const reasonCode = 'sos_end_local_cleanup';
     this.session.notices.emitGuardrailNotice(reasonCode, t('sos.endedWithoutConnection'), { always: true });
-    if (me.room) void this.report('end', caller, { status: 'local_cleanup', reasonCode });
-    else this.submitted('end', 'disabled');
+    if (me.room) void this.reports.report('end', caller, { status: 'local_cleanup', reasonCode });
+    else this.reports.submitted('end', 'disabled');
   }
 
   alertStarted(payload: unknown): void {
@@ -163,7 +157,7 @@ export class SosCalls extends SessionPart {
     this.grantedTo = caller.socketId;
     session.events.sosStarted.next(state.activeSos);
     if (isRunning) return;
-    void this.report('start', caller);
+    void this.reports.report('start', caller);
     session.notices.recordAuditAction({
       category: 'sos',
       outcome: 'succeeded',
@@ -223,7 +217,7 @@ export class SosCalls extends SessionPart {
     const denied = (reason: string) =>
       PttFloorControlState.refused('denied', reason, { room: room || null, name: name || null });
     if (!room || !name || !socketId) {
-      return this.refuse(t('sos.noChannel'), denied('sos_requires_joined_channel'));
+      return this.refuse(t('sos.noChannel'), denied(notOnAChannel));
     }
     const { allowed, reason } = sosDecision(session.store);
     if (!allowed) return this.refuse(t('sos.notApproved'), denied(reason));
@@ -247,11 +241,11 @@ export class SosCalls extends SessionPart {
   }
 
   private noteRefusal(reasonCode: string, submission: SosEventSubmissionStatus = 'disabled'): false {
-    this.submitted('start', submission);
+    this.reports.submitted('start', submission);
     this.session.notices.recordAuditAction({
       category: 'sos',
       outcome: 'denied',
-      channelScopePresent: this.state.hasActiveJoinSession,
+      channelScopePresent: reasonCode !== notOnAChannel && this.state.hasActiveJoinSession,
       reasonCode,
     });
     return false;
@@ -295,29 +289,6 @@ export class SosCalls extends SessionPart {
     this.grantedTo = null;
     if (state.activeSos.length === 0) state.sosCall = SosPriorityCallState.idle;
     session.events.sosEnded.next(state.activeSos);
-  }
-
-  /** To the organisation's server, which knows nothing of what goes on between the members. */
-  private async report(
-    type: SosEvent['type'],
-    { room, requestId }: SosCaller,
-    { status, reasonCode }: { status: string; reasonCode: string | null } = this.state.sosCall,
-  ): Promise<void> {
-    this.submitted(type, 'pending');
-    const event = {
-      type,
-      requestId: requestId ?? '',
-      channelId: room ?? '',
-      signalingStatus: status,
-      reasonCode,
-    };
-    const result = await this.session.hooks.reportSosEvent(event).catch(() => null);
-    this.submitted(type, result ? submissions[result] : 'failed');
-  }
-
-  private submitted(type: SosEvent['type'], status: SosEventSubmissionStatus): void {
-    const message = t(`sos.report.${status}`, { what: t(`sos.report.${type}`) });
-    this.session.events.sosSubmission.next({ status, message });
   }
 }
 

@@ -1,15 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { SessionWholeness } from './SessionWholeness.ts';
+import { timeInTest } from './timeInTest.ts';
 import { VoiceLifecycle } from './VoiceLifecycle.ts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
+timeInTest();
 
 it('takes no step of an attempt that another one has followed', () => {
   const lifecycle = new VoiceLifecycle();

@@ -1,18 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
+import { timeInTest } from './timeInTest.ts';
 import '../../ui/texts/homeTexts.ts';
 import { sessionInTest, silence } from './SessionInTest.ts';
 import { whisperIsAddressedTo } from './Whispers.ts';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
-
-const pass = (seconds = 1) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const pass = timeInTest();
 
 /** On a channel with Ada. `did` tells what is asked of the service about whispers, and what the microphone does. */
 async function onTheChannel() {

@@ -1,5 +1,4 @@
 import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
-import type { AppResponsive } from '../../ui/layout/AppResponsive.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -7,7 +6,12 @@ import { animateTalk } from './animateTalk.ts';
 import styles from './SoundRecordingButton.module.css';
 import { TalkPress, type TalkPressInputs } from './TalkPress.ts';
 import { type TalkButtonLook, talkColours } from './talkButtonLook.ts';
-import { type HowMuchRoom, pressableDiameter, talkButtonSize } from './talkButtonSize.ts';
+import {
+  type HowMuchRoom,
+  pressableDiameter,
+  type TalkButtonSize,
+  talkButtonSize,
+} from './talkButtonSize.ts';
 import { useHeld } from './useHeld.ts';
 import { WalkieTalkieMark } from './WalkieTalkieMark.tsx';
 
@@ -30,26 +34,26 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
 
   const pressed = useValue(press.look);
   const look = lookOf(props, pressed === 'pressed');
-  const bubble = bubbleOf(props, look, pressed === 'refused');
+  const words = wordsOf(props, look);
+  const areShown = words !== '' && (look === 'cutIn' || pressed === 'refused');
   const size = talkButtonSize(useResponsive(), howMuchRoom);
+  const { width } = size;
   const canvas = useRef<HTMLCanvasElement>(null);
   const core = useRef<HTMLSpanElement>(null);
-  const { scale, width } = size;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the size is a new object each time, and these tell it
   useEffect(() => {
     if (look !== 'active' || !canvas.current || !core.current) return;
-    return animateTalk(canvas.current, core.current, size);
-  }, [look, scale, width]);
+    return animateTalk(canvas.current, core.current, width);
+  }, [look, width]);
 
-  const description = useId();
+  const bubble = useId();
   return (
     <div className={styles.box} data-look={look} style={measures(size, look)}>
-      <canvas ref={canvas} className={styles.waves} />
+      <canvas ref={canvas} className={styles.waves} width={0} height={0} />
       <button
         type="button"
         className={styles.button}
         aria-label={t(labels[look])}
-        aria-describedby={description}
+        aria-describedby={bubble}
         aria-disabled={!props.enabled}
         aria-pressed={look === 'active'}
         {...held}
@@ -63,22 +67,20 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
           {t('ptt.holdToTalk')}
         </span>
       )}
-      <span id={description} className="visually-hidden">
-        {bubble || t('ptt.button.byPressing')}
-      </span>
       <span
+        id={bubble}
         className={styles.bubble}
         data-testid="ptt-button-blocked-message"
-        data-shown={bubble !== '' || undefined}
+        data-shown={areShown || undefined}
         aria-hidden="true"
       >
-        {bubble}
+        {words}
       </span>
     </div>
   );
 }
 
-SoundRecordingButton.pressableDiameter = (window: AppResponsive): number => pressableDiameter(window);
+SoundRecordingButton.pressableDiameter = pressableDiameter;
 
 function lookOf(props: SoundRecordingButtonProps, isPressed: boolean): TalkButtonLook {
   if (props.externalActive || isPressed) return 'active';
@@ -88,9 +90,10 @@ function lookOf(props: SoundRecordingButtonProps, isPressed: boolean): TalkButto
   return props.enabled ? 'idle' : 'disabled';
 }
 
-function bubbleOf(props: SoundRecordingButtonProps, look: TalkButtonLook, isRefused: boolean): string {
+/** Stands in the bubble, and is there for a screen reader while that is closed. */
+function wordsOf(props: SoundRecordingButtonProps, look: TalkButtonLook): string {
   if (look === 'cutIn') return props.cutInHint.trim();
-  return isRefused ? (props.blockedMessage?.trim() ?? '') : '';
+  return props.enabled ? t('ptt.button.byPressing') : (props.blockedMessage?.trim() ?? '');
 }
 
 const labels = {
@@ -102,10 +105,9 @@ const labels = {
   idle: 'ptt.button.label',
 } as const satisfies Record<TalkButtonLook, string>;
 
-function measures(size: ReturnType<typeof talkButtonSize>, look: TalkButtonLook): CSSProperties {
-  const own: Record<`--${string}`, string | number> = {
+function measures(size: TalkButtonSize, look: TalkButtonLook): CSSProperties {
+  const own: Record<`--${string}`, string> = {
     '--accent': talkColours[look],
-    '--scale': size.scale,
     '--core': `${size.core}px`,
   };
   return { ...own, width: size.width, height: size.height };

@@ -1,6 +1,5 @@
 import { paintSignalWave } from './paintSignalWave.ts';
 import { TalkPulse } from './TalkPulse.ts';
-import type { TalkButtonSize } from './talkButtonSize.ts';
 
 const turnMs = 3_600;
 /** After a pause, such as a hidden page, the pulse goes on and doesn't catch up. */
@@ -9,12 +8,12 @@ const mostTicks = 4;
 const room = 1.24;
 
 /** Lets the button breathe and draws the waves around it, without React, until the returned function is called. */
-export function animateTalk(canvas: HTMLCanvasElement, core: HTMLElement, size: TalkButtonSize): () => void {
+export function animateTalk(canvas: HTMLCanvasElement, core: HTMLElement, buttonWidth: number): () => void {
   const context = canvas.getContext('2d');
   if (!context) return () => {};
   const pulse = new TalkPulse();
   const colour = getComputedStyle(canvas).color;
-  const across = size.width * room;
+  const across = buttonWidth * room;
   const sharpness = window.devicePixelRatio;
   canvas.width = canvas.height = Math.round(across * sharpness);
   canvas.style.width = canvas.style.height = `${across}px`;
@@ -30,7 +29,7 @@ export function animateTalk(canvas: HTMLCanvasElement, core: HTMLElement, size: 
     context.setTransform(sharpness, 0, 0, sharpness, 0, 0);
     context.clearRect(0, 0, across, across);
     context.translate(across / 2, across / 2);
-    paintSignalWave(context, size.width, { pulse, phase: ((now - began) / turnMs) % 1, colour });
+    paintSignalWave(context, buttonWidth, { pulse, phase: ((now - began) / turnMs) % 1, colour });
   };
 
   let frame = 0;
@@ -44,6 +43,7 @@ export function animateTalk(canvas: HTMLCanvasElement, core: HTMLElement, size: 
   return () => {
     cancelAnimationFrame(frame);
     core.style.removeProperty('--level');
-    canvas.width = 0;
+    canvas.width = canvas.height = 0;
+    canvas.removeAttribute('style');
   };
 }

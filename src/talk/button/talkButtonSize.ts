@@ -17,7 +17,6 @@ function scaleFor(window: AppResponsive): number {
 }
 
 export interface TalkButtonSize {
-  readonly scale: number;
   /** The round part, at rest. */
   readonly core: number;
   /** All of it, with the room for the waves around it. */
@@ -28,7 +27,7 @@ export interface TalkButtonSize {
 export function talkButtonSize(window: AppResponsive, room: HowMuchRoom): TalkButtonSize {
   const core = coreFor(window);
   const scale = scaleFor(window) * (room === 'aCornerOfAMap' ? inACorner : 1);
-  return { scale, core: core * scale, width: (core + 80) * scale, height: (core + 100) * scale };
+  return { core: core * scale, width: (core + 80) * scale, height: (core + 100) * scale };
 }
 
 /** How wide a button in a corner of the map is, for what is drawn behind it. */

@@ -117,10 +117,11 @@ function useDial({ channels, selectedName, onSwitchTo }: ChannelRadioDialProps):
 
 function ChannelName({ channel, onPick }: { channel: ChannelEntity; onPick?: () => void }) {
   const Icon = ChannelEntity.canJoinForPtt(channel) ? ChannelIcon : LockIcon;
+  const [firstName] = useState(channel.name);
   const name = (
     <>
       <Icon className={styles.icon} aria-hidden="true" />
-      <span key={channel.name} className={styles.name}>
+      <span key={channel.name} className={styles.name} data-new={channel.name !== firstName || undefined}>
         {channel.name}
       </span>
     </>
@@ -135,7 +136,7 @@ function ChannelName({ channel, onPick }: { channel: ChannelEntity; onPick?: () 
 }
 
 function ConnectButton(props: ChannelRadioDialProps) {
-  const { channelJoined, busy, mayJoinChannels, onConnect, onDisconnect } = props;
+  const { channelJoined, busy, mayJoinChannels, talkAllowed, onConnect, onDisconnect } = props;
   const isClosed = !channelJoined && !mayJoinChannels;
   const Icon = channelJoined ? DisconnectIcon : ConnectIcon;
   const press = () => {
@@ -153,6 +154,8 @@ function ConnectButton(props: ChannelRadioDialProps) {
       data-closed={isClosed || undefined}
       aria-label={isClosed ? t('ptt.connectNotAvailable') : undefined}
       aria-busy={busy || undefined}
+      // It still says why when it is pressed.
+      aria-disabled={isClosed || !talkAllowed || undefined}
       onClick={press}
     >
       {busy ? <Spinner size={18} /> : <Icon aria-hidden="true" />}

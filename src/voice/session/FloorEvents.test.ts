@@ -1,15 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { acceptedFloorGeneration } from './FloorEvents.ts';
 import { voiceInTest, voiceSession } from './VoiceInTest.ts';
 
-beforeEach(() => void voiceInTest());
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+voiceInTest();
 
 const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', priority: 305, floor_generation: 7 };
 

@@ -12,8 +12,8 @@ export class FloorEvents extends SessionPart {
   private generation = 0;
 
   memberPushed(payload: unknown): void {
+    if (!this.isNews(payload)) return;
     const { session } = this;
-    if (!session.roster.acceptRoomScopedPayload(payload) || !this.floorEventIsCurrent(payload)) return;
     const holderPriority = readTalkPriority(readObject(payload)?.priority);
     this.tell({ ...PttFloorControlState.fromRemoteEvent(payload, 'granted'), holderPriority }, payload);
     void session.watches.watchThatWeCanHear(socketIdIn(payload));
@@ -22,8 +22,8 @@ export class FloorEvents extends SessionPart {
   }
 
   memberReleased(payload: unknown): void {
+    if (!this.isNews(payload)) return;
     const { session } = this;
-    if (!session.roster.acceptRoomScopedPayload(payload) || !this.floorEventIsCurrent(payload)) return;
     this.tell(PttFloorControlState.fromRemoteEvent(payload, 'released'), payload);
     session.metrics.latency.recordInstant('remoteReleaseObserved');
     session.events.releasePtt.next(this.memberIn(payload));
@@ -42,7 +42,7 @@ export class FloorEvents extends SessionPart {
   }
 
   floorReleased(payload: unknown): void {
-    if (this.floorEventIsCurrent(payload)) this.floorIs('released', payload);
+    if (this.isNews(payload)) this.floorIs('released', payload);
   }
 
   /** Somebody who ranks higher speaks now. */
@@ -67,8 +67,7 @@ export class FloorEvents extends SessionPart {
     const held = floorHeldBy(holder, state.mediaRoom, 'floor_held_on_sync');
     if (held) {
       const isKnown = status === 'busy' && held.holderSocketId === holderSocketId;
-      if (isKnown || held.holderSocketId === this.mySocketId) return;
-      this.floorEventIsCurrent(holder);
+      if (isKnown || held.holderSocketId === this.mySocketId || !this.floorEventIsCurrent(holder)) return;
       // If this person spoke, they lost the floor without hearing of it.
       session.microphone.stopRecord();
       session.floor.emitFloorState(held);
@@ -87,6 +86,11 @@ export class FloorEvents extends SessionPart {
   /** Each channel counts its own talks. */
   startOver(): void {
     this.generation = 0;
+  }
+
+  /** Another channel counts its talks otherwise: its numbers are not to be remembered. */
+  private isNews(payload: unknown): boolean {
+    return this.session.roster.acceptRoomScopedPayload(payload) && this.floorEventIsCurrent(payload);
   }
 
   private get mySocketId(): string {
@@ -149,7 +153,7 @@ export function floorHeldBy(holder: unknown, room: string, reasonCode: string): 
 /** The number of a talk, or of the one known before where none is given; null when a newer one is known. */
 export function acceptedFloorGeneration(value: unknown, current: number): number | null {
   const generation = typeof value === 'number' ? Math.trunc(value) : parseInteger(textForm(value));
-  if (generation === null || Number.isNaN(generation)) return current;
+  if (generation === null || !Number.isFinite(generation)) return current;
   return generation < current ? null : generation;
 }
 

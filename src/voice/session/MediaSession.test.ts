@@ -1,13 +1,8 @@
 import { Device } from 'mediasoup-client';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { becomes, pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
-beforeEach(() => void voiceInTest());
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+voiceInTest();
 
 it('keeps the ways around firewalls that it knows until the server names others', async () => {
   const { session, join } = await voiceSession();

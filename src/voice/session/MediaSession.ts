@@ -13,7 +13,8 @@ const waitsToBeHeardFor = 8 * seconds;
 /** The ways of the sound: the device that speaks the router's codecs, one transport out and one in. */
 export class MediaSession extends SessionPart {
   private iceServers: readonly RTCIceServer[] = [];
-  private troubleSince: number | null = null;
+  /** When a broken transport made everything begin anew, by a clock that nobody sets. */
+  private rebuiltAt = -Infinity;
 
   /** Loaded for the join that is under way now. */
   get deviceIsReady(): boolean {
@@ -29,12 +30,13 @@ export class MediaSession extends SessionPart {
   async createDevice(routerCapabilities: unknown): Promise<void> {
     const { state } = this;
     const { mediaGeneration } = state;
+    const { joinGeneration: attempt } = this.session.lifecycle;
     const routerRtpCapabilities = readRtpCapabilities(routerCapabilities);
     if (!routerRtpCapabilities) throw new Error('The service did not say what its router speaks.');
     const device = await this.newDevice();
     await device.load({ routerRtpCapabilities });
     const still_current = mediaGeneration === state.mediaGeneration;
-    VoiceTrace.event('device.loaded', { attempt: this.session.lifecycle.joinGeneration, still_current });
+    VoiceTrace.event('device.loaded', { attempt, still_current });
     if (still_current) state.device = device;
   }
 
@@ -143,32 +145,25 @@ export class MediaSession extends SessionPart {
       // Its other end may be connected all the same, and would refuse another attempt.
       if (!transport.closed) session.rebuilding.rejoinAfterMediaLoss();
     });
+    let lookAgain: ReturnType<typeof setTimeout> | undefined;
     transport.on('connectionstatechange', (said) => {
-      if (said === 'connected') {
-        VoiceTrace.event(whenUp, { said });
-        this.troubleSince = null;
-      }
-      if (said === 'failed' || said === 'disconnected') this.transportInTrouble(said);
+      clearTimeout(lookAgain);
+      if (said === 'connected') VoiceTrace.event(whenUp, { said });
+      if (said !== 'failed' && said !== 'disconnected') return;
+      session.metrics.callQuality.recordIceFailure();
+      // One that is only disconnected may come back by itself. And what breaks at once is not made anew at once.
+      const patience = said === 'failed' ? 0 : 6 * seconds;
+      const pause = this.rebuiltAt + 20 * seconds - performance.now();
+      lookAgain = setTimeout(() => this.stayedBroken(transport, said), Math.max(patience, pause));
     });
   }
 
-  /** A transport that is only disconnected may come back by itself. */
-  private transportInTrouble(said: 'failed' | 'disconnected'): void {
+  private stayedBroken(transport: Transport, said: string): void {
     const { state, session } = this;
-    const { mediaGeneration } = state;
-    session.metrics.callQuality.recordIceFailure();
-    if (!state.hasActiveJoinSession) return;
-    if (this.troubleSince !== null && Date.now() - this.troubleSince < 20 * seconds) return;
-    this.troubleSince = Date.now();
-    const look = () => {
-      const isOver = said === 'disconnected' && this.troubleSince === null;
-      if (isOver || mediaGeneration !== state.mediaGeneration || !state.hasActiveJoinSession) return;
-      const why = `media_transport_${said}`;
-      session.floor.emitFloorState(
-        PttFloorControlState.reconnecting(state.displayName, why, state.rejoinRoom),
-      );
-      session.rebuilding.rebuildSessionFromScratch();
-    };
-    setTimeout(look, said === 'failed' ? 0 : 6 * seconds);
+    if (transport.closed || !state.hasActiveJoinSession) return;
+    this.rebuiltAt = performance.now();
+    const why = `media_transport_${said}`;
+    session.floor.emitFloorState(PttFloorControlState.reconnecting(state.displayName, why, state.rejoinRoom));
+    session.rebuilding.rebuildSessionFromScratch();
   }
 }

@@ -1,22 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { silence } from '../../channel/session/SessionInTest.ts';
 import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
 import { AudioRouteController } from '../AudioRouteController.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
-let device: ReturnType<typeof voiceInTest>;
-
-beforeEach(() => {
-  device = voiceInTest();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
-
-const openMicrophones = () => device.microphones.filter(({ readyState }) => readyState === 'live').length;
+const device = voiceInTest();
 
 it('is ready and silent on a channel, and closed with it', async () => {
   const { session, service, isHeard, join } = await voiceSession();
@@ -24,15 +13,15 @@ it('is ready and silent on a channel, and closed with it', async () => {
   expect(service.all('ptt-create-producer')).toMatchObject([
     { room: 'harbour', kind: 'audio', is_share: false },
   ]);
-  expect([session.lifecycle.phase, openMicrophones(), isHeard()]).toEqual(['ready', 1, false]);
+  expect([session.lifecycle.phase, device.openMicrophones(), isHeard()]).toEqual(['ready', 1, false]);
 
   session.microphone.startRecord();
   expect(isHeard()).toBe(true);
   session.joining.leaveChannel();
   await join();
-  expect([openMicrophones(), isHeard()]).toEqual([1, false]);
+  expect([device.openMicrophones(), isHeard()]).toEqual([1, false]);
   session.joining.leaveChannel();
-  expect(openMicrophones()).toBe(0);
+  expect(device.openMicrophones()).toBe(0);
 });
 
 it('sends nothing while the way to the others is being opened', async () => {
@@ -108,7 +97,7 @@ it('closes a microphone that the browser opens too late', async () => {
   session.joining.leaveChannel();
   finish();
   await pass(1);
-  expect([device.microphones.length, openMicrophones()]).toEqual([1, 0]);
+  expect([device.microphones.length, device.openMicrophones()]).toEqual([1, 0]);
 });
 
 it('tries again when the service or the device refuses, less and less often', async () => {
@@ -139,14 +128,14 @@ describe('before a press', () => {
     const controller = AudioRouteController.instance;
     const { session, service } = await prepared(() => Object.assign(controller, { routeGeneration: 1 }));
     Object.assign(controller, { routeGeneration: 0 });
-    expect([device.microphones.length, openMicrophones()]).toEqual([2, 1]);
+    expect([device.microphones.length, device.openMicrophones()]).toEqual([2, 1]);
     expect(service.all('ptt-create-producer')).toHaveLength(2);
     expect(session.state.producer?.id).toBe('mine-2');
   });
 
   it('is opened anew when it was unplugged', async () => {
     await prepared(() => device.microphones[0]?.stop());
-    expect([device.microphones.length, openMicrophones()]).toEqual([2, 1]);
+    expect([device.microphones.length, device.openMicrophones()]).toEqual([2, 1]);
   });
 
   it('is asked for when it was not allowed, unless the phone is locked', async () => {
@@ -160,7 +149,7 @@ describe('before a press', () => {
     expect([ask.mock.calls.length, MicrophoneReadiness.missedWhileLocked.value]).toEqual([0, true]);
     locked.mockResolvedValue(false);
     await Promise.all([session.microphone.ensureVoiceCaptureReady(), pass(1)]);
-    expect([openMicrophones(), MicrophoneReadiness.missedWhileLocked.value]).toEqual([1, false]);
+    expect([device.openMicrophones(), MicrophoneReadiness.missedWhileLocked.value]).toEqual([1, false]);
     expect(session.state.producer).not.toBeNull();
   });
 });

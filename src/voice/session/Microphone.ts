@@ -165,6 +165,10 @@ export class Microphone extends SessionPart {
       if (mediaGeneration !== state.mediaGeneration) return stop(stream);
       state.localStream = stream;
       this.captureRouteGeneration = routeGeneration;
+      // Unplugged. Whoever speaks is heard on, by way of another one.
+      this.track?.addEventListener('ended', () => {
+        if (stream === state.localStream) void session.watches.reopenTheMicrophone();
+      });
       session.answer.joinSetupMovedOn('producerPreparing', 'capture opened');
       session.tracing.traceVoice('capture.opened', { route_at_capture: routeGeneration });
       void playWaitingVoices();
@@ -176,7 +180,7 @@ export class Microphone extends SessionPart {
   private async keepProducing(generation: number): Promise<void> {
     const { state, session } = this;
     const { guardrails } = session;
-    const isGone = () => generation !== state.mediaGeneration;
+    const isGone = () => generation !== state.mediaGeneration || !state.sendTransport;
     // Asking is up to those who know why the person is asked.
     if (!(await MicrophoneReadiness.granted())) return VoiceTrace.event('produce.not_allowed');
     for (let attempt = 0; attempt < attempts; attempt++) {

@@ -1,14 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { silence } from '../../channel/session/SessionInTest.ts';
 import { AudioRouteController } from '../AudioRouteController.ts';
 import { FakeAudio, pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
-beforeEach(() => void voiceInTest());
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+voiceInTest();
 
 const ada = { producer: 'ada-1', socket_id: 'ada', name: 'Ada' };
 const ben = { producer: 'ben-1', socket_id: 'ben', name: 'Ben' };

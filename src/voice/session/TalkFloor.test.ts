@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { silence } from '../../channel/session/SessionInTest.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
@@ -6,12 +6,7 @@ const press = 'user-pushed-ptt-button';
 const release = 'user-released-ptt-button';
 const granted = { status: 'granted', floor_id: 'floor-a', floor_generation: 4 };
 
-beforeEach(() => void voiceInTest());
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+voiceInTest();
 
 async function onTheChannel() {
   const all = await voiceSession();

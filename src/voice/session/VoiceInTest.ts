@@ -1,9 +1,10 @@
 import * as fakeParameters from 'mediasoup-client/fakeParameters';
 import { FakeHandler } from 'mediasoup-client/handlers/FakeHandler';
 import type { ConnectionState, Transport } from 'mediasoup-client/types';
-import { vi } from 'vitest';
+import { afterEach, beforeEach, vi } from 'vitest';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.ts';
+import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
 
 /** A microphone's track, or a voice's. Nothing sounds here. */
 class FakeTrack extends EventTarget {
@@ -14,6 +15,12 @@ class FakeTrack extends EventTarget {
 
   stop(): void {
     this.readyState = 'ended';
+  }
+
+  /** Ends without anybody here having stopped it. */
+  unplug(): void {
+    this.stop();
+    this.dispatchEvent(new Event('ended'));
   }
 }
 
@@ -50,23 +57,34 @@ export class FakeAudio {
 
 export const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
-/** To be called before each test. What it sets up has to be undone: `vi.unstubAllGlobals()`, `vi.restoreAllMocks()`. */
+/** For a test file: time that only passes by `pass`, and a device whose microphone nobody has forbidden. */
 export function voiceInTest() {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-  FakeAudio.playing.clear();
-  vi.stubGlobal('Audio', FakeAudio);
-  vi.stubGlobal('MediaStream', FakeStream);
   const microphones: FakeTrack[] = [];
   const getUserMedia = vi.fn(async () => {
     const track = new FakeTrack();
     microphones.push(track);
     return new FakeStream([track]);
   });
-  vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
-  const status = vi.spyOn(PlatformPermissions, 'status').mockResolvedValue('granted');
-  vi.spyOn(PlatformPermissions, 'request').mockImplementation(() => status('microphone'));
-  return { microphones, getUserMedia, status };
+  const status = vi.fn(async (): Promise<PermissionStatus> => 'granted');
+  beforeEach(() => {
+    vi.useFakeTimers();
+    vi.spyOn(console, 'debug').mockReturnValue();
+    vi.stubGlobal('Audio', FakeAudio);
+    vi.stubGlobal('MediaStream', FakeStream);
+    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+    vi.spyOn(PlatformPermissions, 'status').mockImplementation(status);
+    vi.spyOn(PlatformPermissions, 'request').mockImplementation(status);
+    FakeAudio.playing.clear();
+    microphones.length = 0;
+    for (const fake of [getUserMedia, status]) fake.mockReset();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+  });
+  const openMicrophones = () => microphones.filter(({ readyState }) => readyState === 'live').length;
+  return { microphones, openMicrophones, getUserMedia, status };
 }
 
 /** What becomes of a transport on the network. */

@@ -40,6 +40,7 @@ export class VoicePlayer {
   stop(): void {
     players.delete(this);
     this.element.srcObject = null;
+    if (players.size === 0 && voicesWaitForATouch.value) voicesWaitForATouch.next(false);
   }
 
   private async start(): Promise<void> {

@@ -1,16 +1,7 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
-let device: ReturnType<typeof voiceInTest>;
-
-beforeEach(() => {
-  device = voiceInTest();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+const device = voiceInTest();
 
 const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', priority: 305 };
 

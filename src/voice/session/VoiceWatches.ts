@@ -64,14 +64,14 @@ export class VoiceWatches extends SessionPart {
 
   /** The worse one of the two ways. */
   async readLink(): Promise<LinkReading> {
-    const { sendTransport, recvTransport } = this.state;
+    const { sendTransport, recvTransport, mediaGeneration } = this.state;
     const transports = [sendTransport, recvTransport].filter((transport) => transport !== null);
     const readings = (await Promise.all(transports.map(readingOf))).filter((reading) => reading !== null);
     const unreadable: LinkReading =
       transports.length > 0 ? { ...LinkReading.unknown, quality: 'bad' } : LinkReading.unknown;
     const [first = unreadable, ...others] = readings;
     const link = others.reduce((worst, one) => (isWorse(one, worst) ? one : worst), first);
-    this.session.events.myLink.next(link);
+    if (mediaGeneration === this.state.mediaGeneration) this.session.events.myLink.next(link);
     return link;
   }
 
@@ -79,14 +79,19 @@ export class VoiceWatches extends SessionPart {
   async repairWhateverIsMissing(): Promise<void> {
     const { state, session } = this;
     const { lifecycle, microphone } = session;
-    if (!state.hasActiveJoinSession || lifecycle.isJoining || lifecycle.phase === 'leaving') return;
-    if (microphone.producerIsLive || !state.sendTransport) return;
-    if (!session.notices.allowsCustomerFeature('webrtcPtt') || !(await MicrophoneReadiness.granted())) return;
-    if (!this.mayRepair('sendPath', 20)) return;
+    const isMissing = () =>
+      state.hasActiveJoinSession &&
+      !lifecycle.isJoining &&
+      lifecycle.phase !== 'leaving' &&
+      !microphone.producerIsLive &&
+      state.sendTransport !== null;
+    if (!isMissing() || !session.notices.allowsCustomerFeature('webrtcPtt')) return;
+    if (!(await MicrophoneReadiness.granted()) || !isMissing() || !this.mayRepair('sendPath', 20)) return;
     lifecycle.move('degradedSend', 'watchdog', 'on the channel with no stream on it');
     VoiceTrace.event('repair.send_path', { missing: lifecycle.whatIsMissing() });
     await microphone.produceAudio();
-    if (microphone.producerIsLive) lifecycle.move('ready', 'watchdog', 'the stream is back');
+    const isMended = microphone.producerIsLive && lifecycle.phase === 'degradedSend';
+    if (isMended) lifecycle.move('ready', 'watchdog', 'the stream is back');
   }
 
   linkReportArrived(payload: unknown): void {
@@ -99,6 +104,13 @@ export class VoiceWatches extends SessionPart {
       linkProtocol: textForm(report?.protocol),
     });
     events.peerLinkReports.next({ name: textForm(report?.name) || roster.nameOf(socketId) });
+  }
+
+  /** The next producer lets the voice through by itself, if it is still wanted. */
+  async reopenTheMicrophone(): Promise<void> {
+    if (!this.mayRepair('microphone', 15)) return;
+    this.session.microphone.dropCapture();
+    await this.session.microphone.produceAudio();
   }
 
   private async judgeTheEar(consumer: Consumer, speakerSocketId: string, watch: number): Promise<void> {
@@ -122,16 +134,11 @@ export class VoiceWatches extends SessionPart {
     session.speakers.drop(producerId);
     const payload = { producerId, room: state.mediaRoom };
     await session.requests.socketRequestWithTimeout('ptt-close-consumer', payload);
+    // They may have gone meanwhile, or this person.
+    if (!state.roomProducers.some((one) => one.producerId === producerId)) return;
     session.speakers.consume(producerId);
     await wait(5 * seconds);
     if (!state.consumers.has(producerId)) await session.sync.syncChannelState('voice_not_arriving');
-  }
-
-  /** The next producer lets the voice through by itself, if it is still wanted. */
-  private async reopenTheMicrophone(): Promise<void> {
-    if (!this.mayRepair('microphone', 15)) return;
-    this.session.microphone.dropCapture();
-    await this.session.microphone.produceAudio();
   }
 
   private async reportMyLink(): Promise<void> {
@@ -154,9 +161,9 @@ export class VoiceWatches extends SessionPart {
     return consumers.get(roomProducers.find((one) => one.socketId === socketId)?.producerId ?? '');
   }
 
-  /** What stays silent must not be made anew again and again. */
+  /** What stays silent must not be made anew again and again. A clock that is set back doesn't count. */
   private mayRepair(what: keyof typeof this.lastRepair, every: number): boolean {
-    if (Date.now() - this.lastRepair[what] <= every * seconds) return false;
+    if (Math.abs(Date.now() - this.lastRepair[what]) <= every * seconds) return false;
     this.lastRepair[what] = Date.now();
     return true;
   }

@@ -1,257 +1,202 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { TalkPresses } from '../../channel/bloc/TalkPresses.ts';
 import { noSocketRepository } from '../../channel/SocketRepository.ts';
-import { silence } from '../../channel/session/SessionInTest.ts';
 import { AudioRouteController } from '../AudioRouteController.ts';
 import { becomes, pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
-let device: ReturnType<typeof voiceInTest>;
+const orders = 2000;
+const device = voiceInTest();
+const openMicrophone = device.getUserMedia.getMockImplementation();
 
-beforeEach(() => {
-  device = voiceInTest();
-  const usual = device.getUserMedia.getMockImplementation();
-  Object.assign(device, { usual });
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+const never = new Promise<never>(() => {});
+const wait = (seconds: number) => new Promise((resolve) => setTimeout(resolve, seconds * 1000));
 
-/** The same numbers for the same seed, from 0 to 1. */
-function randomFrom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+/** By chance, and the same again for the same seed. */
+function chances(seed: number) {
+  let at = seed * 1000;
+  const number = () => {
+    const many = Math.sin(++at) * 10_000;
+    return many - Math.floor(many);
+  };
+  return {
+    oneIn: (many: number) => number() * many < 1,
+    oneOf: <T>(choices: readonly T[]): T => choices[Math.floor(number() * choices.length)] as T,
   };
 }
 
-async function somebody(random: () => number) {
+/** A channel whose service is slow at times and loses answers, on a device of which the same can be said. */
+async function somebody(seed: number) {
+  const { oneIn, oneOf } = chances(seed);
   const all = await voiceSession();
   const { service, session, events, store } = all;
-  const oneOf = <T>(...choices: T[]): T => choices[Math.floor(random() * choices.length)] as T;
-
-  /** Who has the floor by what the service knows: the press that it was granted for, or another member. */
-  let holder: string | null = null;
-  const socketOf = new Map<string, unknown>();
-  const now = () => service.sockets.at(-1);
-  let talks = 0;
-  let calls = { push: 0, release: 0 };
-
-  const answerLater = (answer: () => unknown) => {
-    const place = service.held.length;
-    const connection = service.sockets.length;
-    const isLost = random() < 0.1;
-    // An answer that is lost was given all the same.
-    setTimeout(
-      () => {
-        if (connection !== service.sockets.length || !session.state.isConnected) return;
-        const said = answer();
-        if (!isLost) service.held[place]?.(said);
-      },
-      isLost ? 0 : oneOf(0, 1, 5, 40, 300, 2000, 12_000),
-    );
-    return silence;
-  };
-  service.answers['user-pushed-ptt-button'] = ({ request_id }) =>
-    answerLater(() => {
-      if (holder === 'ada' && random() < 0.5) return { status: 'busy', socket_id: 'ada', name: 'Ada' };
-      if (random() < 0.1) return { status: 'denied', reason_code: 'ptt_not_allowed' };
-      holder = String(request_id);
-      socketOf.set(holder, now());
-      return { status: 'granted', floor_id: holder, floor_generation: ++talks };
-    });
-  service.answers['user-released-ptt-button'] = ({ request_id }) => {
-    const isMine = holder === request_id;
-    if (isMine) holder = null;
-    const answer = { status: isMine ? 'released' : 'idle' };
-    return answerLater(() => answer);
-  };
-  service.answers['ptt-whispering'] = () => answerLater(() => ({ ok: random() < 0.7 }));
-  service.answers['ptt-start-sos'] = () => answerLater(() => ({ status: oneOf('granted', 'granted', 'denied') }));
-  service.answers['ptt-end-sos'] = () => answerLater(() => ({ status: 'ended' }));
-  const permissions = { can_listen: true, can_speak: true, can_send_sos: true, can_whisper: true };
-  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }, { channel_id: 'kitchen', name: 'Kitchen', permissions }];
+  const { state, floor, microphone, whispers, sos } = session;
+  const permissions = { can_listen: true, can_speak: true, can_whisper: true, can_send_sos: true };
+  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
   await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
-  service.answers['ptt-leave-channel'] = () => {
-    if (holder !== 'ada') holder = null;
-    return { ok: true };
-  };
 
+  /** By which press this person has the floor, and over which connection. Without that, the floor is free again. */
+  let talk: { readonly request: unknown; readonly connection: unknown } | null = null;
+  const connection = () => (state.isConnected ? service.sockets.at(-1) : null);
+  const slowly = () => wait(oneOf([0, 0, 0.001, 0.04, 0.3, 2, 12]));
+  Object.assign(service.answers, {
+    async 'user-pushed-ptt-button'({ request_id: request }: { request_id: string }) {
+      const asking = connection();
+      const isHeard = !oneIn(10);
+      // A release may overtake a press.
+      if (isHeard) await slowly();
+      if (asking !== connection()) return never;
+      const isGranted = !oneIn(5);
+      if (isGranted) talk = { request, connection: asking };
+      const answer = isGranted ? { status: 'granted', floor_id: request } : { status: 'busy', name: 'Ada' };
+      return isHeard ? answer : never;
+    },
+    async 'user-released-ptt-button'({ request_id }: { request_id: string }) {
+      const isMeant = talk?.request === request_id;
+      if (isMeant) talk = null;
+      await slowly();
+      return oneIn(10) ? never : { status: isMeant ? 'released' : 'idle' };
+    },
+    'ptt-leave-channel'() {
+      talk = null;
+      return { ok: true };
+    },
+    async 'ptt-whispering'() {
+      await slowly();
+      return { ok: !oneIn(3) };
+    },
+    async 'ptt-start-sos'() {
+      await slowly();
+      return { status: oneIn(3) ? 'denied' : 'granted' };
+    },
+  });
+
+  const push = vi.fn(floor.push.bind(floor));
+  const release = vi.fn(floor.release.bind(floor));
   const presses = new TalkPresses(
     {
       ...noSocketRepository,
-      push: (room, name) => {
-        calls.push += 1;
-        return session.floor.push(room, name);
+      push,
+      release,
+      stopRecord: () => microphone.stopRecord(),
+      get isHeardForSos() {
+        return sos.isHeard;
       },
-      release: (room, name) => {
-        calls.release += 1;
-        return session.floor.release(room, name);
-      },
-      stopRecord: () => session.microphone.stopRecord(),
-      get isHeardForSos() { return session.sos.isHeard; },
-    } as never,
+    },
     store,
   );
-  events.floorControl.subscribe((floor) => presses.floorChanged(floor));
+  events.floorControl.subscribe((now) => presses.floorChanged(now));
   events.joinedRoom.subscribe(() => presses.startOver());
 
+  const tell = (event: string, more: object = {}) =>
+    state.isConnected && service.tell(event, { socket_id: 'ada', name: 'Ada', priority: 305, ...more });
+  const allow = (status: 'granted' | 'denied') =>
+    device.status.mockImplementation(async () => {
+      await slowly();
+      return status;
+    });
+  device.getUserMedia.mockImplementation(async () => {
+    await slowly();
+    if (oneIn(10) || !openMicrophone) throw new Error('in use');
+    return openMicrophone();
+  });
+
   let isDown = false;
-  const ada = () => ({ socket_id: 'ada', name: 'Ada', priority: 305, floor_generation: ++talks });
   const happenings = {
     down() {
       isDown = true;
-      presses.start(oneOf('ui', 'hardware'));
+      presses.start(oneOf(['ui', 'hardware']));
     },
     up() {
       isDown = false;
       presses.stop('ui');
     },
     cutIn() {
-      if (!session.state.isConnected) return;
-      const had = holder;
-      holder = 'ada';
-      const speaker = ada();
-      if (had && had !== 'ada') service.tell('ptt-floor-taken', speaker);
-      service.tell('user-pushed-ptt-button', speaker);
+      if (talk) tell('ptt-floor-taken');
+      talk = null;
+      tell('user-pushed-ptt-button');
     },
-    adaStops() {
-      if (!session.state.isConnected || holder !== 'ada') return;
-      holder = null;
-      service.tell('user-released-ptt-button', ada());
-    },
+    theyStop: () => tell('user-released-ptt-button'),
     rightLost() {
-      if (!session.state.isConnected) return;
-      if (holder !== 'ada') holder = null;
-      service.tell('ptt-floor-denied', { reason_code: 'ptt_not_allowed' });
+      talk = null;
+      tell('ptt-floor-denied', { reason_code: 'ptt_not_allowed', socket_id: state.socket?.id });
     },
-    breaks() {
-      if (!session.state.isConnected) return;
-      if (holder !== 'ada') holder = null;
-      service.breakConnection();
+    whisper: () => whispers.pttWhispering('ada'),
+    whisperEnds: () => whispers.endPttWhispering(),
+    callForHelp() {
+      presses.end();
+      void sos.sosStart();
     },
-    leaves() {
+    helpIsThere: () => void sos.sosEnd(),
+    theyCallForHelp: () => tell('ptt-start-sos'),
+    connectionBreaks: () => state.isConnected && service.breakConnection(),
+    soundIsLost: () => tell('ptt-error', { rejoin_required: true }),
+    streamIsLost: () => tell('ptt-error', { rejoin_required: true, code: 'no_stream' }),
+    transport() {
+      const transport = oneOf([state.sendTransport, state.recvTransport]);
+      if (transport) becomes(transport, oneOf(['disconnected', 'failed', 'connected']));
+    },
+    look: () => void session.rebuilding.ensureChannelSession(),
+    leave() {
       presses.startOver();
       void store.removeKey('room_name');
       session.joining.leaveChannel();
     },
-    async joins() {
-      if (!session.state.isConnected) return;
-      presses.startOver();
-      void session.joining.joinRoom(oneOf('harbour', 'kitchen'), 'Kim');
-    },
-    soundLost: () => session.state.isConnected && service.tell('ptt-error', { rejoin_required: true }),
-    streamLost: () =>
-      session.state.isConnected && service.tell('ptt-error', { rejoin_required: true, code: 'no_stream' }),
-    unplugged: () => device.microphones.at(-1)?.stop(),
-    routeChanges: () => {
+    join: () => state.isConnected && void session.joining.joinRoom('harbour', 'Kim'),
+    unplug: () => device.microphones.at(-1)?.unplug(),
+    otherRoute() {
       AudioRouteController.instance.routeGeneration += 1;
     },
-    mayNot: () => void device.status.mockImplementation(async () => slowly('denied' as const)),
-    may: () => void device.status.mockImplementation(async () => slowly('granted' as const)),
-    transport() {
-      const { sendTransport, recvTransport } = session.state;
-      const one = oneOf(sendTransport, recvTransport);
-      if (one) becomes(one, oneOf('disconnected', 'connected', 'failed'));
-    },
-    whispers: () => session.whispers.pttWhispering(oneOf('ada', 'ben')),
-    whispersNoMore: () => session.whispers.endPttWhispering(),
-    whisperEnded: () =>
-      session.state.isConnected && service.tell('ptt-end-whispering', { socket_id: session.state.socket?.id }),
-    sos: () => { presses.end(); void session.sos.sosStart(); },
-    sosEnds: () => void session.sos.sosEnd(),
-    adaSos: () => session.state.isConnected && service.tell('ptt-start-sos', { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 's' }),
-    adaSosEnds: () => session.state.isConnected && service.tell('ptt-end-sos', { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 's' }),
-    async looks() {
-      await session.rebuilding.ensureChannelSession();
-    },
+    forbid: () => void allow('denied'),
+    allow: () => void allow('granted'),
   };
-  const slowly = async <T>(value: T): Promise<T> => {
-    const time = oneOf(0, 0, 1, 300, 5000, 20000);
-    if (time) await new Promise((resolve) => setTimeout(resolve, time));
-    return value;
-  };
-  device.status.mockImplementation(async () => slowly('granted' as const));
-  const open = (device as any).usual as () => Promise<never>;
-  device.getUserMedia.mockImplementation(async () => {
-    await slowly(0);
-    if (random() < 0.1) throw new Error('in use');
-    return open();
-  });
-  const names = Object.keys(happenings) as (keyof typeof happenings)[];
+  await all.join({ my_priority: 410 });
   return {
     ...all,
-    presses,
     happenings,
-    names,
+    push,
+    release,
+    oneIn,
     oneOf,
-    calls,
-    holder: () => (holder && socketOf.get(holder) === now() && session.state.isConnected ? holder : null),
-    isDown: () => isDown,
+    hasTheFloor: () => talk !== null && talk.connection === connection(),
+    wantsToBeHeard: () => isDown || state.whispering || state.sosRequestId !== null,
   };
 }
 
-it('ends every talk', async () => {
-  const t0 = performance.now();
-  let heard = 0; const stats: number[] = [];
-  const failures = new Map<string, number[]>();
-  const N = Number(process.env.N ?? 100);
-  const from = Number(process.env.FROM ?? 1);
-  for (let seed = from; seed < from + N; seed++) {
-    device.microphones.length = 0;
-    const random = randomFrom(seed);
-    const all = await somebody(random);
-    const { service, session, happenings, names, oneOf, isHeard, calls, holder, isDown, join, presses } = all;
-    await join();
-    const log: string[] = [];
-    const fail = (why: string) => {
-      failures.set(why, [...(failures.get(why) ?? []), seed]);
-      if (process.env.LOG) console.log(seed, why, log.join(' '));
+it(`closes the microphone and frees the floor, in ${orders} orders of whatever may happen`, async () => {
+  for (let seed = 1; seed <= orders; seed++) {
+    const all = await somebody(seed);
+    const { session, service, happenings, push, release, isHeard, oneIn, oneOf } = all;
+    const names = Object.keys(happenings) as (keyof typeof happenings)[];
+    const happened: string[] = [];
+    const holds = (what: string, is: unknown, expected: unknown) =>
+      expect(is, `${what} in order ${seed}: ${happened.join(', ')}`).toEqual(expected);
+    const happens = async (name: keyof typeof happenings, seconds: number) => {
+      happened.push(name, `${seconds} s`);
+      happenings[name]();
+      if (!all.wantsToBeHeard()) holds('heard at once', isHeard(), false);
+      await pass(seconds);
+      if (!all.wantsToBeHeard()) holds('heard', isHeard(), false);
     };
+
     for (let step = 0; step < 20; step++) {
-      const name = random() < 0.5 ? oneOf('down', 'up') : oneOf(...names);
-      void happenings[name]();
-      const time = oneOf(0, 0, 0.001, 0.01, 0.3, 1, 5);
-      log.push(name, String(time));
-      if (!isDown() && isHeard() && !session.state.whispering && !session.state.sosRequestId) fail('heard without a finger');
-      await pass(time);
-      if (isHeard()) heard++;
-      if (!isDown() && isHeard() && !session.state.whispering && !session.state.sosRequestId) fail('heard without a finger, later');
+      await happens(oneIn(2) ? oneOf(['down', 'up']) : oneOf(names), oneOf([0, 0, 0.001, 0.01, 0.3, 1, 5]));
     }
-    stats.push(calls.push);
-    if (random() < 0.5) happenings.leaves();
-    happenings.up(); session.whispers.endPttWhispering(); void session.sos.sosEnd();
-    await pass(90);
-    if (!session.state.rejoinRoom && device.microphones.some(({ readyState }) => readyState === 'live')) fail('microphone open after leaving');
-    if (isHeard()) fail('heard in the end');
-    if (calls.push !== calls.release) fail('presses and releases differ');
-    if (holder() && holder() !== 'ada') { fail('the floor is taken'); if (process.env.LOG) console.log(service.sent.filter(([e]) => /button|leave|join/.test(e)).map(([e, p]) => `${e} ${String(p.request_id).slice(-8)} ${p.floor_id ? 'f' : ''}`).join('\n'), String(holder()).slice(-8), all.traced.filter((t) => String(t.what).startsWith('floor.')).map((t) => JSON.stringify({ ...t, wall: undefined })).join('\n')); }
-    device.status.mockResolvedValue('granted');
-    device.getUserMedia.mockImplementation((device as any).usual);
-    service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
-    happenings.adaStops(); happenings.adaSosEnds();
-    const was = [session.lifecycle.phase, session.state.currentRoom];
-    if (!session.state.rejoinRoom) { await all.requestAdmission('harbour'); await session.connection.connect(); void session.joining.joinRoom('harbour', 'Kim'); }
-    await pass(45);
-    presses.start('ui');
-    await pass(8);
-    if (!isHeard()) fail('not heard by ' + was + JSON.stringify([process.env.LOG ? session.state.currentFloorState : '', holder(), session.state.currentFloorState.status, session.state.currentRoom, session.lifecycle.phase, session.state.isConnected, session.state.producer?.paused]));
-    if (session.state.sendTransport?.connectionState !== 'connected') fail('no way ' + session.state.sendTransport?.connectionState+ ' ' +session.lifecycle.phase);
-    presses.stop('ui');
-    if (random() < 0.5) happenings.leaves(); else session.joining.disconnect();
-    await pass(30);
-    if (device.microphones.some(({ readyState }) => readyState === 'live')) fail('microphone open');
+    if (oneIn(2)) await happens('leave', 0);
+    for (const end of ['up', 'whisperEnds', 'helpIsThere', 'allow'] as const) await happens(end, 0);
+    await pass(60);
+    holds('the end', [isHeard(), all.hasTheFloor()], [false, false]);
+    holds('releases', release.mock.calls.length, push.mock.calls.length);
+    if (session.state.rejoinRoom) {
+      service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
+      await happens('down', 30);
+      holds('the next talk', isHeard(), true);
+      await happens('up', 0);
+    } else holds('microphones after leaving', device.openMicrophones(), 0);
+
     session.joining.disconnect();
     session.network.stop();
-    if (vi.getTimerCount() > 0) { await pass(30); if (vi.getTimerCount() > 0) fail(`timers ${vi.getTimerCount()}`); }
-    vi.clearAllTimers();
+    await pass(30);
+    holds('what is left', [device.openMicrophones(), vi.getTimerCount()], [0, 0]);
   }
-  console.log(heard, stats.slice(0, 50).join(' '));
-  console.log(N, Math.round(performance.now() - t0), 'ms');
-  expect(Object.fromEntries(failures)).toEqual({});
-}, 600_000);
+}, 120_000);

@@ -1,0 +1,104 @@
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { personCalled } from '../server/people.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.ts';
+import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
+
+const here = practice();
+
+/** There is room for the people beside the talk button. */
+const wide: BrowserContextOptions = { viewport: { width: 1280, height: 800 } };
+
+async function joinAs(handle: string): Promise<Page> {
+  const page = await here.newWindow(wide);
+  await comeOnTheChannel(page, here.server, handle);
+  return page;
+}
+
+const isWith = (page: Page, ...names: string[]) =>
+  eventually(() => page.locator('aside').getByRole('listitem').allInnerTexts()).toEqual(names);
+
+it('shows two people who comes and goes, and tells a third why they may not come', async () => {
+  const amara = await joinAs('amara');
+  const jonas = await joinAs('jonas');
+  await isWith(amara, 'Jonas Lindqvist');
+  await isWith(jonas, 'Amara Okafor');
+
+  personCalled(here.server.organisation, 'kofi').permissions = { channel_join: false };
+  const kofi = await here.newWindow();
+  await arriveAt(kofi, here.server);
+  await signIn(kofi, 'kofi');
+  await press(kofi, 'Join a channel to start talking');
+  await sees(kofi, 'Customer policy did not allow this channel session.');
+
+  await press(jonas, 'Disconnect');
+  await isWith(amara);
+  await press(jonas, 'Connect');
+  await isWith(amara, 'Jonas Lindqvist');
+  await amara.close();
+  await isWith(jonas);
+});
+
+it('brings somebody back whose connection broke, also after their admission has run out', async () => {
+  const { server } = here;
+  const amara = await joinAs('amara');
+  await MemberInTest.join(server, 'jonas');
+  await isWith(amara, 'jonas');
+  for (const admission of server.organisation.admissions) admission.expiresAt = new Date();
+  // The app has to make do with the old admission, and is refused.
+  server.disturb('/rtc/admission', { code: 'service_unavailable' });
+  server.signaling.hangUp(personCalled(server.organisation, 'amara'));
+  await sees(amara, 'Reconnecting...');
+  await sees(amara, 'Nobody is speaking.');
+  await isWith(amara, 'jonas');
+});
+
+it('brings everybody back when the server has been restarted', async () => {
+  const [amara, jonas] = [await joinAs('amara'), await joinAs('jonas')];
+  await here.restart(() => Promise.all([amara, jonas].map((page) => sees(page, 'Reconnecting...'))));
+  await isWith(amara, 'Jonas Lindqvist');
+  await isWith(jonas, 'Amara Okafor');
+});
+
+it.each([5, 180])('brings somebody back whose network was gone for %i seconds', async (seconds) => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await page.clock.install();
+  await comeOnTheChannel(page, server, 'mei');
+  const jonas = await MemberInTest.join(server, 'jonas');
+  await isWith(page, 'jonas');
+  await page.context().setOffline(true);
+  await page.clock.runFor(seconds * 1000);
+  // Nobody tells them in the meantime.
+  jonas.socket.disconnect();
+  await MemberInTest.join(server, 'diego');
+  await page.context().setOffline(false);
+  await isWith(page, 'diego');
+  await sees(page, 'Nobody is speaking.');
+});
+
+it('goes from one channel to another and back, also when the other one refuses', async () => {
+  const { server } = here;
+  const page = await joinAs('amara');
+  await MemberInTest.join(server, 'jonas');
+  await MemberInTest.join(server, 'priya', '12');
+  await isWith(page, 'jonas');
+  const goTo = async (name: string) => {
+    await page.getByTestId('ptt-channel-quick-pick').click();
+    await page.getByRole('dialog', { name: 'Channels' }).getByText(name).click();
+    await press(page, `Join ${name}`);
+  };
+  await goTo('Valley team');
+  await isWith(page, 'priya');
+  await goTo('All stations');
+  await isWith(page, 'jonas');
+
+  server.disturb('/rtc/signaling', { code: 'channel_denied' });
+  await goTo('Valley team');
+  await sees(page, 'x');
+  await goTo('All stations');
+  await isWith(page, 'jonas');
+  await talkButton(page).waitFor();
+});

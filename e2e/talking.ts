@@ -1,0 +1,25 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import type { PracticeServer } from '../server/PracticeServer.ts';
+import { arriveAt, press, signIn } from './steps.ts';
+
+/** What people do on a talk channel. */
+
+export const talkButton = (page: Page) => page.getByRole('button', { name: /^Push to talk/ });
+
+/** Signs in, and goes onto the first channel of the list. */
+export async function comeOnTheChannel(page: Page, server: PracticeServer, handle: string): Promise<void> {
+  await arriveAt(page, server);
+  await signIn(page, handle);
+  await press(page, 'Join a channel to start talking');
+  await talkButton(page).waitFor();
+}
+
+/** A finger on the talk button. Gives what lifts it. */
+export async function hold(page: Page): Promise<() => Promise<unknown>> {
+  const devTools = await page.context().newCDPSession(page);
+  const box = (await talkButton(page).boundingBox()) ?? expect.fail('There is no talk button.');
+  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  return () => devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+}

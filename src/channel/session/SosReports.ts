@@ -1,0 +1,40 @@
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import type { SosEventSubmissionStatus } from '../SosEventSubmissionState.ts';
+import type { SosCaller } from '../SosPriorityCallState.ts';
+import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
+import { SessionPart } from './SessionPart.ts';
+
+const submissions: Readonly<Record<SosEventReportResult, SosEventSubmissionStatus>> = {
+  sent: 'acknowledged',
+  queued: 'pending',
+  skippedPolicyUnavailable: 'disabled',
+  skippedEndpointUnavailable: 'disabled',
+  skippedQueueDisabled: 'failed',
+  skippedServerDenied: 'failed',
+};
+
+/** What the organisation's server is told of this person's SOS. Of the channel's events it knows nothing. */
+export class SosReports extends SessionPart {
+  async report(
+    type: SosEvent['type'],
+    { room, requestId }: SosCaller,
+    { status, reasonCode }: { status: string; reasonCode: string | null } = this.state.sosCall,
+  ): Promise<void> {
+    this.submitted(type, 'pending');
+    const event = {
+      type,
+      requestId: requestId ?? '',
+      channelId: room ?? '',
+      signalingStatus: status,
+      reasonCode,
+    };
+    const result = await this.session.hooks.reportSosEvent(event).catch(() => null);
+    this.submitted(type, result ? submissions[result] : 'failed');
+  }
+
+  /** Tells the person how far it has come. */
+  submitted(type: SosEvent['type'], status: SosEventSubmissionStatus): void {
+    const message = t(`sos.report.${status}`, { what: t(`sos.report.${type}`) });
+    this.session.events.sosSubmission.next({ status, message });
+  }
+}

@@ -1,0 +1,102 @@
+import HandIcon from '~icons/material-symbols/front-hand-outline-rounded';
+import { PttFloorControlState } from '../../channel/PttFloorControlState.ts';
+import { SosModel } from '../../channel/records/SosModel.ts';
+import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
+import { CircleIconButton } from '../CircleIconButton.tsx';
+import { PttFloorStatusViewModel } from '../PttFloorStatusViewModel.ts';
+import type { TalkSituation } from '../TalkSituation.ts';
+import { ChannelBarNotice } from './ChannelBarNotice.tsx';
+import { EmergencyBanner } from './EmergencyBanner.tsx';
+import { JoinAChannelFirst } from './JoinAChannelFirst.tsx';
+import { PttFloorStatusPanel } from './PttFloorStatusPanel.tsx';
+import { RaisedHandsPanel } from './RaisedHandsPanel.tsx';
+
+const column = { display: 'grid', gap: 8, maxWidth: 480, margin: '0 auto' } as const;
+
+const quiet: TalkSituation = {
+  floor: PttFloorControlState.idle,
+  isJoined: true,
+  mayTalk: true,
+  whisper: null,
+  isWhispering: false,
+  isMuted: false,
+  speakersLink: 'good',
+  isPressedElsewhere: false,
+};
+const floor = (change: Partial<PttFloorControlState>) => ({
+  floor: { ...PttFloorControlState.idle, ...change },
+});
+const ada = { name: 'Ada Lovelace', holderPriority: 305, myPriority: 204 };
+const whisper = { room: '', name: 'Ada Lovelace', socketId: '', target: '', producerId: '' };
+
+const situations: Partial<TalkSituation>[] = [
+  {},
+  floor({ status: 'requesting', local: true }),
+  floor({ status: 'granted', local: true }),
+  floor({ status: 'granted', ...ada }),
+  { ...floor({ status: 'granted', ...ada }), speakersLink: 'bad' },
+  floor({ status: 'granted', ...ada, myPriority: 910 }),
+  { whisper },
+  floor({ status: 'denied', reasonCode: 'ptt_not_allowed', local: true }),
+  floor({ status: 'reconnecting' }),
+  { isMuted: true },
+  { isJoined: false },
+];
+
+const statuses = (short: boolean) => () => (
+  <div style={column}>
+    {situations.map((change) => {
+      const now = PttFloorStatusViewModel.fromFloor({ ...quiet, ...change });
+      return <PttFloorStatusPanel key={now.line + now.hint + now.look} floor={now} short={short} />;
+    })}
+  </div>
+);
+
+const sos = SosModel.fromJson({ name: 'Ada Lovelace' });
+
+export const page: GalleryPage = {
+  title: 'Talk screen',
+  about: 'What stands around the talk button.',
+  examples: {
+    PttFloorStatusPanel: statuses(false),
+    'PttFloorStatusPanel on a watch': statuses(true),
+    CircleIconButton: () => (
+      <div style={{ display: 'flex', gap: 16 }}>
+        <CircleIconButton label="Raise" icon={<HandIcon />} onTap={() => {}} />
+        <CircleIconButton
+          label="Lower"
+          icon={<HandIcon />}
+          onTap={() => {}}
+          color="#c62828"
+          iconColor="#ffffff"
+          attention
+        />
+      </div>
+    ),
+    RaisedHandsPanel: () => (
+      <div style={column}>
+        <RaisedHandsPanel names={['Ada Lovelace']} />
+        <RaisedHandsPanel names={['You', 'Ada Lovelace', 'Alan Turing', 'Grace Hopper']} />
+      </div>
+    ),
+    EmergencyBanner: () => (
+      <div style={column}>
+        <EmergencyBanner calls={sos ? [sos] : []} />
+      </div>
+    ),
+    ChannelBarNotice: () => (
+      <div style={column}>
+        <ChannelBarNotice loading failure={null} />
+        <ChannelBarNotice loading={false} failure={null} />
+        <ChannelBarNotice loading={false} failure="The server did not answer." retry={() => {}} />
+      </div>
+    ),
+    JoinAChannelFirst: () => (
+      <div style={{ ...column, justifyItems: 'center' }}>
+        <JoinAChannelFirst busy={false} onJoin={() => {}} />
+        <JoinAChannelFirst busy onJoin={() => {}} />
+        <JoinAChannelFirst compact busy={false} onJoin={() => {}} />
+      </div>
+    ),
+  },
+};
