@@ -1,10 +1,10 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { afterEach, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.ts';
-import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel } from './talking.ts';
 
 const here = practice();
 
@@ -15,6 +15,18 @@ async function joinAs(handle: string): Promise<Page> {
   const page = await here.newWindow(wide);
   await comeOnTheChannel(page, here.server, handle);
   return page;
+}
+
+const others: MemberInTest[] = [];
+afterEach(() => {
+  for (const { socket } of others.splice(0)) socket.disconnect();
+});
+
+/** Somebody else on a channel, without a window. */
+async function comes(handle: string, channel?: string): Promise<MemberInTest> {
+  const member = await MemberInTest.join(here.server, handle, channel);
+  others.push(member);
+  return member;
 }
 
 const isWith = (page: Page, ...names: string[]) =>
@@ -44,7 +56,7 @@ it('shows two people who comes and goes, and tells a third why they may not come
 it('brings somebody back whose connection broke, also after their admission has run out', async () => {
   const { server } = here;
   const amara = await joinAs('amara');
-  await MemberInTest.join(server, 'jonas');
+  await comes('jonas');
   await isWith(amara, 'jonas');
   for (const admission of server.organisation.admissions) admission.expiresAt = new Date();
   // The app has to make do with the old admission, and is refused.
@@ -67,13 +79,13 @@ it.each([5, 180])('brings somebody back whose network was gone for %i seconds', 
   const page = await here.newWindow(wide);
   await page.clock.install();
   await comeOnTheChannel(page, server, 'mei');
-  const jonas = await MemberInTest.join(server, 'jonas');
+  const jonas = await comes('jonas');
   await isWith(page, 'jonas');
   await page.context().setOffline(true);
   await page.clock.runFor(seconds * 1000);
   // Nobody tells them in the meantime.
   jonas.socket.disconnect();
-  await MemberInTest.join(server, 'diego');
+  await comes('diego');
   await page.context().setOffline(false);
   await isWith(page, 'diego');
   await sees(page, 'Nobody is speaking.');
@@ -82,23 +94,26 @@ it.each([5, 180])('brings somebody back whose network was gone for %i seconds', 
 it('goes from one channel to another and back, also when the other one refuses', async () => {
   const { server } = here;
   const page = await joinAs('amara');
-  await MemberInTest.join(server, 'jonas');
-  await MemberInTest.join(server, 'priya', '12');
+  await comes('jonas');
+  await comes('priya', '12');
   await isWith(page, 'jonas');
-  const goTo = async (name: string) => {
+  const choose = async (name: string) => {
     await page.getByTestId('ptt-channel-quick-pick').click();
     await page.getByRole('dialog', { name: 'Channels' }).getByText(name).click();
-    await press(page, `Join ${name}`);
   };
-  await goTo('Valley team');
+  await choose('Valley team');
+  await press(page, 'Join Valley team');
   await isWith(page, 'priya');
-  await goTo('All stations');
+  await choose('All stations');
+  await press(page, 'Join All stations');
   await isWith(page, 'jonas');
 
-  server.disturb('/rtc/signaling', { code: 'channel_denied' });
-  await goTo('Valley team');
-  await sees(page, 'x');
-  await goTo('All stations');
+  const comeBack = server.disturb('/rtc/admission', { code: 'channel_denied', times: Infinity });
+  await choose('Valley team');
+  await press(page, 'Join Valley team');
+  await sees(page, 'Customer policy did not allow this channel.');
+  comeBack();
+  await choose('All stations');
+  await press(page, 'Connect');
   await isWith(page, 'jonas');
-  await talkButton(page).waitFor();
 });

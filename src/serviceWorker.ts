@@ -37,11 +37,12 @@ self.addEventListener('fetch', (event) => {
   const { origin, pathname } = new URL(url);
   if (method !== 'GET' || origin !== location.origin) return;
   if (mode === 'navigate') {
-    if (!pathname.startsWith('/api/')) event.respondWith(newest(event, page));
+    // With an ending, it is a file that somebody downloads.
+    if (!pathname.startsWith('/api/') && !pathname.includes('.')) event.respondWith(newestPage(event));
   } else if (pathname.startsWith('/assets/')) {
     event.respondWith(kept(event.request));
   } else if (built.files.includes(pathname)) {
-    event.respondWith(newest(event, pathname));
+    event.respondWith(besideThePage(event.request, pathname));
   }
 });
 
@@ -61,17 +62,27 @@ async function forgetOtherVersions(): Promise<void> {
   await self.clients.claim();
 }
 
+let isPageFromHere = false;
+
 /** From the server; from here if it doesn't answer soon. */
-async function newest(event: FetchEvent, path: string): Promise<Response> {
+async function newestPage(event: FetchEvent): Promise<Response> {
   const answer = fetch(event.request);
   const late = new Promise<null>((resolve) => setTimeout(resolve, patience, null));
   const response = await Promise.race([answer, late]).catch(() => null);
   // A redirect is no answer of the app's, but the browser knows what to do with it.
   if (response?.ok || response?.type === 'opaqueredirect') {
-    if (path === page) event.waitUntil(keepThePage(response.clone()));
+    isPageFromHere = false;
+    event.waitUntil(keepThePage(response.clone()));
     return response;
   }
-  return (await fromTheNewestVersion(path)) ?? response ?? answer;
+  const kept = await fromTheNewestVersion(page);
+  isPageFromHere = kept !== undefined;
+  return kept ?? response ?? answer;
+}
+
+/** These files have no version in their names, so they come from where the page did. Nobody waits a second time. */
+async function besideThePage(request: Request, path: string): Promise<Response> {
+  return (isPageFromHere && (await fromTheNewestVersion(path))) || fetch(request);
 }
 
 /** The server may have changed the settings in it. */

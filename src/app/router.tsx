@@ -1,5 +1,6 @@
-import type { ComponentType } from 'react';
+import { type ComponentType, useEffect, useState } from 'react';
 import { createBrowserRouter, Outlet, type RouteObject, redirect, useBlocker } from 'react-router';
+import { Subscription } from 'rxjs';
 import { followOtherWindows } from '../account/followOtherWindows.ts';
 import { SessionState } from '../account/SessionState.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -51,13 +52,22 @@ const pages: RouteObject[] = [
   },
 ];
 
+/** What the pages have from the app around them. */
+export interface OpenApp {
+  readonly router: AppRouter;
+  /** Ends when the app is stopped, for a newer version for example. */
+  readonly whileOpen: Subscription;
+}
+
 /** A page, and what lies over it. */
 function EveryPage() {
+  const [app] = useState<OpenApp>(() => ({ router: getGoRouter(), whileOpen: new Subscription() }));
+  useEffect(() => () => app.whileOpen.unsubscribe(), [app]);
   useBlocker(({ historyAction }) => historyAction === 'POP' && BackStops.offer());
   usePageSlide();
   return (
     <>
-      <Outlet context={getGoRouter()} />
+      <Outlet context={app} />
       <ModalHost />
       <ToastHost />
     </>

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
+import { BehaviorSubject } from 'rxjs';
 import { expect, it } from 'vitest';
-import { appLifecycle } from './appLifecycle.ts';
+import { type AppLifecycle, appLifecycle, followThePage } from './appLifecycle.ts';
 
 function show(visibility: DocumentVisibilityState): void {
   Object.defineProperty(document, 'visibilityState', { value: visibility, configurable: true });
@@ -11,8 +12,11 @@ it('follows the page out of sight, away for good, and back from the browser’s 
   show('visible');
   const states: string[] = [];
   appLifecycle.subscribe((state) => states.push(state));
+  const onAPhone = new BehaviorSubject<AppLifecycle>('resumed');
+  followThePage(window, onAPhone, 'paused');
 
   show('hidden');
+  expect(onAPhone.value).toBe('paused');
   show('visible');
   window.dispatchEvent(new Event('pagehide'));
   show('hidden');

@@ -1,16 +1,24 @@
 import { BehaviorSubject } from 'rxjs';
+import { inAndroidHost } from './inAndroidHost.ts';
 
-/** `resumed`: on screen; `hidden`: behind something else; `detached`: the page is being left. */
-export type AppLifecycle = 'resumed' | 'hidden' | 'detached';
+/**
+ * `resumed`: on screen; `hidden`: behind something else; `paused`: the same on a phone, which then looks at another
+ * app or at nothing; `detached`: the page is being left.
+ */
+export type AppLifecycle = 'resumed' | 'hidden' | 'paused' | 'detached';
 
 /** Changes only when the state really does. Outside a page, in a worker or a test, the app counts as resumed. */
 export const appLifecycle = new BehaviorSubject<AppLifecycle>('resumed');
 
-export function followThePage(page: Window, lifecycle: BehaviorSubject<AppLifecycle>): void {
+export function followThePage(
+  page: Window,
+  lifecycle: BehaviorSubject<AppLifecycle>,
+  outOfSight: AppLifecycle = inAndroidHost ? 'paused' : 'hidden',
+): void {
   const tell = (state: AppLifecycle) => {
     if (state !== lifecycle.value) lifecycle.next(state);
   };
-  const look = () => tell(page.document.visibilityState === 'hidden' ? 'hidden' : 'resumed');
+  const look = () => tell(page.document.visibilityState === 'hidden' ? outOfSight : 'resumed');
 
   page.addEventListener('visibilitychange', () => {
     // A page that is being left turns hidden afterwards: that is no return.

@@ -1,4 +1,5 @@
 import { type ComponentType, type SVGProps, useEffect, useState } from 'react';
+import { merge, startWith, switchMap } from 'rxjs';
 import Bluetooth from '~icons/material-symbols/bluetooth-connected-rounded';
 import Check from '~icons/material-symbols/check-rounded';
 import Equaliser from '~icons/material-symbols/graphic-eq-rounded';
@@ -7,6 +8,7 @@ import Ear from '~icons/material-symbols/hearing-rounded';
 import NoticesOff from '~icons/material-symbols/notifications-off-rounded';
 import SpeakerOff from '~icons/material-symbols/volume-off-rounded';
 import Speaker from '~icons/material-symbols/volume-up-rounded';
+import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
 import type { AudioRoute } from '../host/channels/audioModeChannel.ts';
 import { Spinner } from '../ui/controls/Spinner.tsx';
 import { Switch } from '../ui/controls/Switch.tsx';
@@ -87,16 +89,16 @@ export function AudioControlSheet({
   );
 }
 
-/** Null until they are known. Looked up anew whenever something about the sound changes. */
+/** Null until they are known. Looked up anew whenever something about the sound changes, or is plugged in. */
 function useOutputs(controller: AudioRouteController): readonly AudioOutputOption[] | null {
   const [outputs, setOutputs] = useState<readonly AudioOutputOption[] | null>(null);
   useEffect(() => {
-    const look = async () => {
-      const found = await controller.availableOutputs();
-      if (!following.closed) setOutputs(found);
-    };
-    const following = controller.changes.subscribe(look);
-    void look();
+    const following = merge(controller.changes, audioDevicesChanged)
+      .pipe(
+        startWith(undefined),
+        switchMap(() => controller.availableOutputs()),
+      )
+      .subscribe(setOutputs);
     return () => following.unsubscribe();
   }, [controller]);
   return outputs;

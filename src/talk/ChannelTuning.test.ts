@@ -32,6 +32,7 @@ let microphone: PermissionStatus;
 let agrees: boolean;
 let asked: string[];
 let tuning: ChannelTuning;
+const loadChannelList = vi.fn(async () => {});
 const remote = { reportConnectAction: vi.fn(async () => {}) };
 
 /** Does at once what it is told, as far as the test lets it. */
@@ -101,7 +102,14 @@ beforeEach(async () => {
     request: async () => microphone,
     openSettings: async () => {},
   };
-  tuning = new ChannelTuning({ store, list: { state: list }, session, remote, questions, permissions });
+  tuning = new ChannelTuning({
+    store,
+    list: { state: list, loadChannelList },
+    session,
+    remote,
+    questions,
+    permissions,
+  });
   tuning.open();
 });
 afterEach(() => {
@@ -219,7 +227,7 @@ describe('when the list of channels changes', () => {
     await store.setStringValue('active_channel_id', 'c3');
     const later = new ChannelTuning({
       store,
-      list: { state: list },
+      list: { state: list, loadChannelList },
       session,
       remote,
       questions: { leaveTheChannel: vi.fn(), switchTo: vi.fn(), endTheCall: vi.fn() },

@@ -40,7 +40,7 @@ export const TuningState = {
 
 export interface ChannelTuningServices {
   readonly store: SharedPrefsStorageService;
-  readonly list: Pick<ChannelListBloc, 'state'>;
+  readonly list: Pick<ChannelListBloc, 'state' | 'loadChannelList'>;
   readonly session: Pick<
     SocketBloc,
     | 'state'
@@ -78,7 +78,7 @@ export class ChannelTuning {
     this.services = services;
     this.state = new BehaviorSubject<TuningState>({
       channels: [],
-      isLoading: false,
+      isLoading: true,
       failure: null,
       selected: this.stored('active_channel_name'),
       link: services.session.channelLink.value,
@@ -87,6 +87,8 @@ export class ChannelTuning {
 
   open(): void {
     const { list, session } = this.services;
+    const { channels, isLoading, failure } = list.state.value;
+    if (channels.length === 0 && !isLoading && !failure) void list.loadChannelList();
     this.following.add(session.state.pipe(skip(1)).subscribe((state) => this.hear(state)));
     this.following.add(session.channelLink.subscribe(() => this.showTheLink()));
     this.following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
@@ -180,7 +182,7 @@ export class ChannelTuning {
     if (!isWanted()) return false;
     const name = this.stored('display_name');
     if (!name) return this.refuse(t('ptt.chooseProfileName'), PersonIcon);
-    const channel = this.channelByName(this.selected);
+    const channel = this.selectedIn(this.state.value.channels);
     const room = channel && ChannelEntity.pttChannelId(channel);
     if (!room) return this.refuse(t('ptt.channelDenied'), LockIcon);
 
@@ -237,13 +239,8 @@ export class ChannelTuning {
     if (isLoading || failure || channels.length === 0) return;
 
     const room = TuningState.isJoined(this.state.value) ? this.stored('room_name') : '';
-    // By its id first: it may have another name by now.
-    const id = room || this.stored('active_channel_id');
-    const open = channels.filter(ChannelEntity.canJoinForPtt);
     const channel =
-      open.find((one) => ChannelEntity.pttChannelId(one) === id) ??
-      open.find((one) => one.name.trim() === this.selected) ??
-      open[0];
+      this.selectedIn(channels, room || undefined) ?? channels.find(ChannelEntity.canJoinForPtt);
     if (channel) this.select(channel);
     else this.change({ selected: '' });
 
@@ -271,13 +268,26 @@ export class ChannelTuning {
     void this.setOut({ leavesAnother: link !== 'notOnAChannel' });
   }
 
+  /** By its id first: it may have another name by now. */
+  private selectedIn(
+    channels: readonly ChannelEntity[],
+    id = this.stored('active_channel_id'),
+  ): ChannelEntity | undefined {
+    const open = channels.filter(ChannelEntity.canJoinForPtt);
+    return (
+      open.find((channel) => ChannelEntity.pttChannelId(channel) === id) ??
+      open.find((channel) => channel.name.trim() === this.selected)
+    );
+  }
+
   /** The session asks for the stored one. */
   private select(channel: ChannelEntity): void {
     const { store } = this.services;
     const room = ChannelEntity.pttChannelId(channel);
     if (channel.name !== this.state.value.selected) this.change({ selected: channel.name });
-    if (room && room !== this.stored('active_channel_id'))
+    if (room && room !== this.stored('active_channel_id')) {
       void store.setStringValue('active_channel_id', room);
+    }
     if (channel.name !== this.stored('active_channel_name')) {
       void store.setStringValue('active_channel_name', channel.name);
     }

@@ -98,6 +98,7 @@ export class PressingToTalk {
     return {
       floor,
       isJoined: TuningState.isJoined(tuning.state.value),
+      isConnecting: tuning.state.value.link === 'connecting',
       mayTalk: mayTalkOnJoinedChannel(store),
       whisper,
       isWhispering: whisperingTo !== null,

@@ -6,5 +6,7 @@ export const PttControlStyle = {
   surfaceHigh: themed('#17241d', '#e7f0e8'),
   accent: themed('#69d978', '#2e9e43'),
   danger: themed('#e85c5c', '#c0392b'),
+  /** Under white, in both themes. */
+  alarm: '#c62828',
   label: 'var(--on-surface)',
 } as const;

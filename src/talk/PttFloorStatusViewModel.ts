@@ -23,6 +23,7 @@ const disconnected: Words = [
   'ptt.connectFirst',
   'disabled',
 ];
+const connecting: Words = ['ptt.connecting', 'ptt.connecting', 'ptt.connectingHint', 'disabled'];
 const muted: Words = ['ptt.floorStatus.muted', 'ptt.localMuted', 'ptt.floorMutedHint', 'disabled'];
 const available: Words = [
   'ptt.floorStatus.available',
@@ -74,8 +75,8 @@ export const PttFloorStatusViewModel = {
   },
 };
 
-function wordsFor({ floor, isJoined, isMuted, mayTalk, speakersLink }: TalkSituation): Words {
-  if (!isJoined) return disconnected;
+function wordsFor({ floor, isJoined, isConnecting, isMuted, mayTalk, speakersLink }: TalkSituation): Words {
+  if (!isJoined) return isConnecting ? connecting : disconnected;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
   const words = byStatus[floor.status];
   if (floor.status === 'granted' && speakersLink === 'weak') return withHint(words, 'ptt.link.mineWeak');

@@ -10,6 +10,8 @@ import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.ts
 export interface TalkSituation {
   readonly floor: PttFloorControlState;
   readonly isJoined: boolean;
+  /** On the way to a channel. */
+  readonly isConnecting: boolean;
   /** On this channel, as long as nobody is in the way. */
   readonly mayTalk: boolean;
   /** The whisper that this person hears. */

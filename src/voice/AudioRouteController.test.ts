@@ -195,12 +195,13 @@ it('says when the microphone may be another one', async () => {
   expect(moved).toEqual([false, false, true, true, true]);
 });
 
-it.each(['listAudioRoutes', 'beginVoiceCommunication'] as const)(
+it.each(['listAudioRoutes', 'beginVoiceCommunication', 'listenOverMedia'] as const)(
   'leaves the phone as it was, however late it answers (%s)',
   async (method) => {
     let answer = () => {};
     const late = new Promise<void>((resolve) => (answer = resolve));
-    phone.connected = method === 'listAudioRoutes' ? [rider] : [];
+    phone.connected = method === 'beginVoiceCommunication' ? [] : [rider];
+    SoundDevices.instance.microphoneId = 'headset microphone';
     const setConversationHeld = vi.spyOn(AudioPlayerHelper, 'setConversationHeld');
     vi.spyOn(phone.channel, method).mockImplementationOnce(async () => {
       await late;
@@ -215,6 +216,7 @@ it.each(['listAudioRoutes', 'beginVoiceCommunication'] as const)(
     expect(told()).toEqual(['normal mode']);
     expect(setConversationHeld).toHaveBeenLastCalledWith(false);
     expect([sound.route, sound.listensOverMedia]).toEqual(['earpiece', false]);
+    expect(SoundDevices.instance.microphoneId).toBe('headset microphone');
   },
 );
 

@@ -178,19 +178,24 @@ export class PhoneRouting {
     this.applied.forget();
     await this.phone.listenOverMedia();
     this.tellTheCues();
-    await this.preferMicrophone('builtin');
+    await this.chooseTheMicrophone();
     sound.changes.next();
   }
 
   private leaveMedia(): void {
     if (!this.sound.listensOverMedia) return;
     this.sound.listensOverMedia = false;
-    void this.preferMicrophone('headset');
+    void this.chooseTheMicrophone();
   }
 
-  private async preferMicrophone(which: 'headset' | 'builtin'): Promise<void> {
-    const id = (await this.phone.inputIdFor(which)) ?? (await this.phone.inputIdFor('builtin'));
-    if (id) SoundDevices.instance.microphoneId = id;
+  /** A headset's own one is there only while the voices don't come like music. */
+  private async chooseTheMicrophone(): Promise<void> {
+    const { phone, sound } = this;
+    const { listensOverMedia } = sound;
+    const ofTheHeadset = listensOverMedia ? null : await phone.inputIdFor('headset');
+    const id = ofTheHeadset ?? (await phone.inputIdFor('builtin'));
+    // The phone may answer when the sound goes the other way again.
+    if (id && listensOverMedia === sound.listensOverMedia) SoundDevices.instance.microphoneId = id;
   }
 
   private tellTheCues(): void {

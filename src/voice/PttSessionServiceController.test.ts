@@ -63,6 +63,15 @@ it('starts the service once, and tells it only what is new', async () => {
   expect(told).toEqual(['start Harbour: Back', 'stop']);
 });
 
+it('tells the service what happened while it was starting', async () => {
+  vi.mocked(service.startSession).mockImplementation(async () => {
+    controller.updateStatus('Mei is talking.');
+    return true;
+  });
+  await controller.startSession('Harbour', '');
+  expect(told).toEqual(['update Mei is talking. -1']);
+});
+
 it('starts nothing without the permissions, nor for a channel that was left meanwhile', async () => {
   vi.spyOn(PlatformPermissions, 'status').mockResolvedValue('denied');
   const request = vi.spyOn(PlatformPermissions, 'request').mockResolvedValue('permanentlyDenied');

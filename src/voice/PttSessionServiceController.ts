@@ -7,6 +7,7 @@ import {
   pttSessionServiceChannel as service,
 } from '../host/channels/pttSessionServiceChannel.ts';
 import type { HostArguments } from '../host/HostLink.ts';
+import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { hotkeysRecord } from './hotkeysRecord.ts';
@@ -68,6 +69,8 @@ export class PttSessionServiceController {
     void this.initializeActionBridge();
     const hasStarted = await service.startSession(notice);
     if (wish === this.wish) this.isStarted = hasStarted;
+    // Somebody may have begun to speak while the phone was at it.
+    this.update();
     return hasStarted;
   }
 
@@ -143,7 +146,12 @@ export class PttSessionServiceController {
 
   private async heard(word: string, corr: string | null): Promise<void> {
     const action = readPttServiceAction(word);
-    this.pressReceived(word, corr, action !== null);
+    const isKnown = action !== null;
+    traceOnDevice(
+      'CorvanePtt',
+      `received ${word}, known: ${isKnown}, to be taken: ${this.onAction !== undefined}`,
+    );
+    this.pressReceived(word, corr, isKnown);
     await this.take(action);
   }
 

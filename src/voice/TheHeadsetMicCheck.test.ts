@@ -39,4 +39,9 @@ it('stops only what has started', async () => {
   expect(await check.stop()).toEqual({ linkUp: true, seen: 2 });
   await check.stop();
   expect(callButtonCheck).toHaveBeenCalledTimes(3);
+
+  // A channel is joined while the phone is still at it.
+  callButtonCheck.mockResolvedValueOnce('ready').mockResolvedValueOnce(null);
+  await Promise.all([check.start(), check.stop()]);
+  expect(callButtonCheck.mock.calls.slice(3)).toEqual([['start'], ['stop']]);
 });

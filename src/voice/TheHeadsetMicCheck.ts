@@ -41,8 +41,10 @@ export class TheHeadsetMicCheck {
 
   /** "ready" when the phone counts from now on. */
   async start(): Promise<string> {
+    // At once: a channel that is joined before the phone has answered still stops it.
+    this.isRunning = true;
     const answer = readText(await audioModeChannel.callButtonCheck('start')) ?? 'error';
-    this.isRunning = answer === 'ready';
+    if (answer !== 'ready') this.isRunning = false;
     return answer;
   }
 

@@ -7,7 +7,11 @@ it('keeps the last 300 events, and never fails its caller', () => {
   const line = vi.spyOn(console, 'debug').mockReturnValue();
   const loop: Record<string, unknown> = {};
   loop.self = loop;
+  VoiceTrace.handOnTo(() => {
+    throw new Error('full');
+  });
   VoiceTrace.event('test.loop', loop);
+  VoiceTrace.handOnTo(null);
   expect(line).toHaveBeenCalledWith('corvane.voice {"what":"test.loop","encode_failed":true}');
   for (let each = 1; each <= 300; each++) VoiceTrace.event('test.event', { each });
   expect(VoiceTrace.recent()).toHaveLength(300);

@@ -44,7 +44,11 @@ export const VoiceTrace = {
     const event = { at_ms: Math.round(now - since), wall: new Date().toISOString(), what, ...fields };
     events.push(event);
     if (events.length > kept) events.shift();
-    sink?.(what, event);
+    try {
+      sink?.(what, event);
+    } catch {
+      // Whoever looks into a fault must not cause another one.
+    }
     console.debug(`corvane.voice ${asLine(event, what)}`);
   },
 

@@ -1,17 +1,31 @@
 import '../../ui/texts/homeTexts.ts';
 import { useLayoutEffect } from 'react';
 import { Outlet, useOutletContext } from 'react-router';
-import type { AppRouter } from '../router.tsx';
+import { Subscription } from 'rxjs';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { OpenApp } from '../router.tsx';
 import { configureSignedInDependencies } from './signedInDependencies.ts';
 import { startShell } from './startShell.ts';
 
 // Before any of the pages is drawn.
 configureSignedInDependencies();
 
+let shell = Subscription.EMPTY;
+
 /** Around every page that only somebody who is signed in can see. */
 export function SignedInPages() {
-  const router = useOutletContext<AppRouter>();
+  const { router, whileOpen } = useOutletContext<OpenApp>();
   // The first thing that a page shows is that its content is on the way.
-  useLayoutEffect(() => startShell(router), [router]);
+  useLayoutEffect(() => {
+    if (shell.closed) {
+      shell = new Subscription(startShell(router));
+      whileOpen.add(shell);
+    }
+    return () => {
+      // Whoever adds an account is on the sign-in page, and still in.
+      if (!BootstrapRouteGuard.hasRoutableSignedInAccount(prefs())) shell.unsubscribe();
+    };
+  }, [router, whileOpen]);
   return <Outlet />;
 }

@@ -1,6 +1,9 @@
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { ObservationRecorder } from '../../map/ObservationRecorder.ts';
 import { getIt } from '../../services.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { keepTheAppOffline } from '../keepTheAppOffline.ts';
 import { followTheHeadsetForSounds } from './followTheHeadsetForSounds.ts';
@@ -30,6 +33,7 @@ export function deferred(shell: Shell): Record<string, () => unknown> {
       onScreen: () => onScreen.keepSaying(),
       telemetry: () => getIt.get('DeviceTelemetryReporter').start(),
     }),
+    observations: () => sendKeptObservations(store),
     sosCountdown: () => recoverPendingSosCountdown(shell),
     async callWatch() {
       await CallWatchService.configure();
@@ -37,4 +41,9 @@ export function deferred(shell: Shell): Record<string, () => unknown> {
     },
     offline: keepTheAppOffline,
   };
+}
+
+async function sendKeptObservations(store: SharedPrefsStorageService): Promise<void> {
+  const accountId = CustomerAccountScope.activeAccountId(store);
+  if (accountId) await ObservationRecorder.flush(store, accountId);
 }

@@ -1,8 +1,10 @@
 import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { getIt } from '../../services.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { goTo } from './goTo.ts';
 import type { Shell } from './Shell.ts';
 
 /** Does what was pressed on the phone's notice, on a key or on a headset while a channel is open. */
@@ -10,17 +12,18 @@ export async function handlePttServiceAction(
   { router }: Pick<Shell, 'router'>,
   action: PttServiceAction,
 ): Promise<void> {
+  traceOnDevice('CorvanePtt', `acting on ${action}`);
   LiveDebug.instance.pressActing(action);
   const channel = getIt.get('SocketBloc');
   const sos = SosFromTheHeadset.instance;
   switch (action) {
     case 'openSession':
-      await router.navigate('/ptt');
+      await goTo(router, '/ptt');
       break;
     case 'leaveChannel':
       channel.stopRecord('notification');
       channel.leave();
-      await router.navigate('/ptt');
+      await goTo(router, '/ptt');
       break;
     case 'hotkeyDown':
     case 'pttBegin':
@@ -31,7 +34,7 @@ export async function handlePttServiceAction(
       channel.stopRecord('service');
       break;
     case 'sosHotkey':
-      await router.navigate('/sos');
+      await goTo(router, '/sos');
       break;
     case 'pttToggle':
       // Whoever has called for help by mistake has this one button to take it back.

@@ -16,6 +16,7 @@ import { watchForCalls } from './watchForCalls.ts';
 const availabilities: Record<AppLifecycle, ClientAvailabilityState> = {
   resumed: 'available',
   hidden: 'away',
+  paused: 'background',
   detached: 'offline',
 };
 

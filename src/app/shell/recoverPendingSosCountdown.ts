@@ -1,10 +1,11 @@
 import { SosCountdownState, SosCountdownStore } from '../../channel/SosCountdownStore.ts';
 import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { goTo } from './goTo.ts';
 import type { Shell } from './Shell.ts';
 
 /** A call for help that somebody began is not lost with the page: its countdown goes on, or it goes out now. */
 export function recoverPendingSosCountdown({ store, router }: Pick<Shell, 'store' | 'router'>): void {
   if (SosFromTheHeadset.instance.counting) return;
   const countdown = SosCountdownStore.readActive(store);
-  if (countdown) void router.navigate(SosCountdownState.isExpired(countdown) ? '/sos_speak' : '/sos');
+  if (countdown) void goTo(router, SosCountdownState.isExpired(countdown) ? '/sos_speak' : '/sos');
 }

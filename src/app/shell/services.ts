@@ -17,6 +17,7 @@ import { GroupChats } from '../../chat/GroupChats.ts';
 import { OperatorPreparedMessages } from '../../chat/OperatorPreparedMessages.ts';
 import { PreparedMessagesSettings } from '../../chat/PreparedMessagesSettings.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
+import { TheScreenTurns } from '../../host/TheScreenTurns.ts';
 import { LiveEventNotifier } from '../../inbox/LiveEventNotifier.ts';
 import { Reachability } from '../../inbox/Reachability.ts';
 import { VideoQuality } from '../../media/VideoQuality.ts';
@@ -100,6 +101,8 @@ export function services(shell: Shell): Record<string, () => unknown> {
     liveDebug() {
       LiveDebug.instance.header = liveDebugHeader;
       PresenceHeartbeat.instance.liveDebug = LiveDebug.instance;
+      TheScreenTurns.instance.reporter = (decision) =>
+        LiveDebug.instance.record('app', 'orientation', decision);
     },
     voicePlayback: () => VoicePlayback.instance.pickUpWhatIsPlaying(),
     network: () => NetworkChangeWatch.instance.start(() => comeToAnotherNetwork(store)),

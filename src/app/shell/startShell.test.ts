@@ -135,6 +135,8 @@ it('tells who looks at the app, and says it again while they do', async () => {
   appLifecycle.next('hidden');
   await vi.advanceTimersByTimeAsync(12_000);
   expect([said(), reported()]).toEqual([[false], [['away', false, 'app_lifecycle_hidden', false]]]);
+  appLifecycle.next('paused');
+  expect(reported()).toEqual([['background', false, 'app_lifecycle_paused', false]]);
   appLifecycle.next('detached');
   expect(reported()).toEqual([['offline', false, 'app_lifecycle_detached', true]]);
 
@@ -146,6 +148,22 @@ it('tells who looks at the app, and says it again while they do', async () => {
   said();
   await vi.advanceTimersByTimeAsync(12_000);
   expect(said()).toEqual([]);
+});
+
+it('leaves the talk page as it is when it is open, and no countdown behind a call for help', async () => {
+  await start();
+  const { key } = router.state.location;
+  await handlePttServiceAction({ router }, 'openSession');
+  expect(router.state.location.key).toBe(key);
+
+  await router.navigate('/sos');
+  await storeACountdown(-1);
+  appLifecycle.next('paused');
+  appLifecycle.next('resumed');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(page()).toBe('/sos_speak');
+  await router.navigate(-1);
+  expect(page()).toBe('/ptt');
 });
 
 it('tells the sounds whether a headset is on', async () => {

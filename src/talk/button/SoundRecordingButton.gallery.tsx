@@ -20,7 +20,7 @@ const button = (props: Partial<SoundRecordingButtonProps>) => () => (
 );
 
 export const page: GalleryPage = {
-  title: 'SoundRecordingButton',
+  title: 'Talk button',
   about: 'The talk button. Hold it with a finger, the mouse, Space or Enter.',
   examples: {
     Free: button({}),

@@ -40,7 +40,7 @@ function Example(props: Partial<ChannelRadioDialProps>) {
 }
 
 export const page: GalleryPage = {
-  title: 'ChannelRadioDial',
+  title: 'Channel dial',
   about: 'Chooses the channel: by turning the wheel, or by its name. Nobody gets onto Management here.',
   examples: {
     Ready: () => <Example />,

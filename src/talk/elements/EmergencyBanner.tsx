@@ -1,6 +1,7 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { PttControlStyle } from '../PttControlStyle.ts';
 import styles from './EmergencyBanner.module.css';
 
 /** Somebody on the channel calls for help. Nothing while nobody does. */
@@ -8,7 +9,12 @@ export function EmergencyBanner({ calls }: { calls: readonly SosModel[] }) {
   if (calls.length === 0) return null;
   const names = [...new Set(calls.map(({ name }) => name.trim()).filter(Boolean))].join(', ');
   return (
-    <div className={styles.banner} role="alert" data-testid="ptt-emergency">
+    <div
+      className={styles.banner}
+      style={{ background: PttControlStyle.alarm }}
+      role="alert"
+      data-testid="ptt-emergency"
+    >
       <SosIcon aria-hidden="true" />
       <div>
         <p className={styles.who}>{names ? t('ptt.needsHelp', { names }) : t('ptt.emergency')}</p>

@@ -7,6 +7,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
+import { PttControlStyle } from '../PttControlStyle.ts';
 import { isMyHandUp } from '../raisedHands.ts';
 
 /** What one can do on a channel besides talking. */
@@ -20,7 +21,7 @@ export function TalkActions({ showsPeople }: { showsPeople: boolean }) {
         label={t('ptt.raise')}
         icon={isRaised ? <RaisedIcon /> : <HandIcon />}
         attention={isRaised}
-        {...(isRaised && { color: '#c62828', iconColor: '#ffffff' })}
+        {...(isRaised && { color: PttControlStyle.alarm, iconColor: '#ffffff' })}
         data-testid="ptt-raise-hand"
         onTap={() => getIt.get('SocketBloc').sendHandStatus(!isRaised)}
       />

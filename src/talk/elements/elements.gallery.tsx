@@ -3,6 +3,7 @@ import { PttFloorControlState } from '../../channel/PttFloorControlState.ts';
 import { SosModel } from '../../channel/records/SosModel.ts';
 import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
+import { PttControlStyle } from '../PttControlStyle.ts';
 import { PttFloorStatusViewModel } from '../PttFloorStatusViewModel.ts';
 import type { TalkSituation } from '../TalkSituation.ts';
 import { ChannelBarNotice } from './ChannelBarNotice.tsx';
@@ -16,6 +17,7 @@ const column = { display: 'grid', gap: 8, maxWidth: 480, margin: '0 auto' } as c
 const quiet: TalkSituation = {
   floor: PttFloorControlState.idle,
   isJoined: true,
+  isConnecting: false,
   mayTalk: true,
   whisper: null,
   isWhispering: false,
@@ -40,6 +42,7 @@ const situations: Partial<TalkSituation>[] = [
   floor({ status: 'denied', reasonCode: 'ptt_not_allowed', local: true }),
   floor({ status: 'reconnecting' }),
   { isMuted: true },
+  { isJoined: false, isConnecting: true },
   { isJoined: false },
 ];
 
@@ -67,7 +70,7 @@ export const page: GalleryPage = {
           label="Lower"
           icon={<HandIcon />}
           onTap={() => {}}
-          color="#c62828"
+          color={PttControlStyle.alarm}
           iconColor="#ffffff"
           attention
         />

@@ -6,7 +6,7 @@ export const page: GalleryPage = {
   about: 'For what people want to see from closer: two fingers, the wheel or a double press.',
   examples: {
     'A plan': () => (
-      <div style={{ overflow: 'hidden', width: 240 }}>
+      <div style={{ overflow: 'hidden', maxWidth: 240 }}>
         <Zoomable>
           <svg viewBox="0 0 240 160" width="240" height="160" role="img" aria-label="Plan of the harbour">
             <path fill="var(--primary-container)" d="M0 0h240v160H0z" />

@@ -7,10 +7,21 @@ import { AudioPlayerHelper as sounds } from './AudioPlayerHelper.ts';
 import { callRingbackChoices, callRingtoneChoices } from './CallRingtoneChoice.ts';
 
 /** Notes what is played instead of playing it. */
-const ear = vi.hoisted(() => ({ heard: [] as string[], rings: new Set<string>(), players: 0 }));
+const ear = vi.hoisted(() => ({
+  heard: [] as string[],
+  rings: new Set<string>(),
+  players: 0,
+  loadingTakes: 0,
+}));
 
-vi.mock('./loadRecording.ts', () => ({ loadRecording: async (asset: string) => asset }));
+vi.mock('./loadRecording.ts', () => ({
+  async loadRecording(asset: string) {
+    if (ear.loadingTakes) await new Promise((resolve) => setTimeout(resolve, ear.loadingTakes));
+    return asset;
+  },
+}));
 vi.mock('./SoundPlayer.ts', () => ({
+  tooLate: 2_000,
   SoundPlayer: class {
     private ring = '';
     constructor() {
@@ -116,6 +127,14 @@ it('opens a new way to the ear when the voices take another, and only then', asy
   expect(await heard(sounds.playPress)).toEqual(['press']);
   sounds.hushPttCues();
   expect(ear.heard).toContain('no more press');
+});
+
+it('forgets a sound whose recording comes when it no longer tells anything', async () => {
+  ear.loadingTakes = 3_000;
+  await heard(sounds.playPress);
+  ear.loadingTakes = 0;
+  await pass(3_000);
+  expect(ear.heard).toEqual([]);
 });
 
 it('has a recording for every choice', () => {

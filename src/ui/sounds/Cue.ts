@@ -1,7 +1,7 @@
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { loadRecording } from './loadRecording.ts';
-import { SoundPlayer } from './SoundPlayer.ts';
+import { SoundPlayer, tooLate } from './SoundPlayer.ts';
 
 /** Longer than any cue. */
 const lastsAtMost = 2_000;
@@ -24,7 +24,12 @@ export class Cue {
   static reopen(): void {
     const former = player;
     if (!former) return;
-    player = new SoundPlayer();
+    try {
+      player = new SoundPlayer();
+    } catch {
+      // Nobody is kept off a channel for it: the sounds go on the former way.
+      return;
+    }
     // What can be heard right now may end.
     setTimeout(() => former.close(), lastsAtMost);
   }
@@ -52,7 +57,10 @@ export class Cue {
   }
 
   private async begin(volume?: number): Promise<void> {
+    const { playedAt } = this;
     const recording = await loadRecording(this.asset);
+    // The first time, it may have come over a slow line.
+    if (performance.now() - playedAt > tooLate) return;
     player ??= new SoundPlayer();
     this.stop = player.play(recording, volume);
   }

@@ -6,7 +6,7 @@ declare global {
 }
 
 /** A busy device may need a moment until it plays. After this, a short sound no longer tells what it was for. */
-const tooLate = 2_000;
+export const tooLate = 2_000;
 /** An open way to the ear costs power, and opening it anew a moment. */
 const staysAwake = 30_000;
 

@@ -36,6 +36,6 @@ export const appThemeController = new AppThemeController();
 
 function dress(mode: AppThemeMode): void {
   document.documentElement.dataset.theme = mode;
-  const page = getComputedStyle(document.documentElement).getPropertyValue('--page');
-  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', page);
+  const colour = getComputedStyle(document.documentElement).getPropertyValue('--system-bars');
+  document.querySelector('meta[name="theme-color"]')?.setAttribute('content', colour);
 }

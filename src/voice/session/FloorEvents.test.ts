@@ -31,7 +31,9 @@ it('tells who speaks, and takes no news of an older talk or another channel', as
   service.tell('user-pushed-ptt-button', ada);
   expect(floor()).toMatchObject({ status: 'granted', local: false, name: 'Ada', holderPriority: 305 });
   service.tell('user-released-ptt-button', { ...ada, floor_generation: 6 });
-  service.tell('user-released-ptt-button', { ...ada, room: 'kitchen' });
+  for (const event of ['user-released-ptt-button', 'ptt-floor-released']) {
+    service.tell(event, { ...ada, room: 'kitchen', floor_generation: 99 });
+  }
   expect(floor().status).toBe('granted');
   service.tell('user-released-ptt-button', { ...ada, name: undefined });
   expect([floor().status, heard]).toEqual(['released', ['Ada speaks', ' stops']]);
@@ -83,6 +85,7 @@ it('closes the microphone when a sync says that somebody else has the floor', as
   await speak();
   session.floorEvents.applyFloorHolderFromState({ socket_id: 'socket-1' });
   session.floorEvents.applyFloorHolderFromState(undefined);
+  session.floorEvents.applyFloorHolderFromState({ ...ada, floor_generation: 4 });
   expect([floor().status, isHeard()]).toEqual(['granted', true]);
   session.floorEvents.applyFloorHolderFromState(ada);
   expect([floor().name, isHeard()]).toEqual(['Ada', false]);

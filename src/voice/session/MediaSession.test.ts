@@ -2,7 +2,7 @@ import { Device } from 'mediasoup-client';
 import { describe, expect, it, vi } from 'vitest';
 import { becomes, pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
-voiceInTest();
+const device = voiceInTest();
 
 it('keeps the ways around firewalls that it knows until the server names others', async () => {
   const { session, join } = await voiceSession();
@@ -49,6 +49,18 @@ describe('a way that breaks', () => {
     expect([joins(), service.connects.length, session.lifecycle.phase]).toEqual([2, 2, 'ready']);
   });
 
+  it('is made anew again when the next one breaks at once, but not before 20 seconds are over', async () => {
+    const { session, joins } = await onTheChannel();
+    const breaks = () => session.state.sendTransport && becomes(session.state.sendTransport, 'failed');
+    breaks();
+    await pass(10);
+    breaks();
+    await pass(9);
+    expect(joins()).toBe(2);
+    await pass(5);
+    expect(joins()).toBe(3);
+  });
+
   it('is nothing to the next channel', async () => {
     const { session, join, joins } = await onTheChannel();
     const { sendTransport } = session.state;
@@ -71,4 +83,15 @@ it('joins anew when the service does not connect the sound', async () => {
   await pass(10);
   expect(service.all('ptt-join-request')).toHaveLength(2);
   expect([session.lifecycle.phase, session.state.producer?.closed]).toEqual(['ready', false]);
+});
+
+it('leaves nothing running after a call', async () => {
+  const { session, join, isHeard } = await voiceSession();
+  session.admission.useCallAdmission('call-token', 'wss://voice.example/rtc/signaling');
+  await join();
+  session.microphone.startRecord();
+  expect(isHeard()).toBe(true);
+  session.joining.disconnect();
+  await pass(30);
+  expect([device.openMicrophones(), vi.getTimerCount()]).toEqual([0, 0]);
 });

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { silence } from '../../channel/session/SessionInTest.ts';
 import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
 import { AudioRouteController } from '../AudioRouteController.ts';
@@ -98,6 +99,29 @@ it('closes a microphone that the browser opens too late', async () => {
   finish();
   await pass(1);
   expect([device.microphones.length, device.openMicrophones()]).toEqual([1, 0]);
+});
+
+it('stays closed when somebody has left before they allowed it', async () => {
+  const { session, join } = await voiceSession();
+  device.status.mockResolvedValue('denied');
+  await join();
+  let allow = (_status: 'granted') => {};
+  vi.spyOn(PlatformPermissions, 'request').mockReturnValue(new Promise((answer) => (allow = answer)));
+  void session.microphone.ensureVoiceCaptureReady();
+  await pass(1);
+  session.joining.leaveChannel();
+  allow('granted');
+  await pass(1);
+  expect(device.getUserMedia).not.toHaveBeenCalled();
+});
+
+it('is followed by another one when it is unplugged during a talk', async () => {
+  const { session, isHeard, join } = await voiceSession();
+  await join();
+  session.microphone.startRecord();
+  device.microphones[0]?.unplug();
+  await pass(1);
+  expect([device.microphones.length, device.openMicrophones(), isHeard()]).toEqual([2, 1, true]);
 });
 
 it('tries again when the service or the device refuses, less and less often', async () => {

@@ -102,7 +102,7 @@ describe('an answer that comes when the button is up again', () => {
     service.held[0]?.(granted);
     await pass(1);
     expect(isHeard()).toBe(false);
-    expect(service.all(release)).toHaveLength(1);
+    expect(service.all(release)).toMatchObject([{ action: 'release' }, { floor_id: 'floor-a' }]);
   });
 });
 
@@ -116,6 +116,16 @@ it('gives back a floor that is granted after the press was given up, though the 
   expect(isHeard()).toBe(false);
   await letGo();
   expect(service.all(release)).toHaveLength(2);
+});
+
+it('gives the floor back when the sound is lost in the middle of a talk, and says that it is over', async () => {
+  const { service, floors, isHeard, push, release: letGo } = await onTheChannel();
+  await push();
+  service.answers['ptt-join-request'] = () => silence;
+  service.tell('ptt-error', { rejoin_required: true });
+  expect([floors.at(-1), isHeard()]).toEqual(['reconnecting', false]);
+  await letGo();
+  expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
 });
 
 it('asks again right after a release, whose answer then changes nothing', async () => {

@@ -71,15 +71,15 @@ export class TalkFloor extends SessionPart {
     if (generation === this.generations.current && state.currentFloorState.local) this.emitFloorState(floor);
   }
 
-  /** The sound ends, and every talk with it. The service may keep the floor for somebody who only joins anew. */
+  /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
   forgetPress(): void {
     const { press } = this;
-    const { currentFloorState: floor } = this.state;
+    const { local, status, name, room } = this.state.currentFloorState;
     this.generations.pressed();
     this.press = null;
     if (press) void this.giveBack(press);
-    const isMine = floor.local && (floor.status === 'requesting' || floor.status === 'granted');
-    if (isMine) this.emitFloorState({ ...floor, status: 'released' });
+    if (!local || (status !== 'requesting' && status !== 'granted')) return;
+    this.emitFloorState(PttFloorControlState.reconnecting(name, 'media_closed', room));
   }
 
   /** Tells everybody how the floor stands now. */

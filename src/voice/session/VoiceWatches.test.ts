@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { silence } from '../../channel/session/SessionInTest.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
 
 const device = voiceInTest();
@@ -59,6 +60,18 @@ describe('a speaker who is not heard', () => {
     expect(service.all('ptt-close-consumer')).toHaveLength(1);
     expect(session.state.consumers.size).toBe(1);
   });
+
+  it('is not fetched on the next channel', async () => {
+    const { service, session, join } = await onTheChannel();
+    service.answers['ptt-close-consumer'] = () => silence;
+    service.tell('user-pushed-ptt-button', ada);
+    await pass(4);
+    session.joining.leaveChannel();
+    await join();
+    service.held[0]?.({ ok: true });
+    await pass(4);
+    expect(service.all('ptt-create-consumer')).toHaveLength(1);
+  });
 });
 
 it.each([
@@ -96,6 +109,8 @@ it('tells the others the worse of both ways, and takes what they tell', async ()
 
   service.tell('ptt-link-quality', { socket_id: 'ada', quality: 'bad', protocol: 'tcp' });
   expect(session.state.participants).toMatchObject([{ linkQuality: 'bad', linkProtocol: 'tcp' }]);
+  const reading = session.watches.readLink();
   session.joining.leaveChannel();
+  await reading;
   expect(events.myLink.value).toMatchObject({ quality: 'good', connected: false });
 });

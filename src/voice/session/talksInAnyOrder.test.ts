@@ -9,6 +9,7 @@ const orders = 2000;
 const device = voiceInTest();
 const openMicrophone = device.getUserMedia.getMockImplementation();
 
+const silent = { isHeard: false, unreleased: 0 };
 const never = new Promise<never>(() => {});
 const wait = (seconds: number) => new Promise((resolve) => setTimeout(resolve, seconds * 1000));
 
@@ -129,6 +130,7 @@ async function somebody(seed: number) {
     },
     helpIsThere: () => void sos.sosEnd(),
     theyCallForHelp: () => tell('ptt-start-sos'),
+    theyAreSafe: () => tell('ptt-end-sos'),
     connectionBreaks: () => state.isConnected && service.breakConnection(),
     soundIsLost: () => tell('ptt-error', { rejoin_required: true }),
     streamIsLost: () => tell('ptt-error', { rejoin_required: true, code: 'no_stream' }),
@@ -150,6 +152,7 @@ async function somebody(seed: number) {
     forbid: () => void allow('denied'),
     allow: () => void allow('granted'),
   };
+  happenings.allow();
   await all.join({ my_priority: 410 });
   return {
     ...all,
@@ -171,25 +174,30 @@ it(`closes the microphone and frees the floor, in ${orders} orders of whatever m
     const happened: string[] = [];
     const holds = (what: string, is: unknown, expected: unknown) =>
       expect(is, `${what} in order ${seed}: ${happened.join(', ')}`).toEqual(expected);
+    const sound = () => ({
+      isHeard: isHeard(),
+      unreleased: push.mock.calls.length - release.mock.calls.length,
+    });
     const happens = async (name: keyof typeof happenings, seconds: number) => {
       happened.push(name, `${seconds} s`);
       happenings[name]();
-      if (!all.wantsToBeHeard()) holds('heard at once', isHeard(), false);
+      if (!all.wantsToBeHeard()) holds('at once', sound(), silent);
       await pass(seconds);
-      if (!all.wantsToBeHeard()) holds('heard', isHeard(), false);
+      if (!all.wantsToBeHeard()) holds('after that', sound(), silent);
     };
 
     for (let step = 0; step < 20; step++) {
       await happens(oneIn(2) ? oneOf(['down', 'up']) : oneOf(names), oneOf([0, 0, 0.001, 0.01, 0.3, 1, 5]));
     }
     if (oneIn(2)) await happens('leave', 0);
-    for (const end of ['up', 'whisperEnds', 'helpIsThere', 'allow'] as const) await happens(end, 0);
+    const ends = ['up', 'whisperEnds', 'helpIsThere', 'theyAreSafe', 'theyStop'] as const;
+    for (const end of ends) await happens(end, 0);
+    for (const isSlow of [device.status, device.getUserMedia]) isSlow.mockReset();
     await pass(60);
-    holds('the end', [isHeard(), all.hasTheFloor()], [false, false]);
-    holds('releases', release.mock.calls.length, push.mock.calls.length);
+    holds('the end', { ...sound(), hasTheFloor: all.hasTheFloor() }, { ...silent, hasTheFloor: false });
     if (session.state.rejoinRoom) {
       service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
-      await happens('down', 30);
+      await happens('down', 1);
       holds('the next talk', isHeard(), true);
       await happens('up', 0);
     } else holds('microphones after leaving', device.openMicrophones(), 0);

@@ -56,6 +56,7 @@ export const ptt = {
   connectionFailed: 'Connection failed. Please try again.',
   reconnecting: 'Reconnecting...',
   connecting: 'Connecting...',
+  connectingHint: 'You will be on the channel in a moment.',
   connect: 'Connect',
   connectNotAvailable: 'Connect, not available',
   disconnect: 'Disconnect',

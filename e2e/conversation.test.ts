@@ -1,0 +1,120 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { personCalled } from '../server/people.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.ts';
+import { countSound, hearsMore, sendsNothing } from './sound.ts';
+import { eventually, press, sees } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, hold, talkButton } from './talking.ts';
+
+const here = practice();
+
+const speaker = () => here.server.signaling.roomFor('11').talk?.member.person.name ?? null;
+
+async function joinAs(handle: string): Promise<Page> {
+  const page = await here.newWindow({ hasTouch: true, permissions: ['microphone'] });
+  await countSound(page);
+  await comeOnTheChannel(page, here.server, handle);
+  return page;
+}
+
+it('lets two people hear each other in turn, and the higher rank cut in', async () => {
+  const [amara, jonas] = await Promise.all([joinAs('amara'), joinAs('jonas')]);
+  const lift = await hold(jonas);
+  await sees(jonas, 'You are speaking...');
+  await sees(amara, 'Jonas Lindqvist is speaking...');
+  await hearsMore(amara);
+
+  const liftHers = await hold(amara);
+  await sees(jonas, 'Amara Okafor took over the channel. They rank higher than you.');
+  await sees(jonas, 'Amara Okafor is speaking...');
+  await hearsMore(jonas);
+  await sendsNothing(jonas);
+  await lift();
+
+  const liftAgain = await hold(jonas);
+  await sees(jonas, /^Amara Okafor is speaking. You cannot talk right now./);
+  expect(speaker()).toBe('Amara Okafor');
+  await liftAgain();
+  await liftHers();
+  for (const page of [amara, jonas]) await sees(page, 'Nobody is speaking.');
+  await sendsNothing(amara);
+});
+
+it('shows a press in the next frame, and gives back a floor that is granted after it', async () => {
+  const page = await joinAs('mei');
+  await page.evaluate(() => {
+    const look = () => {
+      document.body.dataset.inNextFrame = String(document.querySelector('[data-look="active"]') !== null);
+    };
+    window.addEventListener('pointerdown', () => requestAnimationFrame(look), { capture: true });
+  });
+  let answer = () => {};
+  const after = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  here.server.disturb('user-pushed-ptt-button', { after });
+  // As if the release had overtaken the press.
+  here.server.disturb('user-released-ptt-button', { body: { status: 'idle' } });
+  const lift = await hold(page);
+  await sees(page, 'Requesting talk floor...');
+  expect(await page.evaluate(() => document.body.dataset.inNextFrame)).toBe('true');
+  await lift();
+  await sees(page, 'Nobody is speaking.');
+  expect(speaker()).toBe('Mei Chen');
+  answer();
+  await eventually(speaker).toBe(null);
+  await sendsNothing(page);
+});
+
+it('closes the microphone after ten fast presses', async () => {
+  const page = await joinAs('mei');
+  for (let time = 0; time < 10; time++) await (await hold(page))();
+  await eventually(speaker).toBe(null);
+  await sendsNothing(page);
+  await sees(page, 'Nobody is speaking.');
+});
+
+it.each<[string, (page: Page) => Promise<unknown>]>([
+  ['looks at another window', (page) => page.evaluate(() => window.dispatchEvent(new Event('blur')))],
+  ['loses the network', (page) => page.context().setOffline(true)],
+  ['leaves the channel', (page) => press(page, 'Disconnect')],
+  ['reloads the page', (page) => page.reload()],
+  [
+    'loses the right to talk',
+    async () => {
+      personCalled(here.server.organisation, 'diego').permissions = { ptt: false };
+    },
+  ],
+])('ends the talk of somebody who %s with the button down', async (_what, leave) => {
+  const page = await joinAs('diego');
+  await talkButton(page).focus();
+  await page.keyboard.down('Space');
+  await eventually(speaker).toBe('Diego Fuentes');
+  await leave(page);
+  await eventually(speaker).toBe(null);
+  await eventually(() => page.locator('[data-look="active"]').count()).toBe(0);
+  await sendsNothing(page);
+});
+
+it('offers the outputs that there are, and ticks the one that plays', async () => {
+  const page = await joinAs('mei');
+  const jonas = await MemberInTest.join(here.server, 'jonas');
+  await jonas.speak();
+  const outputs = await page.evaluate(async () => {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    return devices.filter(({ kind }) => kind === 'audiooutput').map(({ label }) => label);
+  });
+  const playsThrough = () => page.evaluate(() => window.sound.playsThrough());
+  await eventually(playsThrough).toEqual(outputs.slice(0, 1));
+
+  await press(page, 'Audio');
+  const offered = page.getByRole('group', { name: 'Where sound plays' }).getByRole('radio');
+  await eventually(() => offered.count()).toBe(outputs.length);
+  for (const name of outputs) {
+    await page.getByText(name, { exact: true }).click();
+    await eventually(() => page.getByRole('radio', { name, exact: true }).isChecked()).toBe(true);
+    expect(await playsThrough()).toEqual([name]);
+  }
+  jonas.socket.disconnect();
+});

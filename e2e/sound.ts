@@ -1,0 +1,77 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { eventually } from './steps.ts';
+
+/** What a window sends and plays. */
+interface Sound {
+  /** As the browser counts it. Both only grow. */
+  heard(): Promise<number>;
+  sent(): Promise<number>;
+  /** The names of the devices that its voices go to. */
+  playsThrough(): Promise<string[]>;
+}
+
+declare global {
+  interface Window {
+    sound: Sound;
+  }
+}
+
+/** Has a page that is opened afterwards count its sound. */
+export const countSound = (page: Page): Promise<unknown> =>
+  page.addInitScript(() => {
+    const connections: RTCPeerConnection[] = [];
+    const { RTCPeerConnection: Connection } = window;
+    window.RTCPeerConnection = class extends Connection {
+      constructor(configuration?: RTCConfiguration) {
+        super(configuration);
+        connections.push(this);
+      }
+    };
+    const sumOf = async (type: string, key: string) => {
+      let sum = 0;
+      for (const connection of connections) {
+        for (const entry of (await connection.getStats()).values()) {
+          if (entry.type === type) sum += Number(entry[key] ?? 0);
+        }
+      }
+      return sum;
+    };
+    const players = new Set<HTMLMediaElement>();
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function () {
+      players.add(this);
+      return play.call(this);
+    };
+    window.sound = {
+      heard: () => sumOf('inbound-rtp', 'totalAudioEnergy'),
+      sent: () => sumOf('outbound-rtp', 'bytesSent'),
+      async playsThrough() {
+        const devices = await navigator.mediaDevices.enumerateDevices();
+        const voices = [...players].filter(({ srcObject }) => srcObject);
+        return voices.flatMap(({ sinkId }) =>
+          devices.flatMap(({ kind, deviceId, label }) =>
+            kind === 'audiooutput' && deviceId === (sinkId || 'default') ? label : [],
+          ),
+        );
+      },
+    };
+  });
+
+const heard = (page: Page) => page.evaluate(() => window.sound.heard());
+const sent = (page: Page) => page.evaluate(() => window.sound.sent());
+
+export async function hearsMore(page: Page): Promise<void> {
+  const before = await heard(page);
+  await eventually(() => heard(page)).toBeGreaterThan(before + 0.001);
+}
+
+/** The microphone is closed: not even silence goes out. */
+export async function sendsNothing(page: Page): Promise<void> {
+  // What is on its way still goes out.
+  await wait(300);
+  const before = await sent(page);
+  await wait(700);
+  expect(await sent(page)).toBe(before);
+}

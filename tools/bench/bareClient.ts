@@ -1,0 +1,59 @@
+import { Device } from 'mediasoup-client';
+import { io } from 'socket.io-client';
+
+/** The libraries alone on a talk channel: what talking costs without anything that the app does besides. */
+window.joinBare = async (room, rtc_admission_token) => {
+  const socket = io({ path: '/rtc/signaling', transports: ['websocket'], auth: { rtc_admission_token } });
+  const ask = (event: string, payload: object) => socket.emitWithAck(event, { room, ...payload });
+  // The server is our own: what it says is taken as it comes.
+  const joined = new Promise<Awaited<ReturnType<typeof ask>>>((resolve) =>
+    socket.once('joined-room', resolve),
+  );
+  await ask('ptt-join-request', { name: 'bare' });
+  const { routerRtpCapabilities, sendTransportOptions, recvTransportOptions, existingProducers } =
+    await joined;
+  const device = await Device.factory();
+  await device.load({ routerRtpCapabilities });
+  const send = device.createSendTransport(sendTransportOptions);
+  const receive = device.createRecvTransport(recvTransportOptions);
+  for (const transport of [send, receive]) {
+    transport.on('connect', ({ dtlsParameters }, done, failed) => {
+      ask('ptt-connect-transport', { transportId: transport.id, dtlsParameters }).then(done, failed);
+    });
+  }
+  send.on('produce', ({ kind, rtpParameters }, done, failed) => {
+    ask('ptt-create-producer', { transportId: send.id, kind, rtpParameters }).then(done, failed);
+  });
+
+  const listen = async (producerId: string) => {
+    const { recvRtpCapabilities: rtpCapabilities } = device;
+    const wanted = { transportId: receive.id, producerId, rtpCapabilities };
+    const { track } = await receive.consume(await ask('ptt-create-consumer', wanted));
+    const player = new Audio();
+    player.srcObject = new MediaStream([track]);
+    await player.play();
+  };
+  socket.on('ptt-new-producer', ({ producerId }) => listen(producerId));
+  for (const { producer } of existingProducers) await listen(producer);
+
+  const [track] = (await navigator.mediaDevices.getUserMedia({ audio: true })).getAudioTracks();
+  if (!track) throw new Error('There is no microphone.');
+  const producer = await send.produce({ track });
+  producer.pause();
+  window.addEventListener('pointerdown', async () => {
+    await ask('user-pushed-ptt-button', { request_id: 'bare' });
+    window.talk.granted = performance.now();
+    producer.resume();
+  });
+  window.addEventListener('pointerup', async () => {
+    producer.pause();
+    await ask('user-released-ptt-button', { request_id: 'bare' });
+    window.talk.released = performance.now();
+  });
+};
+
+declare global {
+  interface Window {
+    joinBare(room: string, admission: string): Promise<void>;
+  }
+}

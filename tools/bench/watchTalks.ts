@@ -1,0 +1,45 @@
+/** When what happened in the latest talk, by the page's own clock. */
+interface Talk {
+  pressed?: number;
+  granted?: number;
+  released?: number;
+  /** On the listener's page. */
+  heard?: number;
+}
+
+declare global {
+  interface Window {
+    talk: Talk;
+  }
+}
+
+/** Runs in a page before everything else: gives it a steady tone to say, and notes when it is pressed and what it hears. */
+export function watchTalks(): void {
+  window.talk = {};
+  window.addEventListener('pointerdown', ({ timeStamp }) => (window.talk.pressed = timeStamp), true);
+
+  const sounds = new AudioContext();
+  navigator.mediaDevices.getUserMedia = async () => {
+    const [voice, microphone] = [new OscillatorNode(sounds), new MediaStreamAudioDestinationNode(sounds)];
+    voice.connect(microphone);
+    voice.start();
+    return microphone.stream;
+  };
+
+  const listenTo = (track: MediaStreamTrack) => {
+    const ear = new AnalyserNode(sounds, { fftSize: 256 });
+    const samples = new Float32Array(ear.fftSize);
+    new MediaStreamAudioSourceNode(sounds, { mediaStream: new MediaStream([track]) }).connect(ear);
+    setInterval(() => {
+      ear.getFloatTimeDomainData(samples);
+      if (samples.some((sample) => Math.abs(sample) > 0.01)) window.talk.heard ??= performance.now();
+    }, 4);
+  };
+  const { RTCPeerConnection: Connection } = window;
+  window.RTCPeerConnection = class extends Connection {
+    constructor(configuration?: RTCConfiguration) {
+      super(configuration);
+      this.addEventListener('track', ({ track }) => listenTo(track));
+    }
+  };
+}
