@@ -1,6 +1,6 @@
-import { type ChildProcess, spawn } from 'node:child_process';
 import { join } from 'node:path';
 import { parseArgs } from 'node:util';
+import { type BrowserContext, chromium } from 'playwright-core';
 import { peopleToTry } from '../server/organisation.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { appFolder, buildApp } from './buildApp.ts';
@@ -8,16 +8,16 @@ import { chromiumPath, practiceFlags } from './chromium.ts';
 import { giveUp, messageOf } from './commands.ts';
 import { voiceWorkerPath } from './voiceWorker.ts';
 
-const { values } = parseArgs({ options: { people: { type: 'string', default: '1' } } });
+const { values } = parseArgs({ options: { people: { type: 'string', default: '2' } } });
 
 await voiceWorkerPath().catch(giveUp);
 await buildApp().catch(giveUp);
 const server = await startServer();
-const windows: ChildProcess[] = [];
+const windows: BrowserContext[] = [];
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
 
 console.log(`\nCorvane runs on ${server.origin}`);
-console.log('Give it that address as its server, and sign in as one of these:');
+console.log('Two windows open, each ready to sign in. These people exist:');
 for (const { name, signInAs, password } of peopleToTry()) {
   console.log(`  ${signInAs}, password ${password} (${name})`);
 }
@@ -34,34 +34,53 @@ async function startServer(): Promise<PracticeServer> {
 }
 
 async function stop(): Promise<void> {
-  for (const window of windows) window.kill();
+  await Promise.all(windows.map((window) => window.close().catch(() => {})));
   await server.stop();
   process.exit();
 }
 
 /** One window a person, each with a browser profile of its own: two people can't share one. */
 async function openWindows(people: number): Promise<void> {
-  const flagsOf = (person: number) => [
-    `--app=${server.origin}`,
-    `--user-data-dir=${join(import.meta.dirname, `../.practice/browser-${person}`)}`,
-    '--window-size=390,844',
-    `--window-position=${(person - 1) * 400},0`,
-    // Without it every window begins with a warning about the flags.
-    '--test-type',
-    ...practiceFlags(server.identity.certificateKeyHash),
-  ];
+  const flags = practiceFlags(server.identity.certificateKeyHash);
+  const profileOf = (person: number) => join(import.meta.dirname, `../.practice/browser-${person}`);
   try {
     if (!hasDisplay()) throw new Error('There is no display to open a window on.');
-    const chromium = await chromiumPath();
+    const executablePath = await chromiumPath();
     for (let person = 1; person <= people; person++) {
-      const window = spawn(chromium, flagsOf(person), { stdio: 'ignore' });
-      window.on('error', (error) => console.log(`No window could be opened: ${error.message}`));
+      const window = await chromium.launchPersistentContext(profileOf(person), {
+        executablePath,
+        headless: false,
+        viewport: null,
+        permissions: ['microphone'],
+        args: [
+          `--app=${server.origin}`,
+          '--window-size=390,844',
+          `--window-position=${(person - 1) * 400},0`,
+          // Without it every window begins with a warning about the flags.
+          '--test-type',
+          ...flags,
+        ],
+        ignoreDefaultArgs: ['--enable-automation', '--mute-audio'],
+      });
       windows.push(window);
+      void fillIn(window, person).catch(() => {});
     }
   } catch (error) {
     console.log(`\n${messageOf(error)} This opens the app without a certificate warning:`);
-    console.log(`chromium ${flagsOf(1).join(' ')}`);
+    console.log(`chromium --app=${server.origin} --user-data-dir=${profileOf(1)} ${flags.join(' ')}`);
+    console.log(`Its server address is ${new URL(server.origin).host}`);
   }
+}
+
+/** Whoever tries Corvane for the first time has only to press "Sign in". */
+async function fillIn(window: BrowserContext, person: number): Promise<void> {
+  const who = peopleToTry()[person - 1];
+  const page = window.pages()[0];
+  if (!who || !page) return;
+  await page.getByLabel('Server URL').fill(new URL(server.origin).host);
+  await page.getByRole('button', { name: 'Next' }).click();
+  await page.getByLabel('Email').fill(who.signInAs);
+  await page.getByLabel('Password', { exact: true }).fill(who.password);
 }
 
 function hasDisplay(): boolean {
