@@ -41,7 +41,7 @@ export const openAccount = (page: Page) => press(page, 'Your account');
 export async function signOut(page: Page): Promise<void> {
   await openAccount(page);
   await press(page, 'Sign out');
-  await page.getByRole('dialog').getByRole('button', { name: 'Sign out' }).click();
+  await page.getByRole('dialog', { name: 'Sign out?' }).getByRole('button', { name: 'Sign out' }).click();
 }
 
 /** The person's channels in their order, with what they may not do there. */

@@ -43,8 +43,8 @@ export async function measureTalking(server: PracticeServer, browser: Browser) {
   const code = chunk?.type === 'chunk' ? chunk.code : '';
   const bare = async (handle: string) => {
     const page = await newPage();
-    await page.route(`${server.origin}/bare`, (route) => route.fulfill({ contentType: 'text/html', body: '<title>Bare</title>' }));
-    await page.goto(`${server.origin}/bare`);
+    // Any page of the server's will do, but the app.
+    await page.goto(`${server.origin}/api/customer/v1/config`);
     await page.addScriptTag({ type: 'module', content: code });
     const device = new AppInTest(server);
     await device.signIn(handle);
