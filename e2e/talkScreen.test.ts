@@ -48,6 +48,17 @@ it('lets two people take turns, and tells each who speaks', async () => {
   for (const page of [amara, jonas]) await sees(page, 'Nobody is speaking.');
 });
 
+it('lets somebody at a keyboard hold the space bar and talk', async () => {
+  const [amara, jonas] = await Promise.all([joinAs('amara'), joinAs('jonas')]);
+  await jonas.keyboard.down('Space');
+  await sees(amara, 'Jonas Lindqvist is speaking...');
+  await sees(jonas, 'You are speaking...');
+  await jonas.getByRole('button', { name: 'Push to talk, speaking' }).waitFor();
+  await jonas.keyboard.up('Space');
+  await eventually(speaker).toBe(null);
+  await sees(amara, 'Nobody is speaking.');
+});
+
 it('shows a press in the next frame, and draws nothing else anew for it', async () => {
   const page = await joinAs('mei');
   await page.evaluate(() => {

@@ -1,4 +1,21 @@
-/** What the volume keys do while the app is open. Not there yet: they change the volume. */
+import { volumeKeysControlChannel } from '../host/channels/volumeKeysControlChannel.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { hotkeysRecord } from '../voice/hotkeysRecord.ts';
+
+const [volumeUp, volumeDown] = [24, 25];
+
+/** A volume key that is the talk or the SOS key changes no volume. */
 export const VolumeKeysControl = {
-  async apply(): Promise<void> {},
+  async apply(): Promise<void> {
+    const store = prefs();
+    const isChosen = (code: number) =>
+      ['hotkey', 'sos_hotkey'].some(
+        (key) => store.getBoolValue(`${key}_enabled`) && store.getIntValue(`${key}_code`, -1) === code,
+      );
+    await volumeKeysControlChannel.setInterceptVolumeKeys({
+      ...hotkeysRecord(store),
+      volumeUp: isChosen(volumeUp),
+      volumeDown: isChosen(volumeDown),
+    });
+  },
 };

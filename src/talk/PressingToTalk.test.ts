@@ -8,6 +8,7 @@ import { Participant } from '../channel/records/Participant.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { voicesWaitForATouch } from '../voice/session/VoicePlayer.ts';
 import type { TuningState } from './ChannelTuning.ts';
 import { PressingToTalk } from './PressingToTalk.ts';
 
@@ -143,6 +144,25 @@ it('says nothing new to the screen as long as nothing on it changes', () => {
   participants.state.next({ ...participants.state.value });
   session.floor.next({ ...PttFloorControlState.idle, status: 'released', name: 'Ada' });
   expect(drawn).toHaveBeenCalledTimes(1);
+});
+
+it('ends a press that the service refuses or ends, and not one that waits for the speaker to stop', () => {
+  const isCutOff = (floor: Floor) => {
+    session.floor.next({ ...PttFloorControlState.idle, ...floor });
+    return pressing.button.value.isCutOff;
+  };
+  expect(isCutOff({ status: 'requesting', local: true })).toBe(false);
+  expect(isCutOff({ status: 'released', name: 'Ada' })).toBe(false);
+  expect(isCutOff({ status: 'released', local: true })).toBe(true);
+  expect(isCutOff({ status: 'denied' })).toBe(true);
+});
+
+it('asks for a touch where the browser plays nothing without one', () => {
+  session.floor.next({ ...PttFloorControlState.idle, ...ada });
+  voicesWaitForATouch.next(true);
+  expect(pressing.floor.value.line).toBe('Tap to hear the channel');
+  voicesWaitForATouch.next(false);
+  expect(pressing.floor.value.line).toBe('Ada is speaking...');
 });
 
 it('says so when the speaker is hard to hear', () => {

@@ -5,6 +5,7 @@ import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/SocketBloc.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { voicesWaitForATouch } from '../voice/session/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { type ChannelTuning, TuningState } from './ChannelTuning.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
@@ -45,6 +46,7 @@ export class PressingToTalk {
       session.pressedElsewhere,
       participants.state,
       AppPermissions.changes,
+      voicesWaitForATouch,
     ]).subscribe(() => {
       const now = this.situation;
       update(this.button, TalkSituation.button(now));
@@ -82,7 +84,12 @@ export class PressingToTalk {
   /** Whatever has changed meanwhile: a finger that is lifted ends what it began. */
   stop(): void {
     const { press, services } = this;
-    VoiceTrace.event('ui_ptt.stop_requested', { press, replying_by_whisper: press === 'whisper' });
+    const { isJoined, mayTalk } = this.situation;
+    VoiceTrace.event('ui_ptt.stop_requested', {
+      has_joined_channel: isJoined,
+      can_transmit_ptt: mayTalk,
+      replying_by_whisper: press === 'whisper',
+    });
     this.press = 'none';
     if (press === 'whisper') services.participants.endWhispering();
     if (press === 'talk') services.session.stopRecord('ui');
@@ -107,6 +114,7 @@ export class PressingToTalk {
         ? myLink.value.quality
         : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
       isPressedElsewhere: session.pressedElsewhere.value,
+      isSilent: voicesWaitForATouch.value,
     };
   }
 }

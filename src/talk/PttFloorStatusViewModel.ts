@@ -31,6 +31,7 @@ const available: Words = [
   'ptt.floorAvailableHint',
   'idle',
 ];
+const silent: Words = ['ptt.floorStatus.silent', 'ptt.tapToHear', 'ptt.tapToHearHint', 'blocked'];
 const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
 const notAllowed: Words = [
   'ptt.floorStatus.denied',
@@ -52,7 +53,9 @@ const byStatus: Record<PttFloorControlState['status'], Words> = {
 
 export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
-    const { floor, isJoined, whisper, speakersLink } = now;
+    const { floor, isJoined, whisper, speakersLink, isSilent } = now;
+    // Who speaks is of no use to somebody who can't hear them.
+    if (isJoined && isSilent) return written(silent);
     if (isJoined && whisper) {
       return {
         title: t('ptt.floorStatus.whisper'),
@@ -70,10 +73,16 @@ export const PttFloorStatusViewModel = {
         look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
       };
     }
-    const [title, line, hint, look] = wordsFor(now);
-    return { title: t(title), line: t(line), hint: t(hint), look };
+    return written(wordsFor(now));
   },
 };
+
+const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => ({
+  title: t(title),
+  line: t(line),
+  hint: t(hint),
+  look,
+});
 
 function wordsFor({ floor, isJoined, isConnecting, isMuted, mayTalk, speakersLink }: TalkSituation): Words {
   if (!isJoined) return isConnecting ? connecting : disconnected;

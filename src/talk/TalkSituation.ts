@@ -22,6 +22,8 @@ export interface TalkSituation {
   readonly speakersLink: LinkQuality;
   /** Somebody talks by a key or a headset. */
   readonly isPressedElsewhere: boolean;
+  /** The browser plays no voice until the person has touched the page. */
+  readonly isSilent: boolean;
 }
 
 export type TalkButtonState = Omit<SoundRecordingButtonProps, 'onPressStart' | 'onPressEnd' | 'howMuchRoom'>;
@@ -47,9 +49,15 @@ export const TalkSituation = {
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(floor) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
+      isCutOff: isCutOff(floor),
     };
   },
 };
+
+/** What somebody else gives back is no news for a press that waits for it. */
+function isCutOff({ status, local }: PttFloorControlState): boolean {
+  return status === 'denied' || status === 'timeout' || (status === 'released' && local);
+}
 
 function askToThinkTwice({ name }: PttFloorControlState): string {
   const speaker = name?.trim();

@@ -6,6 +6,7 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { ChannelTuning } from './ChannelTuning.ts';
 import { channelQuestions } from './channelQuestions.tsx';
 import { PressingToTalk } from './PressingToTalk.ts';
+import { showChannelNotices } from './showChannelNotices.ts';
 
 /** What the parts of the talk screen draw from. Each follows only what it shows. */
 export interface TalkScreen {
@@ -18,14 +19,18 @@ export function useTalkScreen(): TalkScreen {
   useEffect(() => {
     screen.tuning.open();
     screen.pressing.open();
-    const comingBack = appLifecycle
-      .pipe(
-        skip(1),
-        filter((state) => state === 'resumed'),
-      )
-      .subscribe(() => getIt.get('SocketBloc').appCameForeground());
+    const session = getIt.get('SocketBloc');
+    const following = showChannelNotices(getIt.get('SocketRepository'), session.channelLink);
+    following.add(
+      appLifecycle
+        .pipe(
+          skip(1),
+          filter((state) => state === 'resumed'),
+        )
+        .subscribe(() => session.appCameForeground()),
+    );
     return () => {
-      comingBack.unsubscribe();
+      following.unsubscribe();
       screen.pressing.close();
       screen.tuning.close();
     };

@@ -21,7 +21,7 @@ export function deferred(shell: Shell): Record<string, () => unknown> {
   const { store, onScreen } = shell;
   return {
     localStore: () => getIt.get('LocalStore').warmUp(),
-    keys: () => startTheKeys(store),
+    keys: () => startTheKeys(shell),
     headset: followTheHeadsetForSounds,
     sounds: () =>
       setTimeout(

@@ -1,4 +1,4 @@
-import { firstValueFrom, toArray } from 'rxjs';
+import { firstValueFrom, take, toArray } from 'rxjs';
 import { afterAll, beforeEach, describe, expect, it, vi } from 'vitest';
 
 const { port1: appsPort, port2: hostsPort } = new MessageChannel();
@@ -14,6 +14,7 @@ async function load(userAgent: string) {
     ...(await import('./deviceProxyChannel.ts')),
     ...(await import('./pttSessionServiceChannel.ts')),
     ...(await import('./CorvaneRinger.ts')),
+    ...(await import('./hardwareKeysChannel.ts')),
     ...(await import('./keyguardChannel.ts')),
     ...(await import('./firstFrameOverKeyguardChannel.ts')),
     ...(await import('./deviceInfoChannel.ts')),
@@ -107,6 +108,23 @@ describe('in the Android host', () => {
     answers = {};
     expect(await app.deviceProxyChannel.current()).toBeNull();
     expect(await app.screenOrientationChannel.allow([])).toBe(false);
+  });
+
+  it("hears the phone's keys, but none of which it can't tell whether it is down", async () => {
+    const keys = firstValueFrom(app.hardwareKeysChannel.events.pipe(take(2), toArray()));
+    for (const event of [
+      { keyCode: 25, scanCode: 114, action: 0, repeat: 0 },
+      { keyCode: 25, action: 2 },
+      null,
+      { code: 25, action: 1, repeatCount: '3' },
+    ]) {
+      hostsPort.postMessage(JSON.stringify({ channel: 'hardware_keys', event }));
+    }
+    expect(await keys).toEqual([
+      { keyCode: 25, scanCode: 114, isDown: true, repeat: 0 },
+      { keyCode: 25, scanCode: 0, isDown: false, repeat: 0 },
+    ]);
+    await vi.waitFor(() => expect(told.splice(0)).toHaveLength(2));
   });
 
   it('hands the presses on the lock-screen panel to the app and answers whether it took them', async () => {

@@ -56,6 +56,7 @@ it('ends a forgotten press after two minutes', () => {
 it.each<[string, Partial<TalkPressInputs>, boolean]>([
   ['somebody takes the floor', { blockedBySpeaker: true }, false],
   ['the right to talk is lost', { enabled: false }, false],
+  ['the service ends the talk', { isCutOff: true }, false],
   ['somebody begins to whisper', { enabled: false, whisperedTo: true }, true],
 ])('when %s during a press', (_what, change, goesOn) => {
   press.down(1, 'touch');

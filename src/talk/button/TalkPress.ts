@@ -17,6 +17,8 @@ export interface TalkPressInputs {
   readonly blockedMessage: string | null;
   /** Somebody talks by a key or a headset. */
   readonly externalActive: boolean;
+  /** The service refused this person's talk, or ended it. A finger that is still down says nothing any more. */
+  readonly isCutOff?: boolean;
 }
 
 /** `refused`: a finger rests on the button, and the person reads why they can't talk. */
@@ -48,13 +50,14 @@ export class TalkPress {
     return this.look.value === 'pressed';
   }
 
-  /** A press ends when somebody else takes the floor, and when the right to talk is lost. */
+  /** A press ends when somebody else takes the floor, when the service ends it, and when the right to talk is lost. */
   take(inputs: TalkPressInputs): void {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.look.value === 'refused' && inputs.enabled) this.show('idle');
     const isBlockedNow = inputs.blockedBySpeaker && !before.blockedBySpeaker;
-    if (isBlockedNow || (mayTalk(before) && !mayTalk(inputs))) this.end();
+    const isCutOffNow = inputs.isCutOff && !before.isCutOff;
+    if (isBlockedNow || isCutOffNow || (mayTalk(before) && !mayTalk(inputs))) this.end();
   }
 
   down(holder: Holder, kind: string): void {

@@ -6,9 +6,22 @@ const turnMs = 3_600;
 const mostTicks = 4;
 /** The waves reach over the button's box. */
 const room = 1.24;
+/** Drawing is work, and the answer to a press must not wait for it. */
+const beginsAfterMs = 150;
 
 /** Lets the button breathe and draws the waves around it, without React, until the returned function is called. */
 export function animateTalk(canvas: HTMLCanvasElement, core: HTMLElement, buttonWidth: number): () => void {
+  let stop = () => {};
+  const waiting = setTimeout(() => {
+    stop = animate(canvas, core, buttonWidth);
+  }, beginsAfterMs);
+  return () => {
+    clearTimeout(waiting);
+    stop();
+  };
+}
+
+function animate(canvas: HTMLCanvasElement, core: HTMLElement, buttonWidth: number): () => void {
   const context = canvas.getContext('2d');
   if (!context) return () => {};
   const pulse = new TalkPulse();

@@ -24,6 +24,7 @@ const quiet: TalkSituation = {
   isMuted: false,
   speakersLink: 'good',
   isPressedElsewhere: false,
+  isSilent: false,
 };
 const floor = (change: Partial<PttFloorControlState>) => ({
   floor: { ...PttFloorControlState.idle, ...change },
@@ -42,6 +43,7 @@ const situations: Partial<TalkSituation>[] = [
   floor({ status: 'denied', reasonCode: 'ptt_not_allowed', local: true }),
   floor({ status: 'reconnecting' }),
   { isMuted: true },
+  { isSilent: true },
   { isJoined: false, isConnecting: true },
   { isJoined: false },
 ];

@@ -1,0 +1,159 @@
+// @vitest-environment jsdom
+import { BehaviorSubject, of } from 'rxjs';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
+import type { ParticipantsState } from '../channel/ParticipantsBloc.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
+import { memoryPrefs } from '../storage/memoryBackends.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { dismissAllModals, showDialog } from '../ui/layout/modals.ts';
+import { HardwareKeys } from './HardwareKeys.ts';
+import { HotkeyController } from './HotkeyController.ts';
+
+const host = vi.hoisted(() => ({ inAndroidHost: false }));
+vi.mock('../host/inAndroidHost.ts', () => host);
+
+const keyF8 = 138;
+
+let store: SharedPrefsStorageService;
+let hotkeys: HotkeyController;
+let heard: string[];
+let isTalkPageOpen: boolean;
+let channelLink: BehaviorSubject<ChannelLink>;
+let pressedElsewhere: BehaviorSubject<boolean>;
+/** Someone's finger is on the talk button. */
+let isTaken: boolean;
+
+const people: ParticipantsState = {
+  participants: [],
+  micStatus: new Map(),
+  handStatus: new Map(),
+  whisperStatus: new Map(),
+  whisper: null,
+  whisperingTo: null,
+};
+
+async function choose(code: number, isEnabled = true): Promise<void> {
+  await store.setBoolValue('hotkey_enabled', isEnabled);
+  await store.setIntValue('hotkey_code', code);
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, 'debug').mockReturnValue();
+  document.body.innerHTML = '<p>Dock</p><input><button>Raise hand</button>';
+  heard = [];
+  isTalkPageOpen = true;
+  isTaken = false;
+  channelLink = new BehaviorSubject<ChannelLink>('onTheChannel');
+  pressedElsewhere = new BehaviorSubject(false);
+  store = await memoryPrefs();
+  // Everything is allowed there.
+  await store.setStringValue('active_server_id', 'local_mock');
+  await store.setStringValue('room_name', 'harbour');
+  await choose(25);
+  hotkeys = new HotkeyController({
+    store,
+    session: {
+      channelLink,
+      pressedElsewhere,
+      startRecord(source) {
+        heard.push(`start ${source}`);
+        pressedElsewhere.next(!isTaken);
+      },
+      stopRecord(source) {
+        heard.push(`stop ${source}`);
+        pressedElsewhere.next(false);
+      },
+    },
+    participants: { state: new BehaviorSubject(people) },
+    channels: of(null),
+    isTalkPageOpen: () => isTalkPageOpen,
+  });
+});
+afterEach(() => {
+  hotkeys.close();
+  dismissAllModals();
+  appLifecycle.next('resumed');
+  host.inAndroidHost = false;
+  vi.restoreAllMocks();
+});
+
+const once = ['start hardware', 'stop hardware'];
+
+/** Gives whether the browser still does with the key what it does by itself. */
+function key(type: 'keydown' | 'keyup', code = 'Space', more: KeyboardEventInit = {}, on = 'p'): boolean {
+  const event = new KeyboardEvent(type, { code, bubbles: true, cancelable: true, ...more });
+  return document.querySelector(on)?.dispatchEvent(event) ?? expect.fail(`There is no ${on}.`);
+}
+
+describe('with a keyboard', () => {
+  beforeEach(() => hotkeys.open());
+
+  it('talks for as long as the space bar is down, and scrolls nothing', () => {
+    expect(key('keydown')).toBe(false);
+    expect(key('keydown', 'Space', { repeat: true })).toBe(false);
+    expect(heard).toEqual(['start hardware']);
+    // A button that has the focus by now is not pressed.
+    expect(key('keydown', 'Space', { repeat: true }, 'button')).toBe(false);
+    expect(key('keyup', 'Space', {}, 'button')).toBe(false);
+    expect(heard).toEqual(once);
+  });
+
+  it.each<[string, () => unknown]>([
+    ['looks at another window', () => window.dispatchEvent(new Event('blur'))],
+    ['hides the page', () => appLifecycle.next('hidden')],
+    ['is no longer on the channel', () => channelLink.next('notOnAChannel')],
+    ['signs in anew', () => hotkeys.close()],
+  ])('stops once when the person %s', (_what, leave) => {
+    key('keydown');
+    leave();
+    key('keydown', 'Space', { repeat: true });
+    key('keyup');
+    expect(heard).toEqual(once);
+  });
+
+  it.each<[string, () => unknown, string]>([
+    ['types', () => {}, 'input'],
+    ['presses a button', () => {}, 'button'],
+    ['answers a question', () => void showDialog(() => null), 'p'],
+    ['reads another page', () => (isTalkPageOpen = false), 'p'],
+    ['is on no channel', () => channelLink.next('notOnAChannel'), 'p'],
+    ['wants no talk key', () => choose(25, false), 'p'],
+  ])('leaves the space bar to whoever %s', async (_what, prepare, where) => {
+    await prepare();
+    expect([key('keydown', 'Space', {}, where), key('keyup', 'Space', {}, where)]).toEqual([true, true]);
+    expect(heard).toEqual([]);
+  });
+
+  it('takes the key that was chosen, on every page, but not out of a field or a shortcut', async () => {
+    await choose(keyF8);
+    isTalkPageOpen = false;
+    key('keydown');
+    key('keydown', 'F8', { ctrlKey: true });
+    key('keydown', 'F8', {}, 'input');
+    expect(heard).toEqual([]);
+    key('keydown', 'F8', {}, 'button');
+    key('keyup', 'F8');
+    expect(heard).toEqual(once);
+  });
+
+  it('does not end what a finger on the talk button began', () => {
+    isTaken = true;
+    key('keydown');
+    key('keyup');
+    expect(heard).toEqual(['start hardware']);
+  });
+});
+
+it("talks by the phone's own key, which a dialog doesn't keep from being heard", () => {
+  host.inAndroidHost = true;
+  hotkeys.open();
+  void showDialog(() => null);
+  const volumeDown = { keyCode: 25, scanCode: 114, isDown: true, repeat: 0 };
+  HardwareKeys.events.next({ ...volumeDown, keyCode: 24 });
+  expect(heard).toEqual([]);
+  HardwareKeys.events.next(volumeDown);
+  HardwareKeys.events.next({ ...volumeDown, repeat: 1 });
+  HardwareKeys.events.next({ ...volumeDown, isDown: false });
+  expect(heard).toEqual(once);
+});

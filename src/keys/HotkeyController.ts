@@ -1,0 +1,142 @@
+import { combineLatest, filter, fromEvent, merge, type Observable, Subscription } from 'rxjs';
+import { AppPermissions } from '../account/AppPermissions.ts';
+import { mayTalkOnJoinedChannel } from '../channel/joinedChannelRights.ts';
+import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
+import type { SocketBloc } from '../channel/SocketBloc.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
+import { inAndroidHost } from '../host/inAndroidHost.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { TalkPress, type TalkPressInputs } from '../talk/button/TalkPress.ts';
+import { openModals } from '../ui/layout/modals.ts';
+import { HardwareKeys } from './HardwareKeys.ts';
+import { talkKey } from './talkKey.ts';
+
+export interface HotkeyServices {
+  readonly store: SharedPrefsStorageService;
+  readonly session: Pick<SocketBloc, 'channelLink' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'>;
+  readonly participants: Pick<ParticipantsBloc, 'state'>;
+  /** Tells when the channels, and with them the rights there, may have changed. */
+  readonly channels: Observable<unknown>;
+  /** On any other page the space bar scrolls, and must not open a microphone. */
+  readonly isTalkPageOpen: () => boolean;
+}
+
+const fields = 'input, textarea, select, [contenteditable]';
+const controls = `${fields}, a, button, summary, [role], [tabindex="0"]`;
+
+/** Hold a key and talk: one of the keyboard in a browser, one of the phone's own on a phone. */
+export class HotkeyController {
+  private readonly services: HotkeyServices;
+  private readonly press: TalkPress;
+  private readonly following = new Subscription();
+  /** The keyboard's key that is down. */
+  private held: string | null = null;
+  /** False where a finger on the talk button was there first: then the key ends nothing. */
+  private isTalking = false;
+
+  constructor(services: HotkeyServices) {
+    this.services = services;
+    this.press = new TalkPress(this.inputs, 'hardware_ptt');
+  }
+
+  open(): void {
+    const { session, participants, channels } = this.services;
+    const isLeft = merge(
+      fromEvent(window, 'blur'),
+      appLifecycle.pipe(filter((state) => state !== 'resumed')),
+    );
+    for (const subscription of [
+      combineLatest([session.channelLink, participants.state, channels, AppPermissions.changes]).subscribe(
+        () => this.press.take(this.inputs),
+      ),
+      // Nobody would hear the key come up.
+      isLeft.subscribe(() => this.letGo()),
+      inAndroidHost ? this.followThePhone() : this.followTheKeyboard(),
+    ]) {
+      this.following.add(subscription);
+    }
+  }
+
+  close(): void {
+    this.following.unsubscribe();
+    this.letGo();
+  }
+
+  private letGo(): void {
+    this.held = null;
+    this.press.end();
+  }
+
+  private followThePhone(): Subscription {
+    return HardwareKeys.events.subscribe((event) => {
+      if (!talkKey.isOnThePhone(this.services.store, event)) return;
+      if (!event.isDown) this.press.up('key', 'phone');
+      else if (event.repeat === 0) this.press.down('key', 'phone');
+    });
+  }
+
+  private followTheKeyboard(): Subscription {
+    const following = fromEvent<KeyboardEvent>(window, 'keydown').subscribe((event) => this.keyDown(event));
+    // Whatever has the focus by now can't keep it from being heard.
+    following.add(
+      fromEvent<KeyboardEvent>(window, 'keyup', { capture: true }).subscribe((event) => this.keyUp(event)),
+    );
+    return following;
+  }
+
+  private keyDown(event: KeyboardEvent): void {
+    const isStillDown = event.repeat && event.code === this.held;
+    if (!isStillDown && !this.isForTalking(event)) return;
+    // It scrolls nothing, and presses nothing that has come up under it.
+    event.preventDefault();
+    if (event.repeat) return;
+    this.held = event.code;
+    this.press.down('key', 'keyboard');
+  }
+
+  private keyUp(event: KeyboardEvent): void {
+    if (event.code !== this.held) return;
+    event.preventDefault();
+    this.held = null;
+    this.press.up('key', 'keyboard');
+  }
+
+  private isForTalking(event: KeyboardEvent): boolean {
+    const { code, target, defaultPrevented, ctrlKey, altKey, metaKey, shiftKey } = event;
+    const { store, isTalkPageOpen } = this.services;
+    if (code !== talkKey.onTheKeyboard(store) || defaultPrevented) return false;
+    if (ctrlKey || altKey || metaKey || shiftKey || openModals.value.length > 0) return false;
+    const isSpace = code === 'Space';
+    const isTaken = target instanceof Element && target.matches(isSpace ? controls : fields);
+    return !isTaken && (!isSpace || isTalkPageOpen()) && this.inputs.enabled;
+  }
+
+  /** Whether the floor is free, the session decides, and says it out loud if it isn't. */
+  private get inputs(): TalkPressInputs {
+    const { store, session, participants } = this.services;
+    const link = session.channelLink.value;
+    const isJoined = link === 'onTheChannel' || link === 'reconnecting';
+    const whisperedTo = participants.state.value.whisper !== null;
+    return {
+      onPressStart: () => this.start(),
+      onPressEnd: () => this.stop(),
+      enabled: isJoined && !whisperedTo && mayTalkOnJoinedChannel(store),
+      whisperedTo,
+      blockedBySpeaker: false,
+      blockedMessage: null,
+      externalActive: session.pressedElsewhere.value,
+    };
+  }
+
+  private start(): void {
+    const { session } = this.services;
+    const wasOn = session.pressedElsewhere.value;
+    session.startRecord('hardware');
+    this.isTalking = !wasOn && session.pressedElsewhere.value;
+  }
+
+  private stop(): void {
+    if (this.isTalking) this.services.session.stopRecord('hardware');
+    this.isTalking = false;
+  }
+}
