@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
+import { endTalk } from '../server/voice/floor.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
@@ -83,6 +84,10 @@ it.each<[string, (page: Page) => Promise<unknown>]>([
   ['reloads the page', (page) => page.reload()],
   ['looks at another window', (page) => page.evaluate(() => window.dispatchEvent(new Event('blur')))],
   ['goes to another channel', (page) => press(page, 'Disconnect')],
+  [
+    'has talked for too long',
+    async () => endTalk(here.server.signaling.roomFor('11'), 'ptt-floor-released', 'floor_time_limit'),
+  ],
   [
     'loses the right to talk',
     async () => {

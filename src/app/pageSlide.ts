@@ -13,14 +13,32 @@ import './pageSlide.css';
 
 type Router = ReturnType<typeof createBrowserRouter>;
 
+let isSliding = false;
+
 /** Pages of these paths slide in from the right, whoever opens them. The router itself slides them out again. */
 export function letPagesSlide<R extends Router>(router: R, paths: readonly string[]): R {
-  const { navigate } = router;
+  const { navigate, subscribe } = router;
   const slides = (to: To | null) =>
     to !== null && paths.some((path) => matchPath(path, resolvePath(to).pathname));
   return Object.assign(router, {
     navigate: (to: To | number | null, options?: RouterNavigateOptions) =>
       typeof to === 'number' ? navigate(to) : navigate(to, { ...options, viewTransition: slides(to) }),
+
+    // A browser that is busy begins a slide late, and would draw its page over one that came after it. So whatever page
+    // comes during a slide slides as well, when it is its turn.
+    subscribe(listener: Parameters<Router['subscribe']>[0]) {
+      let currentLocation = router.state.location;
+      return subscribe((state, options) => {
+        const { location: nextLocation } = state;
+        const mustWait = isSliding && nextLocation !== currentLocation && !options.viewTransitionOpts;
+        listener(
+          state,
+          mustWait ? { ...options, viewTransitionOpts: { currentLocation, nextLocation } } : options,
+        );
+        isSliding ||= options.viewTransitionOpts !== undefined;
+        currentLocation = nextLocation;
+      });
+    },
   });
 }
 
@@ -29,6 +47,7 @@ export function usePageSlide(): void {
   const slides = useViewTransitionState(useLocation());
   const way = useNavigationType() === 'POP' ? 'out' : 'in';
   useLayoutEffect(() => {
+    isSliding = slides;
     if (!slides) return;
     document.documentElement.dataset.pageSlides = way;
     return () => {

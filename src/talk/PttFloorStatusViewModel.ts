@@ -31,6 +31,12 @@ const available: Words = [
   'ptt.floorAvailableHint',
   'idle',
 ];
+const listening: Words = [
+  'ptt.channels.listenOnly',
+  'ptt.nobodySpeaking',
+  'ptt.listenOnlySubtitle',
+  'disabled',
+];
 const silent: Words = ['ptt.floorStatus.silent', 'ptt.tapToHear', 'ptt.tapToHearHint', 'blocked'];
 const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
 const notAllowed: Words = [
@@ -66,11 +72,14 @@ export const PttFloorStatusViewModel = {
     }
     const speaker = floor.name?.trim();
     if (isJoined && !floor.local && (floor.status === 'granted' || (floor.status === 'busy' && speaker))) {
+      const { mayCutIn } = TalkSituation.button(now);
       return {
         title: t('ptt.floorStatus.active'),
         line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
-        hint: LinkWords.about(speaker ?? '', speakersLink) ?? t('ptt.floorLive'),
-        look: TalkSituation.button(now).mayCutIn ? 'cutIn' : 'blocked',
+        hint:
+          LinkWords.about(speaker ?? '', speakersLink) ??
+          t(mayCutIn ? 'ptt.floorCutInHint' : 'ptt.floorLive'),
+        look: mayCutIn ? 'cutIn' : 'blocked',
       };
     }
     return written(wordsFor(now));
@@ -92,7 +101,7 @@ function wordsFor({ floor, isJoined, isConnecting, isMuted, mayTalk, speakersLin
   if (floor.status === 'granted' && speakersLink === 'bad') return withHint(words, 'ptt.link.mineVeryWeak');
   if (words !== available) return words;
   if (isMuted) return muted;
-  return mayTalk ? available : withHint(available, 'ptt.listenOnlySubtitle');
+  return mayTalk ? available : listening;
 }
 
 const withHint = ([title, line, , look]: Words, hint: TextKey): Words => [title, line, hint, look];

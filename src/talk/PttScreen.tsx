@@ -2,7 +2,9 @@ import { AppPermissions } from '../account/AppPermissions.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
+import { useResponsive } from '../ui/layout/useResponsive.ts';
 import { useValue } from '../ui/useValue.ts';
+import { talkButtonZoom } from './button/talkButtonSize.ts';
 import { TuningState } from './ChannelTuning.ts';
 import { AudioButton } from './elements/AudioButton.tsx';
 import { ChannelControl } from './elements/ChannelControl.tsx';
@@ -24,6 +26,7 @@ export function PttScreen() {
 function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen }) {
   const isJoined = TuningState.isJoined(useValue(screen.tuning.state));
   useValue(AppPermissions.changes);
+  const window = useResponsive();
   const { isWatch } = room;
   const mayShowPeople = AppPermissions.of(prefs()).usersTab;
   const showsPeople = isJoined && mayShowPeople && room.usesPttSidePanels;
@@ -43,9 +46,16 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           <FloorStatus pressing={screen.pressing} short={isWatch} />
         </div>
         <div className={styles.talk}>
-          <div className={styles.button}>
-            <PttMainPanel {...screen} compact={isWatch} />
-          </div>
+          <AppResponsiveBuilder fill>
+            {(place) => (
+              <div
+                className={styles.button}
+                style={isJoined ? { zoom: talkButtonZoom(window, place) } : undefined}
+              >
+                <PttMainPanel {...screen} compact={isWatch} />
+              </div>
+            )}
+          </AppResponsiveBuilder>
           {isJoined && (
             <>
               <div className={styles.audio}>

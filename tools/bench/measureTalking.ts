@@ -1,35 +1,100 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { Browser, Page } from 'playwright-core';
+import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { arriveAt, press, signIn } from '../../e2e/steps.ts';
 import { AppInTest } from '../../server/account/AppInTest.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
-import { watchTalks } from './watchTalks.ts';
+import { type Measurement, median } from './Measurement.ts';
+import { type Talk, watchTalks } from './watchTalks.ts';
 
-export async function measureTalking(server: PracticeServer, browser: Browser) {
-  const newPage = async () => {
-    const context = await browser.newContext({ viewport: { width: 390, height: 844 } });
-    const page = await context.newPage();
-    await page.addInitScript(watchTalks);
-    return page;
-  };
-  const app = async (handle: string) => {
-    const page = await newPage();
-    await arriveAt(page, server);
-    await signIn(page, handle);
-    await press(page, 'Join a channel to start talking');
-    const floor = page.getByTestId('ptt-floor-status');
-    await floor.getByText('Nobody is speaking.').waitFor();
-    await floor.evaluate((element) => {
-      new MutationObserver(() => {
-        const says = (words: string) => element.textContent.includes(words);
-        if (says('You are speaking')) window.talk.granted ??= performance.now();
-        if (says('Nobody is speaking')) window.talk.released ??= performance.now();
-      }).observe(element, { subtree: true, childList: true, characterData: true });
-    });
-    return page;
-  };
+/** Two people on a channel. */
+interface Pair {
+  speaker: Page;
+  listener: Page;
+}
+
+const talks = 15;
+/** A voice that comes back within two seconds is played later than others: players take the gap for a bad network. */
+const pause = 1_500;
+const pressesInAnHour = 600;
+const pressesUntilWarm = 100;
+
+/** Two people who talk with the app, beside two who have nothing but the libraries under it. */
+export async function measureTalking(server: PracticeServer, options: LaunchOptions): Promise<Measurement[]> {
+  const browser = await chromium.launch(options);
+  try {
+    const app: Pair = {
+      speaker: await openApp(browser, server, 'amara'),
+      listener: await openApp(browser, server, 'jonas'),
+    };
+    const code = await bareClient();
+    const bare: Pair = {
+      speaker: await openBareClient(browser, server, 'amara', code),
+      listener: await openBareClient(browser, server, 'jonas', code),
+    };
+    const times = { app: [await talk(app)], bare: [await talk(bare)] };
+    for (let count = 1; count < talks; count++) {
+      await wait(pause);
+      times.app.push(await talk(app));
+      await wait(pause);
+      times.bare.push(await talk(bare));
+    }
+    const middle = (of: keyof typeof times, what: 'granted' | 'heard') =>
+      median(times[of].map((one) => one[what]));
+    const [granted, heard] = [middle('bare', 'granted'), middle('bare', 'heard')];
+    return [
+      {
+        name: 'From the press to the floor',
+        unit: 'ms',
+        value: middle('app', 'granted'),
+        bare: granted,
+        aim: granted + 10,
+      },
+      {
+        name: 'From the press to the first sound at a colleague',
+        unit: 'ms',
+        value: middle('app', 'heard'),
+        bare: heard,
+        aim: 1.3 * heard,
+      },
+      {
+        name: "Growth of the page's objects within an hour of talking",
+        unit: 'MB',
+        value: await growthWithinAnHour(app.speaker),
+        bare: await growthWithinAnHour(bare.speaker),
+        aim: 0,
+      },
+    ];
+  } finally {
+    await browser.close();
+  }
+}
+
+async function openPage(browser: Browser): Promise<Page> {
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  await page.addInitScript(watchTalks);
+  return page;
+}
+
+async function openApp(browser: Browser, server: PracticeServer, handle: string): Promise<Page> {
+  const page = await openPage(browser);
+  await arriveAt(page, server);
+  await signIn(page, handle);
+  await press(page, 'Join a channel to start talking');
+  const floor = page.getByTestId('ptt-floor-status');
+  await floor.getByText('Nobody is speaking.').waitFor();
+  await floor.evaluate((element) => {
+    const look = () => {
+      if (element.textContent.includes('You are speaking')) window.talk.granted ??= performance.now();
+      if (element.textContent.includes('Nobody is speaking')) window.talk.released ??= performance.now();
+    };
+    new MutationObserver(look).observe(element, { subtree: true, childList: true, characterData: true });
+  });
+  return page;
+}
+
+async function bareClient(): Promise<string> {
   const built = await build({
     configFile: false,
     logLevel: 'error',
@@ -39,46 +104,94 @@ export async function measureTalking(server: PracticeServer, browser: Browser) {
       rollupOptions: { input: join(import.meta.dirname, 'bareClient.ts') },
     },
   });
-  const [chunk] = 'output' in built ? built.output : [];
-  const code = chunk?.type === 'chunk' ? chunk.code : '';
-  const bare = async (handle: string) => {
-    const page = await newPage();
-    // Any page of the server's will do, but the app.
-    await page.goto(`${server.origin}/api/customer/v1/config`);
-    await page.addScriptTag({ type: 'module', content: code });
-    const device = new AppInTest(server);
-    await device.signIn(handle);
-    const requested_scope = { channel_id: '12', operation: 'push_to_talk', media_intent: 'push_to_talk' };
-    const { data } = await device.ask('/rtc/admission', { requested_scope });
-    await page.evaluate((token) => window.joinBare('12', token), String(data.rtc_admission_token));
-    return page;
-  };
-  const pairs = {
-    app: [await app('amara'), await app('jonas')] as const,
-    bare: [await bare('amara'), await bare('jonas')] as const,
-  };
-  await wait(3000);
-  for (const [name, [speaker, listener]] of Object.entries(pairs)) {
-    const results = [];
-    for (let i = 0; i < 15; i++) results.push(await talk(speaker, listener));
-    console.log(name, 'granted', results.map((r) => Math.round(r.granted)).join(' '));
-    console.log(name, 'heard', results.map((r) => Math.round(r.heard)).join(' '));
-  }
+  const [file] = 'output' in built ? built.output : [];
+  return file?.type === 'chunk' ? file.code : '';
 }
 
-async function talk(speaker: Page, listener: Page) {
-  for (const page of [speaker, listener]) await page.evaluate(() => void (window.talk = {}));
-  await speaker.mouse.move(195, 420);
-  await speaker.mouse.down();
-  const time = (page: Page, what: 'pressed' | 'granted' | 'heard' | 'released') =>
-    page
-      .waitForFunction((what) => (window.talk[what] ? performance.timeOrigin + window.talk[what] : 0), what)
-      .then((handle) => handle.jsonValue());
-  const granted = await time(speaker, 'granted');
-  const pressed = await time(speaker, 'pressed');
-  const heard = await time(listener, 'heard');
-  await speaker.mouse.up();
-  await time(speaker, 'released');
-  await wait(400);
+async function openBareClient(
+  browser: Browser,
+  server: PracticeServer,
+  handle: string,
+  code: string,
+): Promise<Page> {
+  const channel = '12';
+  const device = new AppInTest(server);
+  await device.signIn(handle);
+  const requested_scope = { channel_id: channel, operation: 'push_to_talk', media_intent: 'push_to_talk' };
+  const { data } = await device.ask('/rtc/admission', { requested_scope });
+  const page = await openPage(browser);
+  // Any page of the server's will do, but the app.
+  await page.goto(`${server.origin}/api/customer/v1/config`);
+  await page.addScriptTag({ type: 'module', content: code });
+  await page.evaluate(([channel, admission]) => window.joinBare(channel, admission), [
+    channel,
+    String(data.rtc_admission_token),
+  ] as const);
+  return page;
+}
+
+/** How long it takes from the press until the floor is theirs, and until the other one hears the first sound. */
+async function talk({ speaker, listener }: Pair): Promise<{ granted: number; heard: number }> {
+  await listener.evaluate(() => {
+    window.talk = {};
+  });
+  await pressButton(speaker);
+  const [pressed, granted] = [await when(speaker, 'pressed'), await when(speaker, 'granted')];
+  const heard = await when(listener, 'heard');
+  await releaseButton(speaker);
   return { granted: granted - pressed, heard: heard - pressed };
+}
+
+async function pressButton(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    window.talk = {};
+  });
+  // Where the app has its button on a phone.
+  await page.mouse.move(195, 420);
+  await page.mouse.down();
+  await when(page, 'granted');
+}
+
+async function releaseButton(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    delete window.talk.released;
+  });
+  await page.mouse.up();
+  await when(page, 'released');
+}
+
+/** By a clock that all pages share. */
+async function when(page: Page, what: keyof Talk): Promise<number> {
+  const found = await page.waitForFunction((what) => {
+    const at = window.talk[what];
+    return at && performance.timeOrigin + at;
+  }, what);
+  return (await found.jsonValue()) ?? Number.NaN;
+}
+
+async function growthWithinAnHour(speaker: Page): Promise<number> {
+  let warm = 0;
+  for (let count = 0; count < pressesInAnHour; count++) {
+    if (count === pressesUntilWarm) warm = await objectMegabytes(speaker);
+    await pressButton(speaker);
+    await releaseButton(speaker);
+  }
+  return (await objectMegabytes(speaker)) - warm;
+}
+
+/** Without the code that the browser compiles as it goes. */
+async function objectMegabytes(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  const chunks: string[] = [];
+  session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
+  await session.send('HeapProfiler.takeHeapSnapshot');
+  await session.detach();
+  const { snapshot, nodes } = JSON.parse(chunks.join(''));
+  const { node_fields: fields, node_types: types } = snapshot.meta;
+  const [type, size, code] = [fields.indexOf('type'), fields.indexOf('self_size'), types[0].indexOf('code')];
+  let bytes = 0;
+  for (let node = 0; node < nodes.length; node += fields.length) {
+    if (nodes[node + type] !== code) bytes += nodes[node + size];
+  }
+  return bytes / 1e6;
 }

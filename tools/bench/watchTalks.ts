@@ -1,5 +1,5 @@
 /** When what happened in the latest talk, by the page's own clock. */
-interface Talk {
+export interface Talk {
   pressed?: number;
   granted?: number;
   released?: number;

@@ -30,6 +30,14 @@ export function talkButtonSize(window: AppResponsive, room: HowMuchRoom): TalkBu
   return { core: core * scale, width: (core + 80) * scale, height: (core + 100) * scale };
 }
 
+/** A hand in a glove needs what room there is: how much larger than by itself the button is in a place of this size. */
+export function talkButtonZoom(window: AppResponsive, place: AppResponsive): number {
+  // Below it stands what it is for, but not on a watch.
+  const ofTheHeight = window.isWatch ? 0.72 : 0.64;
+  const core = Math.min(place.width * 0.58, place.height * ofTheHeight, 250);
+  return core / talkButtonSize(window, 'theWholeScreen').core;
+}
+
 /** How wide a button in a corner of the map is, for what is drawn behind it. */
 export const pressableDiameter = (window: AppResponsive): number =>
   talkButtonSize(window, 'aCornerOfAMap').core;

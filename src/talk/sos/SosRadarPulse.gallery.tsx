@@ -14,7 +14,7 @@ export const page: GalleryPage = {
   title: 'SosRadarPulse',
   about: 'Around the sign of somebody who calls for help.',
   examples: {
-    'While the call runs': example(220, 3),
+    'While the call runs': example(160, 3),
     'On the map': example(72, 2),
   },
 };

@@ -12,7 +12,12 @@ interface SosRadarPulseProps {
 
 /** Draws the eye to somebody who calls for help, on their own screen and on the map. */
 export function SosRadarPulse({ size, color, rings, children }: SosRadarPulseProps) {
-  const look: CSSProperties & Record<`--${string}`, number> = { width: size, height: size, color, '--rings': rings };
+  const look: CSSProperties & Record<`--${string}`, number> = {
+    width: size,
+    height: size,
+    color,
+    '--rings': rings,
+  };
   return (
     <div className={styles.pulse} style={look}>
       <svg className={styles.radar} aria-hidden="true">

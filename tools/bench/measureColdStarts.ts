@@ -1,0 +1,61 @@
+import { gzipSync } from 'node:zlib';
+import { chromium, type LaunchOptions, type Page, type Response } from 'playwright-core';
+import { heapMegabytes } from './heapMegabytes.ts';
+import { type Measurement, median } from './Measurement.ts';
+
+/** What one cold start gave: a new browser that has never seen the app, up to the first screen one can use. */
+interface ColdStart {
+  page: Page;
+  /** Every script that was fetched until then, compressed one by one. */
+  scriptBytes: number;
+  milliseconds: number;
+}
+
+interface Row extends Omit<Measurement, 'value'> {
+  measure(start: ColdStart): number | Promise<number>;
+}
+
+/** Add a row to have another thing measured. Each value is the median of all cold starts. */
+const rows: Row[] = [
+  {
+    name: 'Compressed script before the first screen',
+    unit: 'KB',
+    aim: 250,
+    measure: ({ scriptBytes }) => scriptBytes / 1000,
+  },
+  { name: 'Time to the first usable screen', unit: 'ms', measure: ({ milliseconds }) => milliseconds },
+  { name: "Memory of the page's objects", unit: 'MB', measure: ({ page }) => heapMegabytes(page) },
+];
+
+const coldStarts = 7;
+const canBeUsed = ':is(button:enabled, input:enabled, a[href]):visible';
+
+export async function measureColdStarts(origin: string, options: LaunchOptions): Promise<Measurement[]> {
+  const starts: number[][] = [];
+  for (let count = 0; count < coldStarts; count++) starts.push(await measureOne(origin, options));
+  return rows.map(({ measure: _, ...row }, place) => ({
+    ...row,
+    value: median(starts.map((start) => start[place] ?? Number.NaN)),
+  }));
+}
+
+async function measureOne(origin: string, options: LaunchOptions): Promise<number[]> {
+  const browser = await chromium.launch(options);
+  try {
+    const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+    const scripts: Response[] = [];
+    page.on('response', (response) => {
+      if (response.request().resourceType() === 'script') scripts.push(response);
+    });
+    await page.goto(origin);
+    await page.locator(canBeUsed).first().waitFor();
+    const milliseconds = await page.evaluate(() => performance.now());
+    const sizes = scripts.map(async (script) => gzipSync(await script.body()).length);
+    const scriptBytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+    const values: number[] = [];
+    for (const { measure } of rows) values.push(await measure({ page, scriptBytes, milliseconds }));
+    return values;
+  } finally {
+    await browser.close();
+  }
+}
