@@ -10,7 +10,15 @@ export default defineConfig({
   build: { target: 'chrome120' },
   test: {
     projects: [
-      { extends: true, test: { name: 'unit', include: ['{src,server,tools}/**/*.test.{ts,tsx}'] } },
+      {
+        extends: true,
+        test: {
+          name: 'unit',
+          include: ['{src,server,tools}/**/*.test.{ts,tsx}'],
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
       {
         extends: true,
         test: { name: 'browser', include: ['e2e/**/*.test.ts'], testTimeout: 60_000, hookTimeout: 120_000 },

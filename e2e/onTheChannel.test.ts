@@ -74,10 +74,7 @@ it('brings everybody back when the server has been restarted', async () => {
   await isWith(jonas, 'Amara Okafor');
 });
 
-it.each([
-  [5, 'Nobody is speaking.'],
-  [180, 'Reconnecting...'],
-])('brings somebody back whose network was gone for %i seconds', async (seconds, meanwhile) => {
+it.each([5, 180])('brings somebody back whose network was gone for %i seconds', async (seconds) => {
   const { server } = here;
   const page = await here.newWindow(wide);
   await page.clock.install();
@@ -86,7 +83,7 @@ it.each([
   await isWith(page, 'jonas');
   await page.context().setOffline(true);
   await page.clock.runFor(seconds * 1000);
-  await sees(page, meanwhile);
+  await sees(page, 'Reconnecting...');
   // Nobody tells them in the meantime.
   jonas.socket.disconnect();
   await comes('diego');

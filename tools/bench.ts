@@ -6,7 +6,7 @@ import { appFolder, buildApp } from './buildApp.ts';
 import { headlessChromium } from './chromium.ts';
 
 await buildApp();
-const server = await PracticeServer.start({ appFolder });
+const server = await PracticeServer.start({ port: 0, appFolder });
 try {
   const options = await headlessChromium(server.identity.certificateKeyHash);
   for (const one of await measureColdStarts(server.origin, options)) console.log(lineOf(one));

@@ -44,10 +44,14 @@ export function letPagesSlide<R extends Router>(router: R, paths: readonly strin
 
 /** Tells the style sheet which way the page slides, for as long as it does. */
 export function usePageSlide(): void {
-  const slides = useViewTransitionState(useLocation());
+  const location = useLocation();
+  const slides = useViewTransitionState(location);
   const way = useNavigationType() === 'POP' ? 'out' : 'in';
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that is drawn without a slide ends them all
   useLayoutEffect(() => {
     isSliding = slides;
+  }, [slides, location]);
+  useLayoutEffect(() => {
     if (!slides) return;
     document.documentElement.dataset.pageSlides = way;
     return () => {
