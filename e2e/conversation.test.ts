@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
+import { endTalk } from '../server/voice/floor.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
 import { eventually, press, sees } from './steps.ts';
@@ -24,6 +25,9 @@ it('lets two people hear each other in turn, and the higher rank cut in', async 
   await sees(jonas, 'You are speaking...');
   await sees(amara, 'Jonas Lindqvist is speaking...');
   await hearsMore(amara);
+  // Longer than a long press, with which browsers have other plans.
+  await jonas.waitForTimeout(1_500);
+  expect(speaker()).toBe('Jonas Lindqvist');
 
   const liftHers = await hold(amara);
   await sees(jonas, 'Amara Okafor took over the channel. They rank higher than you.');
@@ -33,17 +37,29 @@ it('lets two people hear each other in turn, and the higher rank cut in', async 
   await lift();
 
   const liftAgain = await hold(jonas);
-  await sees(jonas, /^Amara Okafor is speaking. You cannot talk right now./);
+  await jonas.getByTestId('ptt-button-blocked-message').getByText('You cannot talk right now.').waitFor();
   expect(speaker()).toBe('Amara Okafor');
   await liftAgain();
   await liftHers();
   for (const page of [amara, jonas]) await sees(page, 'Nobody is speaking.');
   await sendsNothing(amara);
-});
 
-it('shows a press in the next frame, and gives back a floor that is granted after it', async () => {
+  // A keyboard has a talk key.
+  await jonas.keyboard.down('Space');
+  await sees(amara, 'Jonas Lindqvist is speaking...');
+  await jonas.getByRole('button', { name: 'Push to talk, speaking' }).waitFor();
+  await hearsMore(amara);
+  await jonas.keyboard.up('Space');
+  await sees(amara, 'Nobody is speaking.');
+}, 180_000);
+
+it('shows a press in the next frame and draws nothing else for it, and gives back a late grant', async () => {
   const page = await joinAs('mei');
   await page.evaluate(() => {
+    const dial = document.querySelector('[data-testid="ptt-channel-dial"]') ?? document.body;
+    new MutationObserver(() => {
+      document.body.dataset.dialWasDrawn = 'yes';
+    }).observe(dial, { subtree: true, childList: true, attributes: true, characterData: true });
     const look = () => {
       document.body.dataset.inNextFrame = String(document.querySelector('[data-look="active"]') !== null);
     };
@@ -58,9 +74,11 @@ it('shows a press in the next frame, and gives back a floor that is granted afte
   here.server.disturb('user-released-ptt-button', { body: { status: 'idle' } });
   const lift = await hold(page);
   await sees(page, 'Requesting talk floor...');
-  expect(await page.evaluate(() => document.body.dataset.inNextFrame)).toBe('true');
   await lift();
   await sees(page, 'Nobody is speaking.');
+  const { inNextFrame, dialWasDrawn } = await page.evaluate(() => ({ ...document.body.dataset }));
+  expect([inNextFrame, dialWasDrawn]).toEqual(['true', undefined]);
+
   expect(speaker()).toBe('Mei Chen');
   answer();
   await eventually(speaker).toBe(null);
@@ -79,6 +97,10 @@ it.each<[string, (page: Page) => Promise<unknown>]>([
   ['looks at another window', (page) => page.evaluate(() => window.dispatchEvent(new Event('blur')))],
   ['loses the network', (page) => page.context().setOffline(true)],
   ['leaves the channel', (page) => press(page, 'Disconnect')],
+  [
+    'has talked for too long',
+    async () => endTalk(here.server.signaling.roomFor('11'), 'ptt-floor-released', 'floor_time_limit'),
+  ],
   ['reloads the page', (page) => page.reload()],
   [
     'loses the right to talk',
@@ -93,6 +115,7 @@ it.each<[string, (page: Page) => Promise<unknown>]>([
   await eventually(speaker).toBe('Diego Fuentes');
   await leave(page);
   await eventually(speaker).toBe(null);
+  // The key is still down.
   await eventually(() => page.locator('[data-look="active"]').count()).toBe(0);
   await sendsNothing(page);
 });

@@ -9,6 +9,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { AppInTest } from '../server/account/AppInTest.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
+import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';
 
 const channel = '11';
 
@@ -47,6 +48,7 @@ async function onTheChannel(handle: string, device = browser): Promise<Page> {
     return (await app.ask('/rtc/admission', { requested_scope })).data;
   };
   await page.exposeFunction('admission', admission);
+  await countSound(page);
   await page.goto(server.origin);
   const first = JSON.stringify(await admission(channel));
   await untouched(page, `page.join('${channel}', '${handle}', ${first})`);
@@ -62,8 +64,6 @@ async function untouched(page: Page, expression: string): Promise<unknown> {
   return result.value;
 }
 
-const heard = (page: Page) => page.evaluate(() => window.page.heard());
-const sent = (page: Page) => page.evaluate(() => window.page.sent());
 const press = (page: Page) => page.evaluate(() => window.page.press());
 const release = (page: Page) => page.evaluate(() => window.page.release());
 
@@ -71,19 +71,6 @@ const release = (page: Page) => page.evaluate(() => window.page.release());
 const speaker = () => server.signaling.rooms.get(channel)?.talk?.member.name;
 
 const lastFloor = (page: Page) => page.evaluate(() => window.page.floor.at(-1));
-
-async function hearsMore(page: Page): Promise<void> {
-  const before = await heard(page);
-  await expect.poll(() => heard(page), { timeout: 20_000 }).toBeGreaterThan(before + 0.001);
-}
-
-async function sendsNothing(page: Page): Promise<void> {
-  // What is on its way still goes out.
-  await wait(300);
-  const before = await sent(page);
-  await wait(700);
-  expect(await sent(page)).toBe(before);
-}
 
 it('lets two people hear each other, one after the other, and nobody who does not press', async () => {
   const [amara, jonas] = [await onTheChannel('amara'), await onTheChannel('jonas')];
@@ -184,7 +171,7 @@ it('plays the voices from the first touch on, to somebody who only listens', asy
     const waits = () => untouched(jonas, 'page.waitsForATouch()');
     await expect.poll(waits, { timeout: 10_000 }).toBe(true);
     await wait(1500);
-    expect(await untouched(jonas, 'page.heard()')).toBe(0);
+    expect(await untouched(jonas, 'sound.heard()')).toBe(0);
     await jonas.mouse.click(10, 10);
     await hearsMore(jonas);
     expect(await waits()).toBe(false);

@@ -1,10 +1,10 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
-import { afterEach, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -51,7 +51,7 @@ it('shows two people who comes and goes, and tells a third why they may not come
   await isWith(amara, 'Jonas Lindqvist');
   await amara.close();
   await isWith(jonas);
-});
+}, 180_000);
 
 it('brings somebody back whose connection broke, also after their admission has run out', async () => {
   const { server } = here;
@@ -117,4 +117,28 @@ it('goes from one channel to another and back, also when the other one refuses',
   await choose('All stations');
   await press(page, 'Connect');
   await isWith(page, 'jonas');
+});
+
+it('leaves the dial where it is for somebody who stays', async () => {
+  const page = await joinAs('mei');
+  const turn = async () => {
+    const wheel = await page.getByTestId('ptt-channel-dial-wheel').boundingBox();
+    if (!wheel) return expect.fail('There is no dial.');
+    const [x, y] = [wheel.x + wheel.width / 2, wheel.y + wheel.height / 2];
+    await page.mouse.move(x, y);
+    await page.mouse.down();
+    await page.mouse.move(x - 50, y, { steps: 5 });
+    // Let go of at once, the wheel would run on, perhaps all the way round.
+    await page.waitForTimeout(100);
+    await page.mouse.up();
+  };
+  const channel = page.getByTestId('ptt-channel-quick-pick');
+  const before = await channel.innerText();
+  await turn();
+  await press(page, /^Stay on /);
+  await eventually(() => channel.innerText()).toBe(before);
+  await turn();
+  await press(page, /^Join /);
+  await eventually(() => channel.innerText()).not.toBe(before);
+  await talkButton(page).waitFor();
 });

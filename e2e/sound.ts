@@ -59,7 +59,7 @@ export const countSound = (page: Page): Promise<unknown> =>
     };
   });
 
-const heard = (page: Page) => page.evaluate(() => window.sound.heard());
+export const heard = (page: Page) => page.evaluate(() => window.sound.heard());
 const sent = (page: Page) => page.evaluate(() => window.sound.sent());
 
 export async function hearsMore(page: Page): Promise<void> {

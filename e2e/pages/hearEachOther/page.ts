@@ -1,24 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { SocketService } from '../../../src/channel/SocketService.ts';
-import { readNumber, statisticsOf } from '../../../src/network/statisticsOf.ts';
 import { memoryPrefs } from '../../../src/storage/memoryBackends.ts';
 import { voicesWaitForATouch } from '../../../src/voice/session/VoicePlayer.ts';
-
-/** Whatever goes over the network goes over one of these. */
-const connections: RTCPeerConnection[] = [];
-const { RTCPeerConnection: Connection } = window;
-window.RTCPeerConnection = class extends Connection {
-  constructor(configuration?: RTCConfiguration) {
-    super(configuration);
-    connections.push(this);
-  }
-};
-
-async function sumOf(type: string, key: string): Promise<number> {
-  const reports = await Promise.all(connections.map((connection) => connection.getStats()));
-  const values = statisticsOf(reports).filter((entry) => entry.type === type);
-  return values.reduce((sum, entry) => sum + (readNumber(entry[key]) ?? 0), 0);
-}
 
 const store = await memoryPrefs();
 const service = new SocketService(store);
@@ -55,10 +38,6 @@ const page = {
   release: () => service.release('', ''),
 
   waitsForATouch: () => voicesWaitForATouch.value,
-
-  /** How much sound came out here, and how much was sent. Both only grow. */
-  heard: () => sumOf('inbound-rtp', 'totalAudioEnergy'),
-  sent: () => sumOf('outbound-rtp', 'bytesSent'),
 };
 
 declare global {
