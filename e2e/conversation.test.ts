@@ -12,6 +12,8 @@ const here = practice();
 
 const speaker = () => here.server.signaling.roomFor('11').talk?.member.person.name ?? null;
 
+const diego = () => personCalled(here.server.organisation, 'diego');
+
 async function joinAs(handle: string): Promise<Page> {
   const page = await here.newWindow({ hasTouch: true, permissions: ['microphone'] });
   await countSound(page);
@@ -105,10 +107,11 @@ it.each<[string, (page: Page) => Promise<unknown>]>([
   [
     'loses the right to talk',
     async () => {
-      personCalled(here.server.organisation, 'diego').permissions = { ptt: false };
+      diego().permissions = { ptt: false };
     },
   ],
 ])('ends the talk of somebody who %s with the button down', async (_what, leave) => {
+  diego().permissions = {};
   const page = await joinAs('diego');
   await talkButton(page).focus();
   await page.keyboard.down('Space');

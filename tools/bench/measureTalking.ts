@@ -86,7 +86,6 @@ async function openApp(browser: Browser, server: PracticeServer, handle: string)
   await floor.getByText('Nobody is speaking.').waitFor();
   await floor.evaluate((element) => {
     const look = () => {
-      if (element.textContent.includes('You are speaking')) window.talk.granted ??= performance.now();
       if (element.textContent.includes('Nobody is speaking')) window.talk.released ??= performance.now();
     };
     new MutationObserver(look).observe(element, { subtree: true, childList: true, characterData: true });

@@ -1,6 +1,7 @@
 /** When what happened in the latest talk, by the page's own clock. */
 export interface Talk {
   pressed?: number;
+  /** The floor is theirs and the microphone open. */
   granted?: number;
   released?: number;
   /** On the listener's page. */
@@ -17,6 +18,12 @@ declare global {
 export function watchTalks(): void {
   window.talk = {};
   window.addEventListener('pointerdown', ({ timeStamp }) => (window.talk.pressed = timeStamp), true);
+
+  const print = console.debug;
+  console.debug = (...line) => {
+    if (String(line[0]).includes('"transmit.start"')) window.talk.granted ??= performance.now();
+    print(...line);
+  };
 
   const sounds = new AudioContext();
   navigator.mediaDevices.getUserMedia = async () => {
