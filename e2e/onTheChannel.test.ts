@@ -132,13 +132,13 @@ it('leaves the dial where it is for somebody who stays', async () => {
     await page.waitForTimeout(100);
     await page.mouse.up();
   };
-  const channel = page.getByTestId('ptt-channel-quick-pick');
-  const before = await channel.innerText();
+  const wheel = page.getByTestId('ptt-channel-dial-wheel').locator(':scope > div');
+  const before = await wheel.getAttribute('style');
   await turn();
   await press(page, /^Stay on /);
-  await eventually(() => channel.innerText()).toBe(before);
+  await eventually(() => wheel.getAttribute('style')).toBe(before);
   await turn();
   await press(page, /^Join /);
-  await eventually(() => channel.innerText()).not.toBe(before);
+  await page.getByTestId('ptt-channel-quick-pick').getByText('Medics').waitFor();
   await talkButton(page).waitFor();
 });

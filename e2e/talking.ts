@@ -21,5 +21,8 @@ export async function hold(page: Page): Promise<() => Promise<unknown>> {
   const box = (await talkButton(page).boundingBox()) ?? expect.fail('There is no talk button.');
   const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
   await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
-  return () => devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  return async () => {
+    await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await devTools.detach();
+  };
 }

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { build } from 'vite';
-import { arriveAt, press, signIn } from '../../e2e/steps.ts';
+import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
 import { AppInTest } from '../../server/account/AppInTest.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { type Measurement, median } from './Measurement.ts';
@@ -12,6 +12,8 @@ import { type Talk, watchTalks } from './watchTalks.ts';
 interface Pair {
   speaker: Page;
   listener: Page;
+  /** Presses the button; gives what lets go of it. */
+  hold(speaker: Page): Promise<() => Promise<unknown>>;
 }
 
 const talks = 15;
@@ -27,11 +29,17 @@ export async function measureTalking(server: PracticeServer, options: LaunchOpti
     const app: Pair = {
       speaker: await openApp(browser, server, 'amara'),
       listener: await openApp(browser, server, 'jonas'),
+      hold,
     };
     const code = await bareClient();
     const bare: Pair = {
       speaker: await openBareClient(browser, server, 'amara', code),
       listener: await openBareClient(browser, server, 'jonas', code),
+      // For a moment after a finger has come down, browsers hold back what comes from the network.
+      async hold({ mouse }) {
+        await mouse.down();
+        return () => mouse.up();
+      },
     };
     const times = { app: [await talk(app)], bare: [await talk(bare)] };
     for (let count = 1; count < talks; count++) {
@@ -61,8 +69,8 @@ export async function measureTalking(server: PracticeServer, options: LaunchOpti
       {
         name: "Growth of the page's objects within an hour of talking",
         unit: 'MB',
-        value: await growthWithinAnHour(app.speaker),
-        bare: await growthWithinAnHour(bare.speaker),
+        value: await growthWithinAnHour(app),
+        bare: await growthWithinAnHour(bare),
         aim: 0,
       },
     ];
@@ -72,16 +80,14 @@ export async function measureTalking(server: PracticeServer, options: LaunchOpti
 }
 
 async function openPage(browser: Browser): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
   await page.addInitScript(watchTalks);
   return page;
 }
 
 async function openApp(browser: Browser, server: PracticeServer, handle: string): Promise<Page> {
   const page = await openPage(browser);
-  await arriveAt(page, server);
-  await signIn(page, handle);
-  await press(page, 'Join a channel to start talking');
+  await comeOnTheChannel(page, server, handle);
   const floor = page.getByTestId('ptt-floor-status');
   await floor.getByText('Nobody is speaking.').waitFor();
   await floor.evaluate((element) => {
@@ -130,33 +136,32 @@ async function openBareClient(
 }
 
 /** How long it takes from the press until the floor is theirs, and until the other one hears the first sound. */
-async function talk({ speaker, listener }: Pair): Promise<{ granted: number; heard: number }> {
+async function talk(pair: Pair): Promise<{ granted: number; heard: number }> {
+  const { speaker, listener } = pair;
   await listener.evaluate(() => {
     window.talk = {};
   });
-  await pressButton(speaker);
+  const letGo = await pressButton(pair);
   const [pressed, granted] = [await when(speaker, 'pressed'), await when(speaker, 'granted')];
   const heard = await when(listener, 'heard');
-  await releaseButton(speaker);
+  await letGo();
   return { granted: granted - pressed, heard: heard - pressed };
 }
 
-async function pressButton(page: Page): Promise<void> {
-  await page.evaluate(() => {
+/** Ends when the floor is theirs. Gives what gives it back. */
+async function pressButton({ speaker, hold }: Pair): Promise<() => Promise<void>> {
+  await speaker.evaluate(() => {
     window.talk = {};
   });
-  // Where the app has its button on a phone.
-  await page.mouse.move(195, 420);
-  await page.mouse.down();
-  await when(page, 'granted');
-}
-
-async function releaseButton(page: Page): Promise<void> {
-  await page.evaluate(() => {
-    delete window.talk.released;
-  });
-  await page.mouse.up();
-  await when(page, 'released');
+  const letGo = await hold(speaker);
+  await when(speaker, 'granted');
+  return async () => {
+    await speaker.evaluate(() => {
+      delete window.talk.released;
+    });
+    await letGo();
+    await when(speaker, 'released');
+  };
 }
 
 /** By a clock that all pages share. */
@@ -168,14 +173,14 @@ async function when(page: Page, what: keyof Talk): Promise<number> {
   return (await found.jsonValue()) ?? Number.NaN;
 }
 
-async function growthWithinAnHour(speaker: Page): Promise<number> {
+async function growthWithinAnHour(pair: Pair): Promise<number> {
   let warm = 0;
   for (let count = 0; count < pressesInAnHour; count++) {
-    if (count === pressesUntilWarm) warm = await objectMegabytes(speaker);
-    await pressButton(speaker);
-    await releaseButton(speaker);
+    if (count === pressesUntilWarm) warm = await objectMegabytes(pair.speaker);
+    const letGo = await pressButton(pair);
+    await letGo();
   }
-  return (await objectMegabytes(speaker)) - warm;
+  return (await objectMegabytes(pair.speaker)) - warm;
 }
 
 /** Without the code that the browser compiles as it goes. */
