@@ -8,8 +8,7 @@ import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { IconButton } from '../ui/controls/IconButton.tsx';
-import { ModalTitle } from '../ui/layout/ModalTitle.tsx';
-import { showDialog } from '../ui/layout/modals.ts';
+import { askQuestion } from '../ui/elements/askQuestion.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import styles from './AccountsSection.module.css';
 import { accountsWithASession } from './accountActions.ts';
@@ -80,20 +79,10 @@ function hostOf(serverId: string): string {
   return server ? URL.parse(server.baseUrl)?.host || server.name : serverId;
 }
 
-async function confirmRemoval({ displayName }: AccountProfileEntity): Promise<boolean> {
-  const answer = await showDialog<boolean>((close) => (
-    <div className={styles.question}>
-      <ModalTitle>{t('me.accounts.removeTitle')}</ModalTitle>
-      <p>{t('me.accounts.removeBody', { name: displayName })}</p>
-      <div className={styles.answers}>
-        <Button kind="text" onClick={() => close(false)}>
-          {t('action.cancel')}
-        </Button>
-        <Button kind="danger" onClick={() => close(true)}>
-          {t('action.remove')}
-        </Button>
-      </div>
-    </div>
-  ));
-  return answer ?? false;
-}
+const confirmRemoval = ({ displayName }: AccountProfileEntity): Promise<boolean> =>
+  askQuestion({
+    title: t('me.accounts.removeTitle'),
+    body: t('me.accounts.removeBody', { name: displayName }),
+    no: { label: t('action.cancel') },
+    yes: { label: t('action.remove'), danger: true },
+  });

@@ -3,8 +3,7 @@ import LeaveIcon from '~icons/material-symbols/logout-rounded';
 import { GuestPass } from '../account/GuestPass.ts';
 import { GuestVisit } from '../account/GuestVisit.ts';
 import { Button } from '../ui/controls/Button.tsx';
-import { ModalTitle } from '../ui/layout/ModalTitle.tsx';
-import { showDialog } from '../ui/layout/modals.ts';
+import { askQuestion } from '../ui/elements/askQuestion.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { useValue } from '../ui/useValue.ts';
 import styles from './GuestVisitBar.module.css';
@@ -63,20 +62,10 @@ export function GuestVisitBar({ onLeave, onExpired }: GuestVisitBarProps) {
   );
 }
 
-async function confirmLeaving(): Promise<boolean> {
-  const answer = await showDialog<boolean>((close) => (
-    <div className={styles.question}>
-      <ModalTitle>{t('guestVisit.leaveTitle')}</ModalTitle>
-      <p>{t('guestVisit.leaveBody')}</p>
-      <div className={styles.answers}>
-        <Button kind="text" onClick={() => close(false)}>
-          {t('guestVisit.stay')}
-        </Button>
-        <Button data-testid="guest-leave-confirm" onClick={() => close(true)}>
-          {t('guestVisit.leave')}
-        </Button>
-      </div>
-    </div>
-  ));
-  return answer ?? false;
-}
+const confirmLeaving = (): Promise<boolean> =>
+  askQuestion({
+    title: t('guestVisit.leaveTitle'),
+    body: t('guestVisit.leaveBody'),
+    no: { label: t('guestVisit.stay') },
+    yes: { label: t('guestVisit.leave'), key: 'guest-leave-confirm' },
+  });

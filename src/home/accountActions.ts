@@ -3,6 +3,7 @@ import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { GuestVisit } from '../account/GuestVisit.ts';
 import { SessionState } from '../account/SessionState.ts';
+import { quietly } from '../account/session/quietly.ts';
 import { storedAccounts } from '../account/storedAccounts.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -64,13 +65,8 @@ export async function endGuestVisit(store: Store, { byChoice }: { byChoice: bool
 async function signOutActiveAccount(store: Store): Promise<void> {
   BootstrapRouteGuard.signOutWasChosen();
   const id = CustomerAccountScope.activeAccountId(store);
-  if (id) await atMost(signOutTakesAtMost, getIt.get('AccountRepository').logoutAccount(id));
+  // A server that doesn't answer must not keep anybody signed in.
+  if (id) await quietly(() => getIt.get('AccountRepository').logoutAccount(id), signOutTakesAtMost);
   AppNotifications.instance.clear();
   await BootstrapRouteGuard.clearStaleSignIn(store);
-}
-
-/** A server that doesn't answer must not keep anybody signed in. */
-async function atMost(milliseconds: number, work: Promise<unknown>): Promise<void> {
-  const timeUp = new Promise((resolve) => setTimeout(resolve, milliseconds));
-  await Promise.race([work.catch(() => {}), timeUp]);
 }

@@ -1,0 +1,37 @@
+import type { ReactNode } from 'react';
+import { Button } from '../controls/Button.tsx';
+import { ModalTitle } from '../layout/ModalTitle.tsx';
+import { showDialog } from '../layout/modals.ts';
+import styles from './askQuestion.module.css';
+
+export interface Question {
+  icon?: ReactNode;
+  title: string;
+  body: string;
+  no: { label: string; key?: string };
+  /** `danger` is for what can't be taken back. */
+  yes: { label: string; key?: string; danger?: boolean };
+}
+
+/** Asks before something is done. Closing the question counts as no. */
+export async function askQuestion({ icon, title, body, no, yes }: Question): Promise<boolean> {
+  const answer = await showDialog<boolean>(
+    (close) => (
+      <div className={styles.question}>
+        {icon}
+        <ModalTitle>{title}</ModalTitle>
+        <p>{body}</p>
+        <div className={styles.answers}>
+          <Button kind="text" data-testid={no.key} onClick={() => close(false)}>
+            {no.label}
+          </Button>
+          <Button kind={yes.danger ? 'danger' : 'filled'} data-testid={yes.key} onClick={() => close(true)}>
+            {yes.label}
+          </Button>
+        </div>
+      </div>
+    ),
+    { maxWidth: 400 },
+  );
+  return answer ?? false;
+}
