@@ -37,8 +37,9 @@ export function signalingAddress(signalingUrl: string): SignalingAddress {
 export function signalingSockets(more: Partial<ManagerOptions> = {}): OpenSocket {
   return async ({ origin, path }, admissionToken) => {
     const { io } = await import('socket.io-client');
+    const isPage = 'Worker' in globalThis;
     return io(origin, {
-      transports: ['websocket'],
+      transports: isPage ? [(await import('./SocketInAWorker.ts')).SocketInAWorker] : ['websocket'],
       path,
       forceNew: true,
       autoConnect: false,
