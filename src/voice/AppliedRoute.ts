@@ -23,15 +23,21 @@ export class AppliedRoute {
 
   /** Gives where the sound goes after that, as far as anybody knows; null when the phone was told otherwise since. */
   async apply({ route, deviceId }: AudioOutputOption): Promise<AudioRoute | null> {
+    const before = { route: this.route, deviceId: this.deviceId };
     this.set(route, deviceId, false);
     const isLatest = () => this.route === route && this.deviceId === deviceId;
     const isTaken = await this.phone.setAudioRoute(route, deviceId ?? '');
     if (isAccessory(route)) this.noteAnswer(isTaken);
     const actual = isTaken ? null : await this.phone.currentAudioRoute();
     if (!isLatest()) return null;
-    if (actual) this.set(actual, null, true);
+    if (actual) this.set(actual, actual === before.route ? before.deviceId : null, true);
     else this.isTaken = isTaken;
     return this.route;
+  }
+
+  /** The phone has the sound there, whatever it answered when it was asked to. */
+  confirm({ route, deviceId }: AudioOutputOption): void {
+    this.set(route, route === this.route ? this.deviceId : deviceId, true);
   }
 
   /** Whether the microphone is another one there: that of a headset, or the phone's own. */
@@ -54,6 +60,7 @@ export class AppliedRoute {
 
   forget(): void {
     this.set(null, null, false);
+    this.refusals = 0;
   }
 
   private set(route: AudioRoute | null, deviceId: string | null, isTaken: boolean): void {

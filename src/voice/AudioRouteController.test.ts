@@ -3,6 +3,7 @@ import { SoundDevices } from '../host/SoundDevices.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import '../ui/texts/homeTexts.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { builtIn } from './AudioOutputOption.ts';
 import { AudioRouteController } from './AudioRouteController.ts';
 import { earphones, headset, PhoneInTest } from './PhoneInTest.ts';
 
@@ -148,6 +149,14 @@ describe('a call', () => {
     await sound.resetToChannelDefault();
     expect(phone.at).toBe('speaker');
   });
+
+  it('has none either with what was chosen before the answer', async () => {
+    await choose('Phone earpiece');
+    await sound.resetToCallDefault();
+    await sound.endVoiceCommunication();
+    await sound.resetToChannelDefault();
+    expect(phone.at).toBe('speaker');
+  });
 });
 
 it('brings the sound back when the phone has moved it', async () => {
@@ -179,6 +188,39 @@ it('asks a headset that refuses less and less often, until something else is con
   phone.connected = [earphones, { ...earphones, id: 'Others' }];
   await pass(4);
   expect(told()).toEqual(['wired Earphones']);
+});
+
+describe('a headset that has refused', () => {
+  beforeEach(async () => {
+    phone.connected = [earphones];
+    phone.refuses = 'wired';
+    await sound.resetToChannelDefault();
+    await pass(60);
+  });
+
+  it('is asked at once for the next channel', async () => {
+    await sound.leaveChannelAudio();
+    phone.refuses = null;
+    await sound.resetToChannelDefault();
+    expect([phone.at, await ticked()]).toEqual(['wired', ['Earphones']]);
+  });
+
+  it('is ticked when it takes the sound after all, with its microphone', async () => {
+    const { routeGeneration } = sound;
+    phone.at = 'wired';
+    await pass(4);
+    expect([sound.route, await ticked()]).toEqual(['wired', ['Earphones']]);
+    expect(sound.routeGeneration).toBeGreaterThan(routeGeneration);
+  });
+});
+
+it('does not tick a headset that refused while another one keeps the sound', async () => {
+  phone.connected = [rider, headset('Buds')];
+  await sound.resetToCallDefault();
+  phone.refuses = 'bluetooth';
+  await choose('Buds');
+  await pass(4);
+  expect(await ticked()).toEqual(['Rider']);
 });
 
 it('says when the microphone may be another one', async () => {
@@ -219,6 +261,17 @@ it.each(['listAudioRoutes', 'beginVoiceCommunication', 'listenOverMedia'] as con
     expect(SoundDevices.instance.microphoneId).toBe('headset microphone');
   },
 );
+
+it.each([
+  ['set again', () => sound.reapply()],
+  ['chosen', () => sound.choose(builtIn('speaker'))],
+])('leads no sound that was being %s when the channel was left', async (_what, begin) => {
+  await sound.resetToChannelDefault();
+  told();
+  await Promise.all([begin(), sound.leaveChannelAudio()]);
+  expect([told(), sound.route]).toEqual([['normal mode'], 'earpiece']);
+  expect(store.hasKey('audio_route_person_chose')).toBe(false);
+});
 
 it('makes room for the app’s own sounds in the music', async () => {
   const hushSpeech = vi.fn(async () => {});

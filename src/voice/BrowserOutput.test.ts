@@ -71,3 +71,18 @@ it('says the sound is where it went, and comes back from a device that is unplug
   await vi.waitFor(() => expect(sound.route).toBe('speaker'));
   expect(await offered()).toEqual([['speaker', '✓ Default - Speakers']]);
 });
+
+it('still ticks the chosen device when it is the only one left', async () => {
+  computer.plug(withMore);
+  await choose('Speakers');
+  computer.plug(usual);
+  expect(await offered()).toContainEqual(['speaker', '✓ Speakers']);
+});
+
+it('follows the computer’s own setting to another kind of device', async () => {
+  computer.plug({ ...withMore, default: 'Default - Kim’s Buds' });
+  await choose('Default - Kim’s Buds');
+  expect(sound.route).toBe('bluetooth');
+  computer.plug(usual);
+  await vi.waitFor(() => expect(sound.route).toBe('speaker'));
+});

@@ -22,7 +22,7 @@ export class BrowserOutput {
   async list(): Promise<AudioOutputOption[]> {
     const outputs = 'setSinkId' in Audio.prototype ? await listBrowserOutputs() : [];
     // Where there is a single device, the computer's own setting names it.
-    return outputs.length > 2 ? outputs : outputs.slice(0, 1);
+    return outputs.length > 2 || this.deviceId !== usual ? outputs : outputs.slice(0, 1);
   }
 
   isInUse({ deviceId }: AudioOutputOption): boolean {
@@ -43,7 +43,10 @@ export class BrowserOutput {
   private async leaveWhatIsUnplugged(): Promise<void> {
     const outputs = await listBrowserOutputs();
     const [first] = outputs;
-    if (first && !outputs.some((output) => this.isInUse(output))) await this.use(first);
+    const inUse = outputs.find((output) => this.isInUse(output));
+    // The computer's own setting may name another kind of device by now.
+    if (inUse) this.moved(inUse.route);
+    else if (first) await this.use(first);
   }
 }
 

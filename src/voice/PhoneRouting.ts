@@ -106,11 +106,13 @@ export class PhoneRouting {
     const { session, sound } = this;
     const { route, deviceId } = option;
     const devices = signatureOf(await this.listAccessories());
+    if (this.session !== session) return;
     this.choice = { route, deviceId, devices, session };
     if (sound.listensOverMedia) {
       if (route === 'bluetooth') return;
       this.leaveMedia();
       await this.beginConversation();
+      if (this.session !== session) return;
     }
     // What suits one call need not suit the channel that is joined after the next start.
     if (session === 'channel')
@@ -124,6 +126,7 @@ export class PhoneRouting {
     if (sound.listensOverMedia) return;
     if (!this.session) return this.lead({ ...builtIn(sound.route), deviceId: applied.deviceId });
     const option = await this.whereSoundShouldGo();
+    if (!this.session) return;
     const isNew = isAccessory(option.route) && option.route !== applied.route;
     if (!isNew || applied.mayAskAgain) await this.lead(option);
   }
@@ -209,10 +212,9 @@ export class PhoneRouting {
     this.connected = await this.listAccessories();
     const devices = signatureOf(this.connected);
     this.applied.devicesAre(devices);
-    const { choice } = this;
-    if (choice && (choice.devices !== devices || (choice.session ?? this.session) !== this.session)) {
-      this.choice = null;
-    }
+    const { choice, session } = this;
+    const counts = choice?.devices === devices && (choice.session ?? session) === session;
+    this.choice = counts ? { ...choice, session } : null;
   }
 
   /** Once, so that a channel goes on as it was after the app was closed on it. */
@@ -285,10 +287,13 @@ export class PhoneRouting {
     const { applied, sound } = this;
     const wanted = await this.whereSoundShouldGo();
     const actual = await this.phone.currentAudioRoute();
-    if (!this.session) return;
+    if (!this.session || sound.listensOverMedia) return;
     if (actual === wanted.route) {
-      applied.isTaken = true;
-      if (sound.route !== actual) sound.soundIsAt(actual);
+      if (applied.isTaken && applied.route === actual) return;
+      // A headset that refused may take the sound after all.
+      if (applied.movesTheMicrophone(actual)) sound.routeGeneration++;
+      applied.confirm(wanted);
+      sound.soundIsAt(actual);
       return;
     }
     const isWorthATry = isAccessory(wanted.route)

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.ts';
-import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { pttSessionServiceChannel as service } from '../host/channels/pttSessionServiceChannel.ts';
 import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
@@ -35,7 +35,7 @@ beforeEach(async () => {
     press = handler;
   });
   vi.spyOn(MicrophoneReadiness, 'granted').mockResolvedValue(true);
-  vi.spyOn(PlatformPermissions, 'status').mockResolvedValue('granted');
+  vi.spyOn(permissionsChannel, 'status').mockResolvedValue('granted');
 });
 afterEach(() => {
   Object.assign(service, { isThere: false });
@@ -73,8 +73,8 @@ it('tells the service what happened while it was starting', async () => {
 });
 
 it('starts nothing without the permissions, nor for a channel that was left meanwhile', async () => {
-  vi.spyOn(PlatformPermissions, 'status').mockResolvedValue('denied');
-  const request = vi.spyOn(PlatformPermissions, 'request').mockResolvedValue('permanentlyDenied');
+  vi.spyOn(permissionsChannel, 'status').mockResolvedValue('denied');
+  const request = vi.spyOn(permissionsChannel, 'request').mockResolvedValue('permanentlyDenied');
   expect(await controller.startSession('Harbour', '')).toBe(false);
 
   let answer = () => {};
@@ -90,6 +90,17 @@ it('starts nothing without the permissions, nor for a channel that was left mean
   request.mockClear();
   expect(await controller.startSession('Harbour', '')).toBe(false);
   expect(request).not.toHaveBeenCalled();
+});
+
+it('keeps the channel alive when the phone can’t tell whether notices are allowed', async () => {
+  vi.mocked(permissionsChannel.status).mockResolvedValue(undefined);
+  expect(await controller.startSession('Harbour', '')).toBe(true);
+});
+
+it('takes up no channel that is left while the service is asked', async () => {
+  const [isKept] = await Promise.all([controller.restoreActiveSession(), controller.stopSession()]);
+  controller.updateStatus('Too late');
+  expect([isKept, told]).toEqual([false, ['stop']]);
 });
 
 it('takes up a channel that the service has kept, unless the person wanted to leave it', async () => {
@@ -116,4 +127,21 @@ it('keeps the presses until somebody can act on them', async () => {
     ['PttEnd', null, false],
     ['pttEnd', 'c2', true],
   ]);
+});
+
+it('lets no release overtake a press that has waited', async () => {
+  await controller.restoreActiveSession();
+  await press('openSession', null);
+  await press('pttBegin', null);
+  const acted: string[] = [];
+  let open = () => {};
+  const pageOpens = new Promise<void>((resolve) => (open = resolve));
+  const catchingUp = controller.initializeActionBridge(async (action) => {
+    acted.push(action);
+    if (action === 'openSession') await pageOpens;
+  });
+  await press('pttEnd', null);
+  open();
+  await catchingUp;
+  expect(acted).toEqual(['openSession', 'pttBegin', 'pttEnd']);
 });

@@ -1,5 +1,5 @@
 import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.ts';
-import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import {
   type PttServiceAction,
   type PttServiceState,
@@ -36,12 +36,14 @@ export class PttSessionServiceController {
   private shown = '';
   /** Goes up with each start and stop. Permissions take time, and the channel may be left meanwhile. */
   private wish = 0;
+  private stops = 0;
 
   /** The latest handler counts. */
   async initializeActionBridge(onAction?: OnAction): Promise<void> {
     if (onAction) {
       this.onAction = onAction;
-      for (const action of this.waiting.splice(0)) await onAction(action);
+      // All at once: a release that comes while a page opens must not overtake its press.
+      await Promise.all(this.waiting.splice(0).map((action) => onAction(action)));
     }
     if (this.isInstalled) return;
     this.isInstalled = true;
@@ -100,7 +102,9 @@ export class PttSessionServiceController {
 
   /** Whether there is a session to take up. */
   async restoreActiveSession(): Promise<boolean> {
+    const { stops } = this;
     const { active, running, leaveRequested, channelName, content } = await this.activeSessionSnapshot();
+    if (stops !== this.stops) return false;
     this.isStarted = active && !leaveRequested;
     if (!this.isStarted) return false;
     this.channelName = channelName ?? this.channelName;
@@ -119,6 +123,7 @@ export class PttSessionServiceController {
 
   private forget(): void {
     this.wish++;
+    this.stops++;
     this.isStarted = false;
     this.channelName = null;
     this.status = '';
@@ -162,7 +167,9 @@ export class PttSessionServiceController {
   }
 }
 
+/** Only a refusal counts: a phone that can't tell must not cost the person their channel. */
 async function mayShowNotices(): Promise<boolean> {
-  const status = await PlatformPermissions.status('notifications');
-  return status === 'granted' || (await PlatformPermissions.request('notifications')) === 'granted';
+  const status = (await permissionsChannel.status('notifications')) ?? 'granted';
+  if (status === 'granted') return true;
+  return ((await permissionsChannel.request('notifications')) ?? 'granted') === 'granted';
 }

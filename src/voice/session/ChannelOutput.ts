@@ -12,6 +12,7 @@ export class ChannelOutput extends SessionPart {
   private readonly players = new Map<string, VoicePlayer>();
   private voicesVolume = 1;
   private isHushed = false;
+  private focusNeedsAVoice = false;
   private following: Subscription | undefined;
 
   /** Follows what the person cuts off, until `dispose`. */
@@ -60,8 +61,9 @@ export class ChannelOutput extends SessionPart {
     for (const player of this.players.values()) player.volume = volume;
   }
 
-  /** During a whisper, only these voices are heard. */
-  hearOnly(producerIds: Iterable<string>): void {
+  /** During a whisper, only these voices are heard. With `whileThere`, everybody is as long as none of them plays. */
+  hearOnly(producerIds: Iterable<string>, { whileThere = false } = {}): void {
+    this.focusNeedsAVoice = whileThere;
     this.state.focusedProducers = new Set(producerIds);
     this.letThrough();
   }
@@ -80,7 +82,7 @@ export class ChannelOutput extends SessionPart {
 
   stopRemoteAudio(producerId: string): void {
     this.players.get(producerId)?.stop();
-    this.players.delete(producerId);
+    if (this.players.delete(producerId)) this.letThrough();
   }
 
   stopAllRemoteAudio(): void {
@@ -95,8 +97,10 @@ export class ChannelOutput extends SessionPart {
   private letThrough(): void {
     const { consumers, focusedProducers } = this.state;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
+    const isThere = [...(focusedProducers ?? [])].some((producerId) => consumers.has(producerId));
+    const focus = isThere || !this.focusNeedsAVoice ? focusedProducers : null;
     for (const [producerId, { track }] of consumers) {
-      track.enabled = isOpen && (focusedProducers?.has(producerId) ?? true);
+      track.enabled = isOpen && (focus?.has(producerId) ?? true);
     }
   }
 }

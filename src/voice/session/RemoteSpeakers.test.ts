@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { silence } from '../../channel/session/SessionInTest.ts';
 import { AudioRouteController } from '../AudioRouteController.ts';
 import { FakeAudio, pass, voiceInTest, voiceSession } from './VoiceInTest.ts';
@@ -41,6 +41,27 @@ describe('a voice that does not come', () => {
     appear(ada);
     await pass(60);
     expect(asked()).toHaveLength(6);
+  });
+
+  it('is asked for again only when the service has closed what it made for it', async () => {
+    const { service, asked, appear } = await onTheChannel();
+    service.answers['ptt-create-consumer'] = () => ({ id: 'unusable' });
+    service.answers['ptt-close-consumer'] = () => silence;
+    appear(ada);
+    await pass(3);
+    expect(asked()).toHaveLength(1);
+    service.held[0]?.({ ok: true });
+    await pass(1);
+    expect(asked()).toHaveLength(2);
+  });
+
+  it('is no sign of a poor connection when it was announced after the channel was left', async () => {
+    const { service, session, appear } = await onTheChannel();
+    const failed = vi.spyOn(session.guardrails, 'recordMediaFailure');
+    session.joining.leaveChannel();
+    appear(ada);
+    await pass(60);
+    expect([failed.mock.calls, service.all('ptt-close-consumer')]).toEqual([[], []]);
   });
 
   it('is not asked for again when it has ended', async () => {
@@ -90,6 +111,21 @@ it('lets only the whisperer through, and nobody while the person has cut the sou
   expect(heard()).toEqual(['ada-1', 'ben-1', 'cem-1']);
   const told = service.all('ptt-listen-status').map(({ audio_muted }) => audio_muted);
   expect(told).toEqual([false, true, false]);
+});
+
+it('silences the others for a whisper only while its voice is there', async () => {
+  const { service, heard, appear } = await onTheChannel([ben]);
+  service.tell('ptt-whispering', { socket_id: 'ada', target: 'socket-1', producer_id: 'ada-1' });
+  expect(heard()).toEqual(['ben-1']);
+  await pass(1);
+  expect(heard()).toEqual(['ada-1']);
+
+  // The whisperer's microphone is replaced.
+  service.tell('producer-closed', { producer_id: 'ada-1' });
+  expect(heard()).toEqual(['ben-1']);
+  appear({ ...ada, producer: 'ada-2' });
+  await pass(1);
+  expect(heard()).toContain('ada-2');
 });
 
 it('plays the voices as loud as wanted, those that come later too', async () => {

@@ -43,11 +43,11 @@ export class RemoteSpeakers extends SessionPart {
     session.output.stopAllRemoteAudio();
   }
 
-  /** Only this voice is heard until `ChannelOutput.resumeAllConsumers`. */
+  /** While this voice is there, only it is heard, until `ChannelOutput.resumeAllConsumers`. */
   focusOnProducer(producer: string): void {
     const producerId = producer.trim();
     if (!producerId) return;
-    this.session.output.hearOnly([producerId]);
+    this.session.output.hearOnly([producerId], { whileThere: true });
     this.consume(producerId);
   }
 
@@ -88,6 +88,8 @@ export class RemoteSpeakers extends SessionPart {
       const { delay } = guardrails.mediaAttemptDecision(operation);
       await new Promise((resolve) => setTimeout(resolve, 200 + 400 * attempt + delay));
       if (!isWanted()) return;
+      // Between two sessions there is nobody to ask, which is no fault of the connection.
+      if (!this.state.recvTransport) continue;
       const answer = await this.requestConsumer(producerId);
       if (!isWanted()) return;
       if (answer?.error === 'stream_ended') return this.forget(producerId);
@@ -100,7 +102,9 @@ export class RemoteSpeakers extends SessionPart {
       if (!isWanted()) return;
       guardrails.recordMediaFailure(operation);
       const { mediaRoom: room } = this.state;
-      void requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
+      const closing = requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
+      // It names the voice, not the attempt: overtaken by the next one, it would close that.
+      if (answer) await closing;
     }
   }
 

@@ -140,6 +140,33 @@ it('asks again right after a release, whose answer then changes nothing', async 
   expect([floors.at(-1), isHeard()]).toEqual(['my granted', true]);
 });
 
+it('says that a talk is over, though a press that came to nothing is released before the answer', async () => {
+  const { service, session, floors, push, release: letGo } = await onTheChannel();
+  await push();
+  service.answers[release] = () => silence;
+  void letGo();
+  vi.spyOn(session.notices, 'allowsCustomerFeature').mockReturnValue(false);
+  await push();
+  await letGo();
+  service.held[0]?.({ status: 'released' });
+  await pass(1);
+  expect(floors.at(-1)).toBe('my released');
+});
+
+it('shows the floor of a call for help, whatever becomes of the release before it', async () => {
+  const { service, session, store, floors, isHeard, push, release: letGo } = await onTheChannel();
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+  await push();
+  service.answers[release] = () => silence;
+  void letGo();
+  await session.sos.sosStart();
+  service.tell('ptt-floor-granted', { socket_id: 'socket-1' });
+  await pass(11);
+  expect([floors.at(-1), isHeard()]).toEqual(['my granted', true]);
+});
+
 describe('a press is given back', () => {
   it.each<[string, (all: Awaited<ReturnType<typeof onTheChannel>>) => unknown]>([
     ['was never answered', () => pass(11)],

@@ -51,7 +51,8 @@ export class TalkFloor extends SessionPart {
   async release(_room: string, _name: string): Promise<void> {
     const { session, state, press } = this;
     const { status, local } = state.currentFloorState;
-    const generation = this.generations.pressed();
+    // Without a press nothing becomes outdated: the release before may still wait for its answer.
+    const generation = press && this.generations.pressed();
     this.press = null;
     session.microphone.stopRecord();
     if (!press) {
@@ -67,8 +68,9 @@ export class TalkFloor extends SessionPart {
         : PttFloorControlState.fromReleaseAck(answer, asked);
     const isFree = floor.status === 'released' || floor.status === 'idle';
     session.metrics.latency.recordElapsed('release', since, isFree);
-    // This must not cover up a newer press, or somebody else who speaks by now.
-    if (generation === this.generations.current && state.currentFloorState.local) this.emitFloorState(floor);
+    // This must not cover up a newer press, a call for help, or somebody else who speaks by now.
+    const isOutdated = generation !== this.generations.current || session.sos.isHeard;
+    if (!isOutdated && state.currentFloorState.local) this.emitFloorState(floor);
   }
 
   /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
