@@ -64,6 +64,14 @@ it('hands on what a supporter asks for, and lets go of them at sign-out', async 
   expect(said.at(-1)).toEqual(away);
 });
 
+it('has the last word at sign-out, also behind a report that is still on its way', async () => {
+  const heartbeat = new PresenceHeartbeat();
+  heartbeat.onScreen();
+  await heartbeat.stop();
+  await pass(60);
+  expect(said).toEqual([here(''), away]);
+});
+
 it('goes on after a failure, and says nothing of somebody who is signed out', async () => {
   const heartbeat = new PresenceHeartbeat();
   answer = new Error('no network');

@@ -19,7 +19,7 @@ export class PresenceHeartbeat {
 
   private channel = '';
   private timer: ReturnType<typeof setInterval> | undefined;
-  private isSaying = false;
+  private saying: Promise<void> | null = null;
 
   /** Of the channel, as the server is told it; empty for none. */
   get channelId(): string {
@@ -33,7 +33,8 @@ export class PresenceHeartbeat {
   }
 
   offScreen(): void {
-    void this.goAway();
+    this.stopTheTimer();
+    void this.say(false);
   }
 
   /** Empty for no channel. */
@@ -46,7 +47,10 @@ export class PresenceHeartbeat {
   /** The person signs out. */
   async stop(): Promise<void> {
     await quietly(() => this.liveDebug?.stop('signed_out'));
-    await this.goAway();
+    this.stopTheTimer();
+    // No report comes after this one, so it waits for its turn. By then the next person may be in.
+    await this.saying;
+    if (this.timer === undefined) await this.say(false);
   }
 
   /** For whoever runs in the app's place while it is away. */
@@ -54,22 +58,21 @@ export class PresenceHeartbeat {
     await quietly(() => report(store, { on_screen: false }));
   }
 
-  private async goAway(): Promise<void> {
+  private stopTheTimer(): void {
     clearInterval(this.timer);
     this.timer = undefined;
-    await this.say(false);
   }
 
   /** One at a time: the next one comes soon enough. */
   private async say(on_screen: boolean): Promise<void> {
-    if (this.isSaying) return;
-    this.isSaying = true;
-    await quietly(async () => {
+    this.saying ??= quietly(async () => {
       const answer = await report(prefs(), { on_screen, on_channel: on_screen ? this.channel : '' });
       const data = readObject(readObject(answer)?.data);
       if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
+    }).finally(() => {
+      this.saying = null;
     });
-    this.isSaying = false;
+    await this.saying;
   }
 }
 
@@ -82,8 +85,12 @@ interface Presence {
 async function report(store: SharedPrefsStorageService, presence: Presence): Promise<unknown> {
   const session_token = await CustomerApiClient.instance.token(store);
   if (!session_token) return null;
-  // The last report goes out while the page is being closed.
-  const outlivesThePage = { adapter: 'fetch', fetchOptions: { keepalive: true } };
+  // The last report goes out while the page is being closed, or the person signs out: no time to renew a session.
+  const outlivesThePage = {
+    adapter: 'fetch',
+    fetchOptions: { keepalive: true },
+    corvane_session_tried: true,
+  };
   const http = CustomerApiClient.instance.dioFor(store);
   const { data } = await http.post(
     '/presence/here',

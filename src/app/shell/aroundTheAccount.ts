@@ -2,6 +2,7 @@ import type { LocalAccountData } from '../../account/AccountLocalDataSource.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import type { AccountHooks } from '../../account/session/AccountHooks.ts';
 import { AccountLiveLink } from '../../channel/AccountLiveLink.ts';
+import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
 import { PhoneWake } from '../../inbox/PhoneWake.ts';
 import { ObservationRecorder } from '../../map/ObservationRecorder.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
@@ -20,7 +21,8 @@ export const accountHooks: AccountHooks = {
     void getIt.get('ClientErrorReporter').flushPending();
     void getIt.get('ClientAuditActionReporter').flushPending();
   },
-  noteSignedOut: () => ComingAndGoing.instance.noteSignedOut(),
+  noteSignedOut: () =>
+    Promise.all([ComingAndGoing.instance.noteSignedOut(), PresenceHeartbeat.instance.stop()]),
   pushToken: async () => PhoneWake.instance.token,
   heardOfMe: (me) => MyAccount.instance.heard(prefs(), me),
   keepFixForLater: (fix) => ObservationRecorder.recordSelfFix(prefs(), fix),

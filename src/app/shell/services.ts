@@ -88,6 +88,8 @@ export function services(shell: Shell): Record<string, () => unknown> {
     directory: () => DirectoryWatch.instance.start(store),
     videoQuality: () => VideoQuality.instance.begin(store),
     accountScope: () => CustomerAccountScope.keepActiveAccountInStep(store, copiedForTheAccount),
+    // A talk by a headset has no button on the screen that would end it.
+    stopATalk: () => permissions.stopWhenLost('ptt', () => getIt.get('SocketBloc').stopRecord('service')),
     stopAWhisper: () => permissions.stopWhenLost('whisper', () => channel().endPttWhispering()),
     leaveTheChannel: () => permissions.stopWhenLost('channel_join', leaveWhatWasTakenAway),
     refusedRejoin() {

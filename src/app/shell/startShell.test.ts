@@ -2,7 +2,9 @@
 import { createMemoryRouter } from 'react-router';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
+import { AppPermissions } from '../../account/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/AppPermissionsController.ts';
+import { CustomerApiClient } from '../../account/CustomerApiClient.ts';
 import { SessionState } from '../../account/SessionState.ts';
 import { FakeCustomerServer } from '../../account/session/FakeCustomerServer.ts';
 import { newDevice } from '../../account/session/newDevice.ts';
@@ -113,6 +115,34 @@ it('asks the server for nothing once nobody is signed in, and again for the next
   await signIn();
   await vi.advanceTimersByTimeAsync(0);
   expect(asked()).toBe(before + 1);
+});
+
+it('says that the person has gone while there is still a session to say it with', async () => {
+  const { accountHooks } = await import('./aroundTheAccount.ts');
+  await start();
+  const post = vi.spyOn(CustomerApiClient.instance.dioFor(device.store), 'post').mockResolvedValue({});
+  await accountHooks.noteSignedOut();
+  expect(post).toHaveBeenLastCalledWith(
+    '/presence/here',
+    { session_token: 'cvses_ada_1', on_screen: false, on_channel: '' },
+    expect.objectContaining({ corvane_session_tried: true }),
+  );
+});
+
+it.each([
+  ['ptt', 'harbour'],
+  ['channel_join', null],
+])('ends a talk by a headset when the right "%s" is taken away', async (right, room) => {
+  // The sign-in has started it for the device of the test before.
+  AppPermissionsController.instance.stop();
+  await start();
+  await device.store.setStringValue('room_name', 'harbour');
+  vi.spyOn(getIt.get('SocketService'), 'push').mockResolvedValue();
+  const release = vi.spyOn(getIt.get('SocketService'), 'release');
+  getIt.get('SocketBloc').togglePtt('service');
+  await AppPermissions.store(device.store, { [right]: false });
+  expect(release).toHaveBeenCalledOnce();
+  expect(device.store.getStringValue('room_name')).toBe(room);
 });
 
 it('tells who looks at the app, and says it again while they do', async () => {

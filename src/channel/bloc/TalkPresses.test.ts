@@ -136,6 +136,23 @@ it('shows on the talk button that somebody talks by a key', async () => {
   expect(shown).toEqual([false, true, false, true, false]);
 });
 
+const ada = (status: PttFloorControlState['status']) => floor({ status, name: 'Ada' });
+
+it.each([
+  ['somebody cuts in', [mine('granted'), ada('released'), ada('granted')], false],
+  ['it is refused, whatever the reason', [floor({ status: 'denied', reasonCode: 'policy_denied' })], false],
+  ['somebody was quicker, and may yet be cut in on', [ada('granted'), ada('released')], true],
+  ['the one who was cut in on is said to have stopped', [mine('granted'), ada('released')], true],
+])('shows a talk by a key or a tap only while it is one: %s', async (_when, floors, goesOn) => {
+  for (const isTap of [false, true]) {
+    const { presses, did } = await onTheChannel();
+    presses.start('service', isTap);
+    for (const floor of [mine('requesting'), ...floors]) presses.floorChanged(floor);
+    expect(presses.pressedElsewhere.value).toBe(goesOn);
+    expect(did).toEqual(isTap && !goesOn ? [asked, ...givenBack] : [asked]);
+  }
+});
+
 it('says a refusal aloud, once, to somebody who may not be looking', async () => {
   const { presses, spoken } = await onTheChannel();
   presses.start('ui');

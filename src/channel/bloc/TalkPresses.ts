@@ -17,6 +17,7 @@ interface Press {
   readonly isToggled: boolean;
   /** False once the floor was refused or lost. */
   readonly isOn: boolean;
+  readonly wasGranted: boolean;
 }
 
 /**
@@ -49,7 +50,7 @@ export class TalkPresses {
       return;
     }
     if (this.press) this.stop(source);
-    this.become({ isFromElsewhere: source !== 'ui', isToggled, isOn: true });
+    this.become({ isFromElsewhere: source !== 'ui', isToggled, isOn: true, wasGranted: false });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
     void this.session.push(room, name);
@@ -101,8 +102,17 @@ export class TalkPresses {
     if (isRefused && press.isFromElsewhere) {
       void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });
     }
-    if (local && (status === 'requesting' || status === 'granted')) this.become({ ...press, isOn: true });
-    else if (local || status === 'busy' || status === 'reconnecting') {
+    // Before its own grant, a press may yet cut in on whoever speaks.
+    const isTakenOver = status === 'granted' && press.wasGranted;
+    if (local && (status === 'requesting' || status === 'granted')) {
+      this.become({ ...press, isOn: true, wasGranted: status === 'granted' });
+    } else if (
+      local ||
+      isTakenOver ||
+      status === 'busy' ||
+      status === 'denied' ||
+      status === 'reconnecting'
+    ) {
       this.become({ ...press, isOn: false });
       if (press.isToggled) this.stop('service');
     }
