@@ -118,6 +118,11 @@ describe('with a keyboard', () => {
     ['answers a question', () => void showDialog(() => null), 'p'],
     ['reads another page', () => (isTalkPageOpen = false), 'p'],
     ['is on no channel', () => channelLink.next('notOnAChannel'), 'p'],
+    [
+      'has lost the channel from their list',
+      () => store.setStringValue('customer_channel_cache', '{"policy_revision":2,"channels":[]}'),
+      'p',
+    ],
     ['wants no talk key', () => choose(25, false), 'p'],
   ])('leaves the space bar to whoever %s', async (_what, prepare, where) => {
     await prepare();

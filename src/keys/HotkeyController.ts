@@ -1,12 +1,12 @@
 import { combineLatest, filter, fromEvent, merge, type Observable, Subscription } from 'rxjs';
 import { AppPermissions } from '../account/AppPermissions.ts';
-import { mayTalkOnJoinedChannel } from '../channel/joinedChannelRights.ts';
 import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/SocketBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { TalkPress, type TalkPressInputs } from '../talk/button/TalkPress.ts';
+import { mayTalkHere } from '../talk/mayTalkHere.ts';
 import { openModals } from '../ui/layout/modals.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { talkKey } from './talkKey.ts';
@@ -120,7 +120,7 @@ export class HotkeyController {
     return {
       onPressStart: () => this.start(),
       onPressEnd: () => this.stop(),
-      enabled: isJoined && !whisperedTo && mayTalkOnJoinedChannel(store),
+      enabled: isJoined && !whisperedTo && mayTalkHere(store),
       whisperedTo,
       blockedBySpeaker: false,
       blockedMessage: null,

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
+import { AppPermissions } from '../account/AppPermissions.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { pendingChannelJoin } from '../calls/OneVoicePath.ts';
@@ -59,6 +60,7 @@ class Session {
   }
   closeSocketForSwitch() {
     this.log.push('close');
+    this.tell({ kind: 'SocketConnecting' });
   }
   leave() {
     this.log.push('leave');
@@ -147,6 +149,11 @@ describe('what keeps somebody from joining', () => {
       ['The app could not check what your account may do. Check your connection and try again.'],
     ],
     [
+      'no right to join channels',
+      () => AppPermissions.store(store, { channel_join: false }),
+      ['You cannot join a channel. Ask your manager if you need to.'],
+    ],
+    [
       'a microphone that is refused',
       () => {
         microphone = 'denied';
@@ -212,6 +219,38 @@ it('moves to another channel, if the person wants to leave theirs', async () => 
   await settle(900);
   expect(session.log.filter((line) => line !== 'close')).toEqual(['connect to c3', 'join c3 as Ada']);
   expect([shown(), asked]).toEqual(['Gate, onTheChannel', ['leave Harbour', 'leave Harbour']]);
+});
+
+it.each<[string, () => void]>([
+  ['the screen closes', () => tuning.close()],
+  ["the person leaves by the phone's notice", () => session.leave()],
+])('ends on no channel when, between two channels, %s', async (_what, interrupt) => {
+  await joinHarbour();
+  await tuning.pick('Gate');
+  interrupt();
+  await settle(900);
+  expect([session.log, session.channelLink.value]).toEqual([['close', 'leave'], 'notOnAChannel']);
+});
+
+it('tunes nothing by a question that has outlived its screen', async () => {
+  list.next(loaded(harbour, gate));
+  const switching = tuning.switchTo(gate);
+  tuning.close();
+  expect([await switching, store.getStringValue('active_channel_id')]).toEqual([false, 'c2']);
+});
+
+it('joins although the disk takes nothing', async () => {
+  vi.spyOn(store, 'removeKey').mockRejectedValue(new Error('The disk is full.'));
+  await joinHarbour();
+  expect(shown()).toBe('Harbour, onTheChannel');
+});
+
+it('counts a channel that the phone has kept as one that can be left, before it is back', () => {
+  list.next(loaded(harbour));
+  session.tell({ kind: 'SocketJoinedRoom', joined: false });
+  expect(shown()).toBe('Harbour, reconnecting');
+  session.tell({ kind: 'SocketJoinedRoom', joined: true });
+  expect(shown()).toBe('Harbour, onTheChannel');
 });
 
 it('only turns the dial while on no channel', async () => {

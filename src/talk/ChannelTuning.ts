@@ -2,10 +2,12 @@ import { BehaviorSubject, Subscription, skip } from 'rxjs';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import PersonIcon from '~icons/material-symbols/person-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
+import { AppPermissions } from '../account/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../account/CustomerFeaturePolicySnapshot.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
+import { quietly } from '../account/session/quietly.ts';
 import { whyAFeatureIsRefused } from '../account/whyAFeatureIsRefused.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { OneVoicePath, pendingChannelJoin } from '../calls/OneVoicePath.ts';
@@ -23,6 +25,7 @@ import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { AudioModeReset } from './AudioModeReset.ts';
 import type { channelQuestions } from './channelQuestions.tsx';
 import { mayUseTheMicrophone } from './mayUseTheMicrophone.ts';
+import { sayTheWayInIsClosed } from './sayTheWayInIsClosed.ts';
 
 export interface TuningState {
   /** In the server's order. */
@@ -99,11 +102,12 @@ export class ChannelTuning {
   close(): void {
     this.following.unsubscribe();
     // Nobody would go on with it.
-    if (this.pending) this.disconnect();
+    if (this.pending || this.isSettingOut) this.disconnect();
   }
 
   /** Joins the channel that the dial stands on. */
   async connect(): Promise<void> {
+    if (!AppPermissions.of(this.services.store).channelJoin) return sayTheWayInIsClosed();
     if (this.state.value.link !== 'connecting') await this.setOut({ leavesAnother: false });
   }
 
@@ -127,7 +131,7 @@ export class ChannelTuning {
   /** Somebody chose a channel by its name. False when they stay where they are. */
   async pick(name: string): Promise<boolean> {
     const channel = this.channelByName(name);
-    if (!channel) return false;
+    if (!channel || this.following.closed) return false;
     const room = ChannelEntity.pttChannelId(channel);
     if (!room) return this.refuse(t('ptt.channelDenied'), LockIcon);
 
@@ -160,11 +164,13 @@ export class ChannelTuning {
       session.closeSocketForSwitch();
       await new Promise((resolve) => setTimeout(resolve, switchTakes));
     }
-    const isOnTheWay = isWanted() && (await this.join(isWanted));
+    // The channel can be left elsewhere too: by the phone's notice, or by signing out.
+    const goesOn = () => isWanted() && !(leavesAnother && session.channelLink.value === 'notOnAChannel');
+    const isOnTheWay = goesOn() && (await this.join(goesOn));
     if (!isWanted()) return;
     this.isSettingOut = false;
     this.showTheLink();
-    if (leavesAnother && !isOnTheWay) session.leave();
+    if (leavesAnother && !isOnTheWay && goesOn()) session.leave();
   }
 
   /** False when something keeps the person from it; they have been told. */
@@ -188,8 +194,8 @@ export class ChannelTuning {
 
     this.select(channel);
     // Else the session would take itself for joined.
-    await store.removeKey('room_name');
-    await store.removeKey('socket_id');
+    await quietly(() => store.removeKey('room_name'));
+    await quietly(() => store.removeKey('socket_id'));
     if (!isWanted()) return false;
     this.pending = { room, name };
     this.timeout = setTimeout(() => this.giveUp(t('ptt.notJoined')), joinTakesAtMost);
@@ -221,6 +227,7 @@ export class ChannelTuning {
         void AudioModeReset.reset();
         break;
     }
+    this.showTheLink();
   }
 
   private giveUp(why: string): void {
@@ -303,7 +310,11 @@ export class ChannelTuning {
   }
 
   private showTheLink(): void {
-    const link = this.isSettingOut ? 'connecting' : this.services.session.channelLink.value;
+    const { state, channelLink } = this.services.session;
+    // A channel that the phone has kept is looked for without end, so the person must be able to leave it.
+    const isKept =
+      channelLink.value === 'connecting' && state.value.kind === 'SocketJoinedRoom' && !state.value.joined;
+    const link = this.isSettingOut ? 'connecting' : isKept ? 'reconnecting' : channelLink.value;
     if (link !== this.state.value.link) this.change({ link });
   }
 

@@ -177,6 +177,18 @@ it('says so when the speaker is hard to hear', () => {
   myLink.next(LinkReading.unknown);
 });
 
+it('calls no floor free while the channel is not back', () => {
+  tuning.state.next(tuned('reconnecting'));
+  expect([pressing.button.value.enabled, pressing.floor.value.line]).toEqual([false, 'Reconnecting...']);
+});
+
+it('lets nobody talk on a channel that their list has lost', async () => {
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 2, channels: [] }));
+  tuning.state.next(tuned('onTheChannel'));
+  pressing.start();
+  expect([pressing.button.value.enabled, log]).toEqual([false, []]);
+});
+
 it('tells listeners that they are', async () => {
   const open = async (can_speak: boolean) => {
     const channels = [

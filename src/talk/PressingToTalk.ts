@@ -1,13 +1,14 @@
 import { BehaviorSubject, combineLatest, type Subscription } from 'rxjs';
 import { AppPermissions } from '../account/AppPermissions.ts';
-import { mayTalkOnJoinedChannel } from '../channel/joinedChannelRights.ts';
 import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
+import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { SocketBloc } from '../channel/SocketBloc.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { voicesWaitForATouch } from '../voice/session/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { type ChannelTuning, TuningState } from './ChannelTuning.ts';
+import { mayTalkHere } from './mayTalkHere.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
 
@@ -98,7 +99,10 @@ export class PressingToTalk {
   private get situation(): TalkSituation {
     const { store, tuning, session, participants, myLink } = this.services;
     const { whisper, whisperingTo, micStatus } = participants.state.value;
-    const floor = session.floor.value;
+    const told = session.floor.value;
+    // Of a channel that is not back yet, nobody knows whether its floor is free.
+    const isUnknown = tuning.state.value.link === 'reconnecting' && told.status === 'idle';
+    const floor: PttFloorControlState = isUnknown ? { ...told, status: 'reconnecting' } : told;
     const speaker = participants.state.value.participants.find(
       ({ socketId }) => socketId !== null && socketId === floor.holderSocketId,
     );
@@ -106,7 +110,7 @@ export class PressingToTalk {
       floor,
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
-      mayTalk: mayTalkOnJoinedChannel(store),
+      mayTalk: mayTalkHere(store),
       whisper,
       isWhispering: whisperingTo !== null,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,

@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import ExpandIcon from '~icons/material-symbols/expand-more-rounded';
 import DisconnectIcon from '~icons/material-symbols/link-off-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
@@ -8,9 +8,9 @@ import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { PttControlStyle } from '../PttControlStyle.ts';
+import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
 import { ChannelDial } from './ChannelDial.ts';
 import styles from './ChannelRadioDial.module.css';
 import { DialWheel } from './DialWheel.tsx';
@@ -139,7 +139,9 @@ function ConnectButton(props: ChannelRadioDialProps) {
   const { channelJoined, busy, mayJoinChannels, talkAllowed, onConnect, onDisconnect } = props;
   const isClosed = !channelJoined && !mayJoinChannels;
   const Icon = channelJoined ? DisconnectIcon : ConnectIcon;
-  const press = () => {
+  const press = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
+    // Else whoever clicks "Connect" and then holds the space bar to talk would press "Disconnect".
+    if (detail > 0) currentTarget.blur();
     if (busy) return;
     if (isClosed) sayTheWayInIsClosed();
     else if (channelJoined) onDisconnect();
@@ -162,8 +164,4 @@ function ConnectButton(props: ChannelRadioDialProps) {
       <span>{t(channelJoined ? 'ptt.disconnect' : 'ptt.connect')}</span>
     </button>
   );
-}
-
-function sayTheWayInIsClosed(): void {
-  AppNotifications.instance.warning(t('ptt.dial.joinClosed'), { dedupeKey: 'channel-join-closed' });
 }

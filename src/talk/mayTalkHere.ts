@@ -1,0 +1,7 @@
+import { joinedChannel, mayTalkOnJoinedChannel, readChannels } from '../channel/joinedChannelRights.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+
+/** For the talk button and the talk key: also not on a channel that the person's list has lost. */
+export function mayTalkHere(store: SharedPrefsStorageService): boolean {
+  return mayTalkOnJoinedChannel(store) && (joinedChannel(store) !== undefined || !readChannels(store));
+}
