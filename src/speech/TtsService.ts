@@ -2,6 +2,9 @@
 export class TtsService {
   /** Of all the copies of the app, this one speaks from now on. */
   async becomeTheApp(): Promise<void> {}
+
+  /** A few words for somebody who isn't looking at the screen. Those of an SOS go before everything else. */
+  async speakCue(_words: string, _isSos: boolean, _languageTag: string): Promise<void> {}
 }
 
 declare module '../services.ts' {

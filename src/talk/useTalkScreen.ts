@@ -1,12 +1,9 @@
 import { useEffect, useState } from 'react';
-import { filter, skip } from 'rxjs';
-import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { ChannelTuning } from './ChannelTuning.ts';
 import { channelQuestions } from './channelQuestions.tsx';
 import { PressingToTalk } from './PressingToTalk.ts';
-import { showChannelNotices } from './showChannelNotices.ts';
 
 /** What the parts of the talk screen draw from. Each follows only what it shows. */
 export interface TalkScreen {
@@ -19,18 +16,7 @@ export function useTalkScreen(): TalkScreen {
   useEffect(() => {
     screen.tuning.open();
     screen.pressing.open();
-    const session = getIt.get('SocketBloc');
-    const following = showChannelNotices(getIt.get('SocketRepository'), session.channelLink);
-    following.add(
-      appLifecycle
-        .pipe(
-          skip(1),
-          filter((state) => state === 'resumed'),
-        )
-        .subscribe(() => session.appCameForeground()),
-    );
     return () => {
-      following.unsubscribe();
       screen.pressing.close();
       screen.tuning.close();
     };

@@ -28,6 +28,7 @@ export function cameBack(shell: Shell): Record<string, () => unknown> {
     callWatch: () => watchForCalls(store),
     rights: () => AppPermissionsController.instance.refresh(),
     session: () => SessionKeeper.instance.renewIfDueSoon(),
+    channel: () => getIt.get('SocketBloc').appCameForeground(),
     missedPress: takeUpAnyPressThatDidNotLand,
     presence: () => reportPresence('resumed', 'app_lifecycle_resumed'),
     heartbeat: () => PresenceHeartbeat.instance.onScreen(),

@@ -11,6 +11,7 @@ import { AccountLiveLink } from '../../channel/AccountLiveLink.ts';
 import { leaveChannelThatWasTakenAway } from '../../channel/leaveChannelThatWasTakenAway.ts';
 import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
 import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { GlobalPreparedMessages } from '../../chat/GlobalPreparedMessages.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -66,6 +67,8 @@ export function services(shell: Shell): Record<string, () => unknown> {
     participants: () => getIt.get('ParticipantsBloc'),
     liveEventNotifier: () => LiveEventNotifier.instance.start(),
     speech: () => getIt.get('TtsService').becomeTheApp(),
+    spokenCues: () =>
+      speakCuesWith((words, cue) => getIt.get('TtsService').speakCue(words, cue.isSos, cue.languageTag)),
     reachability: () => Reachability.instance.start(),
     phoneLock: () => ThePhoneIsLocked.instance.start(),
     firstFrame: () => TheFirstFrameOverTheKeyguard.start(),

@@ -11,6 +11,7 @@ import { newDevice } from '../../account/session/newDevice.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
 import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { sayYouMayNotTalkNow } from '../../channel/sayOutLoud.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
@@ -20,6 +21,7 @@ import { ClientPresenceAvailabilityReporter } from '../../reporting/ClientPresen
 import { getIt } from '../../services.ts';
 import { memoryDatabase } from '../../storage/database/memoryDatabase.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { handlePttServiceAction } from './handlePttServiceAction.ts';
 import { configureSignedInDependencies } from './signedInDependencies.ts';
@@ -194,6 +196,22 @@ it('leaves the talk page as it is when it is open, and no countdown behind a cal
   expect(page()).toBe('/sos_speak');
   await router.navigate(-1);
   expect(page()).toBe('/ptt');
+});
+
+it('looks after the channel whichever page is open', async () => {
+  const service = getIt.get('SocketService');
+  const check = vi.spyOn(getIt.get('SocketRepository'), 'ensureChannelSession');
+  const warning = vi.spyOn(AppNotifications.instance, 'warning');
+  const speakCue = vi.spyOn(getIt.get('TtsService'), 'speakCue');
+  await start();
+  appLifecycle.next('paused');
+  appLifecycle.next('resumed');
+  expect(check).toHaveBeenCalledOnce();
+
+  service.guardrailNotice.next({ text: 'The connection is poor.', quality: 'lowConnectivity' });
+  expect(warning).toHaveBeenCalledExactlyOnceWith('The connection is poor.', expect.anything());
+  await sayYouMayNotTalkNow();
+  expect(speakCue).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('talk'), false, 'en-US');
 });
 
 it('tells the sounds whether a headset is on', async () => {

@@ -1,11 +1,13 @@
 import { skip } from 'rxjs';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { deferred } from './deferred.ts';
 import { cameBack, wentAway } from './lifecycle.ts';
 import { OnScreen } from './OnScreen.ts';
 import type { Shell } from './Shell.ts';
 import { services } from './services.ts';
+import { showChannelNotices } from './showChannelNotices.ts';
 import { startEach } from './starting.ts';
 
 /**
@@ -20,6 +22,7 @@ export function startShell(router: Shell['router']): () => void {
       startEach('app_lifecycle', state === 'resumed' ? cameBack(shell) : wentAway(shell, state)),
     );
   startEach('startup_services', services(shell));
+  following.add(showChannelNotices(getIt.get('SocketRepository'), getIt.get('SocketBloc').channelLink));
   // The page is drawn first.
   const later = setTimeout(() => startEach('startup_deferred_init', deferred(shell)));
   return () => {

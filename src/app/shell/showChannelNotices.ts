@@ -1,7 +1,7 @@
 import type { BehaviorSubject, Subscription } from 'rxjs';
-import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { SocketRepository } from '../channel/SocketRepository.ts';
-import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import type { ChannelLink } from '../../channel/bloc/nextChannelLink.ts';
+import type { SocketRepository } from '../../channel/SocketRepository.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 /** Tells the person what the channel's session wants them to know: of a bad connection, and of what it refused them. */
 export function showChannelNotices(

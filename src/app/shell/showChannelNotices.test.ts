@@ -1,8 +1,8 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { ClientGuardrailNotice } from '../channel/ClientGuardrailNotice.ts';
-import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import type { ChannelLink } from '../../channel/bloc/nextChannelLink.ts';
+import type { ClientGuardrailNotice } from '../../channel/ClientGuardrailNotice.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
 
 afterEach(() => vi.restoreAllMocks());
