@@ -1,4 +1,5 @@
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
+import { rememberingTheLast } from '../storage/rememberingTheLast.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerBootstrapConfigModel } from './contract/CustomerBootstrapConfigModel.ts';
 import type { CustomerChannelPermissionModel } from './contract/CustomerChannelListResponseModel.ts';
@@ -24,6 +25,8 @@ const goodFor = 14 * 24 * 60 * 60_000;
 
 const allowed: CustomerFeatureDecision = { allowed: true, reason: 'allowed' };
 const refused = (reason: string): CustomerFeatureDecision => ({ allowed: false, reason });
+
+const configIn = rememberingTheLast((text) => CustomerBootstrapConfigModel.fromJson(JSON.parse(text)));
 
 /** Which features the organisation had switched on when it was last asked. Made anew for each decision. */
 export class CustomerFeaturePolicySnapshot {
@@ -54,8 +57,7 @@ export class CustomerFeaturePolicySnapshot {
     const nothing = { featureFlags: {}, savedAt, isLocalMock };
     if (!config?.trim()) return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: false }, now);
     try {
-      const read = CustomerBootstrapConfigModel.fromJson(JSON.parse(config));
-      return CustomerFeaturePolicySnapshot.fromBootstrap(read, savedAt, isLocalMock, now);
+      return CustomerFeaturePolicySnapshot.fromBootstrap(configIn(config), savedAt, isLocalMock, now);
     } catch {
       return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: true }, now);
     }

@@ -4,6 +4,7 @@ import {
   CustomerChannelListResponseModel,
   type CustomerChannelModel,
 } from '../account/contract/CustomerChannelListResponseModel.ts';
+import { rememberingTheLast } from '../storage/rememberingTheLast.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 type Store = SharedPrefsStorageService;
@@ -40,11 +41,12 @@ export function storedChannels(store: Store): readonly CustomerChannelModel[] {
   return readChannels(store) ?? [];
 }
 
+const listIn = rememberingTheLast((text) => CustomerChannelListResponseModel.fromJson(JSON.parse(text)));
+
 /** Null when the list can't be read. */
 export function readChannels(store: Store): readonly CustomerChannelModel[] | null {
   try {
-    const list: unknown = JSON.parse(store.getStringValue('customer_channel_cache') ?? '');
-    return CustomerChannelListResponseModel.fromJson(list).channels;
+    return listIn(store.getStringValue('customer_channel_cache') ?? '').channels;
   } catch {
     return null;
   }
