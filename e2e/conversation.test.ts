@@ -87,6 +87,17 @@ it('shows a press in the next frame and draws nothing else for it, and gives bac
   await sendsNothing(page);
 });
 
+it('takes the space bar for the talk key right after a click on "Connect"', async () => {
+  const page = await joinAs('mei');
+  await press(page, 'Disconnect');
+  await press(page, 'Connect');
+  await sees(page, 'Nobody is speaking.');
+  await page.keyboard.down('Space');
+  await eventually(speaker).toBe('Mei Chen');
+  await page.keyboard.up('Space');
+  await sees(page, 'Nobody is speaking.');
+});
+
 it('closes the microphone after ten fast presses', async () => {
   const page = await joinAs('mei');
   for (let time = 0; time < 10; time++) await (await hold(page))();

@@ -43,7 +43,7 @@ it('shows two people who comes and goes, and tells a third why they may not come
   await arriveAt(kofi, here.server);
   await signIn(kofi, 'kofi');
   await press(kofi, 'Join a channel to start talking');
-  await sees(kofi, 'Customer policy did not allow this channel session.');
+  await sees(kofi, 'You cannot join a channel. Ask your manager if you need to.');
 
   await press(jonas, 'Disconnect');
   await isWith(amara);
@@ -65,6 +65,22 @@ it('brings somebody back whose connection broke, also after their admission has 
   await sees(amara, 'Reconnecting...');
   await sees(amara, 'Nobody is speaking.');
   await isWith(amara, 'jonas');
+});
+
+it('tells somebody whose browser cannot open the connection, and lets them try again', async () => {
+  const page = await here.newWindow(wide);
+  await arriveAt(page, here.server);
+  await signIn(page, 'mei');
+  const mend = await page.evaluateHandle(() => {
+    const { createObjectURL } = URL;
+    URL.createObjectURL = () => createObjectURL(new Blob(['throw new Error("No sockets here.")']));
+    return () => Object.assign(URL, { createObjectURL });
+  });
+  await press(page, 'Connect');
+  await sees(page, 'is unavailable. Please try again later.');
+  await mend.evaluate((run) => void run());
+  await press(page, 'Connect');
+  await sees(page, 'Nobody is speaking.');
 });
 
 it('brings everybody back when the server has been restarted', async () => {

@@ -26,6 +26,12 @@ class RemoteSocket {
 
   constructor(address: string) {
     this.worker.onmessage = ({ data }: MessageEvent<SocketNews>) => this[`on${data.type}`]?.(data);
+    // It could not start, or could not even try the address. No socket will tell that it has closed.
+    this.worker.onerror = (error) => {
+      error.preventDefault();
+      this.worker.terminate();
+      this.onerror?.({ type: 'error', data: '' });
+    };
     this.order(['open', address]);
   }
 
