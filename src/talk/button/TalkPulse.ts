@@ -11,6 +11,11 @@ export class TalkPulse {
   private phase = 0;
   private smoothed = 0;
 
+  /** The ring is whole from its first frame: most talks are over before it would have filled. */
+  constructor() {
+    for (const _level of this.levels) this.tick();
+  }
+
   /** From 0 to 60. */
   get level(): number {
     return this.smoothed * TalkPulse.highest;
