@@ -10,7 +10,7 @@ export interface Measurement {
 }
 
 export function lineOf({ name, unit, value, bare, aim }: Measurement): string {
-  const written = (number: number) => `${number.toFixed(1)} ${unit}`;
+  const written = (number: number) => `${(Math.round(number * 10) / 10).toFixed(1)} ${unit}`;
   const besides = [
     bare !== undefined && `bare libraries: ${written(bare)}`,
     aim !== undefined && `aim: ${written(aim)} at most`,

@@ -16,7 +16,7 @@ interface Pair {
   hold(speaker: Page): Promise<() => Promise<unknown>>;
 }
 
-const talks = 15;
+const talks = 31;
 /** A voice that comes back within two seconds is played later than others: players take the gap for a bad network. */
 const pause = 1_500;
 const pressesInAnHour = 600;
@@ -183,19 +183,26 @@ async function growthWithinAnHour(pair: Pair): Promise<number> {
   return (await objectMegabytes(pair.speaker)) - warm;
 }
 
-/** Without the code that the browser compiles as it goes. */
+/**
+ * Without the code that the browser compiles as it goes, and without its tables of weak references: they keep nothing,
+ * and are as large as the garbage happened to be before it was collected.
+ */
 async function objectMegabytes(page: Page): Promise<number> {
   const session = await page.context().newCDPSession(page);
   const chunks: string[] = [];
   session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
   await session.send('HeapProfiler.takeHeapSnapshot');
   await session.detach();
-  const { snapshot, nodes } = JSON.parse(chunks.join(''));
+  const { snapshot, nodes, strings } = JSON.parse(chunks.join(''));
   const { node_fields: fields, node_types: types } = snapshot.meta;
-  const [type, size, code] = [fields.indexOf('type'), fields.indexOf('self_size'), types[0].indexOf('code')];
+  const [type, name, size] = ['type', 'name', 'self_size'].map((field) => fields.indexOf(field));
+  const code = types[0].indexOf('code');
   let bytes = 0;
   for (let node = 0; node < nodes.length; node += fields.length) {
-    if (nodes[node + type] !== code) bytes += nodes[node + size];
+    const isWeak = /^system \/ WeakArrayList|^blink::HeapHashTableBacking.*WeakMemberTag/.test(
+      strings[nodes[node + name]],
+    );
+    if (nodes[node + type] !== code && !isWeak) bytes += nodes[node + size];
   }
   return bytes / 1e6;
 }

@@ -19,10 +19,9 @@ export function watchTalks(): void {
   window.talk = {};
   window.addEventListener('pointerdown', ({ timeStamp }) => (window.talk.pressed = timeStamp), true);
 
-  const print = console.debug;
+  // Not printed: each line would go to the debugger that drives this page, which no person's device has to wait for.
   console.debug = (...line) => {
     if (String(line[0]).includes('"transmit.start"')) window.talk.granted ??= performance.now();
-    print(...line);
   };
 
   const sounds = new AudioContext();
