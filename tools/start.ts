@@ -1,4 +1,5 @@
-import { join } from 'node:path';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { type BrowserContext, chromium } from 'playwright-core';
 import { peopleToTry } from '../server/organisation.ts';
@@ -47,6 +48,7 @@ async function openWindows(people: number): Promise<void> {
     if (!hasDisplay()) throw new Error('There is no display to open a window on.');
     const executablePath = await chromiumPath();
     for (let person = 1; person <= people; person++) {
+      keepNoPasswords(profileOf(person));
       const window = await chromium.launchPersistentContext(profileOf(person), {
         executablePath,
         headless: false,
@@ -70,6 +72,14 @@ async function openWindows(people: number): Promise<void> {
     console.log(`chromium --app=${server.origin} --user-data-dir=${profileOf(1)} ${flags.join(' ')}`);
     console.log(`Its server address is ${new URL(server.origin).host}`);
   }
+}
+
+/** Else the browser's question whether to save the password covers "Connect". */
+function keepNoPasswords(profile: string): void {
+  const file = join(profile, 'Default/Preferences');
+  if (existsSync(file)) return;
+  mkdirSync(dirname(file), { recursive: true });
+  writeFileSync(file, JSON.stringify({ credentials_enable_service: false }));
 }
 
 /** Whoever tries Corvane for the first time has only to press "Sign in". */
