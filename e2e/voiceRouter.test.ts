@@ -40,10 +40,13 @@ it('carries sound from one window to the others, and a whisper to one of them on
   await speaker.member.ask('ptt-whispering', { target: friend.member.id });
   // What is on its way still arrives.
   await wait(500);
-  const before = await heard(other);
+  // By packets, not by sound: a player lets the last sound fade out for as long as it likes.
+  const packets = () => other.page.evaluate(() => window.packets());
+  const before = await packets();
+  expect(before).toBeGreaterThan(0);
   await hearsMore(friend);
   await wait(1500);
-  expect(await heard(other)).toBe(before);
+  expect(await packets()).toBe(before);
 
   await speaker.member.ask('ptt-end-whispering');
   await hearsMore(other);

@@ -22,6 +22,7 @@ declare global {
     speak(): Promise<string>;
     listen(producerId: string): Promise<void>;
     heard(): Promise<number>;
+    packets(): Promise<number>;
   }
 }
 
@@ -57,8 +58,10 @@ window.listen = async (producerId) => {
   const player = new Audio();
   player.srcObject = new MediaStream([consumer.track]);
   await player.play();
-  window.heard = async () => {
+  const counted = async (what: string) => {
     const stats = [...(await consumer.getStats()).values()];
-    return stats.find((one) => one.type === 'inbound-rtp')?.totalAudioEnergy ?? 0;
+    return stats.find((one) => one.type === 'inbound-rtp')?.[what] ?? 0;
   };
+  window.heard = () => counted('totalAudioEnergy');
+  window.packets = () => counted('packetsReceived');
 };
