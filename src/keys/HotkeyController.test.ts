@@ -130,6 +130,22 @@ describe('with a keyboard', () => {
     expect(heard).toEqual([]);
   });
 
+  it.each<[string, number, () => unknown, boolean]>([
+    ['a click', 1, () => {}, false],
+    ['a press with the keyboard', 0, () => {}, true],
+    ['a click in a dialog', 1, () => void showDialog(() => null), true],
+    ['a click on another page', 1, () => (isTalkPageOpen = false), true],
+  ])('frees the space bar of a button, or not, after %s', (_what, detail, prepare, keepsTheFocus) => {
+    const button = document.querySelector('button') ?? expect.fail('There is no button.');
+    const onClick = vi.fn();
+    button.addEventListener('click', onClick);
+    prepare();
+    button.focus();
+    button.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
+    expect(document.activeElement).toBe(keepsTheFocus ? button : document.body);
+    expect(onClick).toHaveBeenCalledOnce();
+  });
+
   it('takes the key that was chosen, on every page, but not out of a field or a shortcut', async () => {
     await choose(keyF8);
     isTalkPageOpen = false;

@@ -81,7 +81,20 @@ export class HotkeyController {
     following.add(
       fromEvent<KeyboardEvent>(window, 'keyup', { capture: true }).subscribe((event) => this.keyUp(event)),
     );
+    following.add(
+      fromEvent<MouseEvent>(window, 'click', { capture: true }).subscribe((event) =>
+        this.freeTheSpaceBar(event),
+      ),
+    );
     return following;
+  }
+
+  /** Else whoever clicks "Connect" and then holds the space bar to talk would press "Disconnect". */
+  private freeTheSpaceBar({ detail, target }: MouseEvent): void {
+    const { store, isTalkPageOpen } = this.services;
+    // Whoever pressed the button with the keyboard needs the focus to go on from there.
+    if (detail === 0 || !(target instanceof Element) || openModals.value.length > 0) return;
+    if (isTalkPageOpen() && talkKey.onTheKeyboard(store) === 'Space') target.closest('button')?.blur();
   }
 
   private keyDown(event: KeyboardEvent): void {

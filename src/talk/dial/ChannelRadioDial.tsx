@@ -1,4 +1,4 @@
-import { type CSSProperties, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import ExpandIcon from '~icons/material-symbols/expand-more-rounded';
 import DisconnectIcon from '~icons/material-symbols/link-off-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
@@ -139,9 +139,7 @@ function ConnectButton(props: ChannelRadioDialProps) {
   const { channelJoined, busy, mayJoinChannels, talkAllowed, onConnect, onDisconnect } = props;
   const isClosed = !channelJoined && !mayJoinChannels;
   const Icon = channelJoined ? DisconnectIcon : ConnectIcon;
-  const press = ({ detail, currentTarget }: MouseEvent<HTMLElement>) => {
-    // Else whoever clicks "Connect" and then holds the space bar to talk would press "Disconnect".
-    if (detail > 0) currentTarget.blur();
+  const press = () => {
     if (busy) return;
     if (isClosed) sayTheWayInIsClosed();
     else if (channelJoined) onDisconnect();
