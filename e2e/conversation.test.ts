@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
 import { endTalk } from '../server/voice/floor.ts';
-import { MemberInTest } from '../server/voice/MemberInTest.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
 import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';

@@ -6,7 +6,7 @@ import { type Browser, chromium, type Page } from 'playwright-core';
 import icons from 'unplugin-icons/vite';
 import { build } from 'vite';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { AppInTest } from '../server/account/AppInTest.ts';
+import { AppInTest } from '../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 import { countSound, heard, hearsMore, sendsNothing } from './sound.ts';

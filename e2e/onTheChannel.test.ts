@@ -1,7 +1,7 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
 import { personCalled } from '../server/people.ts';
-import { MemberInTest } from '../server/voice/MemberInTest.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';

@@ -4,7 +4,7 @@ import { type Browser, chromium } from 'playwright-core';
 import { build } from 'vite';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { PracticeServer } from '../server/PracticeServer.ts';
-import { MemberInTest } from '../server/voice/MemberInTest.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 
 let server: PracticeServer;

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import type { Capability } from '../src/account/AppPermissions.ts';
+import type { Capability } from '../src/account/rights/AppPermissions.ts';
 import { readBool, readObject, readText } from '../src/host/readers.ts';
 import { whoAsks } from './account/sessions.ts';
 import { rightsOf } from './account/signInAnswer.ts';

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerDeviceRegistrationResponseModel } from '../../src/account/contract/CustomerDeviceRegistrationResponseModel.ts';
-import { GuestPass } from '../../src/account/GuestPass.ts';
+import { GuestPass } from '../../src/account/guests/GuestPass.ts';
 import { PracticeServer } from '../PracticeServer.ts';
 import { personCalled } from '../people.ts';
 import type { Branch, Organisation } from '../records.ts';
-import { AppInTest } from './AppInTest.ts';
+import { AppInTest } from './AppInTest.fixture.ts';
 
 let server: PracticeServer;
 let organisation: Organisation;

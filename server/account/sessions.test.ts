@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PracticeServer } from '../PracticeServer.ts';
 import { personCalled } from '../people.ts';
 import type { Organisation, Session } from '../records.ts';
-import { AppInTest } from './AppInTest.ts';
+import { AppInTest } from './AppInTest.fixture.ts';
 import { resetPassword } from './passwords.ts';
 
 let server: PracticeServer;

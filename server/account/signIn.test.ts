@@ -3,7 +3,7 @@ import { CustomerLoginResponseModel } from '../../src/account/contract/CustomerL
 import { PracticeServer } from '../PracticeServer.ts';
 import { personCalled } from '../people.ts';
 import type { Organisation, Person } from '../records.ts';
-import { AppInTest } from './AppInTest.ts';
+import { AppInTest } from './AppInTest.fixture.ts';
 
 let server: PracticeServer;
 let organisation: Organisation;

@@ -1,4 +1,4 @@
-import { capabilities } from '../../src/account/AppPermissions.ts';
+import { capabilities } from '../../src/account/rights/AppPermissions.ts';
 import { branchOf } from '../branches.ts';
 import type { Approval, Organisation, Person } from '../records.ts';
 import type { NewSession } from './sessions.ts';

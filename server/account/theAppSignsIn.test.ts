@@ -1,9 +1,9 @@
 import axios from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { ActiveRestrictionStore } from '../../src/account/ActiveRestriction.ts';
-import { AppPermissions } from '../../src/account/AppPermissions.ts';
-import { GuestVisit } from '../../src/account/GuestVisit.ts';
-import { newDevice, serverProfile } from '../../src/account/session/newDevice.ts';
+import { GuestVisit } from '../../src/account/guests/GuestVisit.ts';
+import { ActiveRestrictionStore } from '../../src/account/rights/ActiveRestriction.ts';
+import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
+import { newDevice, serverProfile } from '../../src/account/session/newDevice.fixture.ts';
 import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
 import { PracticeServer } from '../PracticeServer.ts';

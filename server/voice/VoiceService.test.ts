@@ -3,7 +3,7 @@ import { LiveEvent } from '../../src/account/contract/LiveEvent.ts';
 import { PracticeServer } from '../PracticeServer.ts';
 import { personCalled } from '../people.ts';
 import type { Organisation, Person } from '../records.ts';
-import { admissionFor, MemberInTest } from './MemberInTest.ts';
+import { admissionFor, MemberInTest } from './MemberInTest.fixture.ts';
 
 let server: PracticeServer;
 

@@ -1,4 +1,4 @@
-import type { Capability } from '../../src/account/AppPermissions.ts';
+import type { Capability } from '../../src/account/rights/AppPermissions.ts';
 import { findDevice } from '../account/devices.ts';
 import { approvalOf, rightsOf } from '../account/signInAnswer.ts';
 import { denialOf } from '../admission.ts';

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { PracticeServer } from '../PracticeServer.ts';
 import { personCalled } from '../people.ts';
-import { MemberInTest } from './MemberInTest.ts';
+import { MemberInTest } from './MemberInTest.fixture.ts';
 
 let server: PracticeServer;
 let amara: MemberInTest;

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
 import { PracticeServer } from '../PracticeServer.ts';
-import { MemberInTest } from './MemberInTest.ts';
+import { MemberInTest } from './MemberInTest.fixture.ts';
 
 let server: PracticeServer;
 let priya: MemberInTest;

@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
-import { GuestVisit } from './GuestVisit.ts';
-import { FakeCustomerServer, refusal } from './session/FakeCustomerServer.ts';
-import { newDevice, serverProfile } from './session/newDevice.ts';
+import { GuestVisit } from './guests/GuestVisit.ts';
+import { FakeCustomerServer, refusal } from './session/FakeCustomerServer.fixture.ts';
+import { newDevice, serverProfile } from './session/newDevice.fixture.ts';
 
 let server: FakeCustomerServer;
 let device: Awaited<ReturnType<typeof newDevice>>;

@@ -1,9 +1,9 @@
-import type { AccountProfileEntity } from './AccountProfileEntity.ts';
+import { quietly } from '../network/quietly.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
+import type { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
 import { type AccountHooks, noAccountHooks } from './session/AccountHooks.ts';
 import { type AccountParts, AccountStateError } from './session/AccountParts.ts';
 import { ARemovedAccountSignsOut } from './session/ARemovedAccountSignsOut.ts';
-import { quietly } from './session/quietly.ts';
 import { renewSession } from './session/renewSession.ts';
 import {
   type GuestLoginParams,

@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../storage/withLock.ts';
-import { ActiveCustomerEndpoint } from './ActiveCustomerEndpoint.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
-import { GuestVisit } from './GuestVisit.ts';
+import { GuestVisit } from './guests/GuestVisit.ts';
 import { SessionState } from './SessionState.ts';
+import { ActiveCustomerEndpoint } from './servers/ActiveCustomerEndpoint.ts';
 
 const now = new Date('2026-05-01T12:00:00Z');
 const inSeconds = (seconds: number) => new Date(now.getTime() + seconds * 1000).toISOString();

@@ -1,11 +1,11 @@
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
+import { parseIsoDate } from '../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
-import { parseIsoDate } from './contract/isoDate.ts';
-import { GuestVisit } from './GuestVisit.ts';
+import { GuestVisit } from './guests/GuestVisit.ts';
 import { SessionState } from './SessionState.ts';
-import { storedAccounts } from './storedAccounts.ts';
+import { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
+import { storedAccounts } from './saved/storedAccounts.ts';
 import { forgetTheAccount } from './whenAnAccountLeaves.ts';
 
 type Store = SharedPrefsStorageService;

@@ -2,10 +2,10 @@ import { Subject } from 'rxjs';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../storage/withLock.ts';
-import { ActiveRestrictionStore } from './ActiveRestriction.ts';
-import { ConnectedSystem, connectedSystemKey } from './ConnectedSystem.ts';
-import { GuestVisit } from './GuestVisit.ts';
+import { GuestVisit } from './guests/GuestVisit.ts';
+import { ActiveRestrictionStore } from './rights/ActiveRestriction.ts';
 import { SessionState } from './SessionState.ts';
+import { ConnectedSystem, connectedSystemKey } from './servers/ConnectedSystem.ts';
 import { forgetTheAccount } from './whenAnAccountLeaves.ts';
 
 type Store = SharedPrefsStorageService;

@@ -1,6 +1,6 @@
 import { readObject } from '../host/readers.ts';
+import { optionalString } from '../network/contractReaders.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
-import { optionalString } from './contract/contractReaders.ts';
 
 export interface SessionEnd {
   readonly reason: string;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { GuestLoginUseCase, LoginUseCase, SignupUseCase, SwitchAccountUseCase } from './accountUseCases.ts';
-import { FakeCustomerServer, refusal } from './session/FakeCustomerServer.ts';
-import { newDevice } from './session/newDevice.ts';
+import { FakeCustomerServer, refusal } from './session/FakeCustomerServer.fixture.ts';
+import { newDevice } from './session/newDevice.fixture.ts';
 
 let server: FakeCustomerServer;
 let device: Awaited<ReturnType<typeof newDevice>>;

@@ -1,4 +1,3 @@
-import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import type { AccountRepository } from './AccountRepository.ts';
 import { AccountRepositoryException } from './contract/AccountRepositoryException.ts';
 import {
@@ -8,7 +7,8 @@ import {
   type Result,
   signInFailureMessage,
 } from './failure.ts';
-import type { ServerProfileRepository } from './ServerProfileRepository.ts';
+import type { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
+import type { ServerProfileRepository } from './servers/ServerProfileRepository.ts';
 import { AccountStateError } from './session/AccountParts.ts';
 import type { GuestLoginParams, LoginParams, SignupParams } from './session/signIn.ts';
 import { CustomerBootstrapTrustException } from './trust/CustomerBootstrapTrustException.ts';

@@ -2,10 +2,10 @@ import 'fake-indexeddb/auto';
 import { afterEach, expect, it, vi } from 'vitest';
 import { openBackends } from '../storage/browserBackends.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { AppPermissions } from './AppPermissions.ts';
 import { followOtherWindows } from './followOtherWindows.ts';
-import { GuestVisit } from './GuestVisit.ts';
+import { GuestVisit } from './guests/GuestVisit.ts';
 import { MyAccount } from './profile/MyAccount.ts';
+import { AppPermissions } from './rights/AppPermissions.ts';
 import { SessionState } from './SessionState.ts';
 import { whenAnAccountLeaves } from './whenAnAccountLeaves.ts';
 

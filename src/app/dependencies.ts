@@ -1,4 +1,3 @@
-import { AccountLocalDataSource, type LocalAccountData } from '../account/AccountLocalDataSource.ts';
 import { AccountRepository } from '../account/AccountRepository.ts';
 import {
   GuestLoginUseCase,
@@ -8,24 +7,25 @@ import {
   SwitchAccountUseCase,
   SwitchServerUseCase,
 } from '../account/accountUseCases.ts';
-import { EndpointProfileBootstrapDataSource } from '../account/EndpointProfileBootstrapDataSource.ts';
-import { SavedLoginStore } from '../account/SavedLoginStore.ts';
-import { ServerConfigBloc } from '../account/ServerConfigBloc.ts';
-import { ServerProfileLocalDataSource } from '../account/ServerProfileLocalDataSource.ts';
-import { ServerProfileRepository } from '../account/ServerProfileRepository.ts';
+import { updateDio } from '../account/requests/updateDio.ts';
+import { AccountLocalDataSource, type LocalAccountData } from '../account/saved/AccountLocalDataSource.ts';
+import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
+import { EndpointProfileBootstrapDataSource } from '../account/servers/EndpointProfileBootstrapDataSource.ts';
+import { ServerConfigBloc } from '../account/servers/ServerConfigBloc.ts';
+import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
+import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import {
   GetActiveServerUseCase,
   SaveServerProfileUseCase,
   ValidateServerUseCase,
-} from '../account/serverUseCases.ts';
+} from '../account/servers/serverUseCases.ts';
 import type { AccountHooks } from '../account/session/AccountHooks.ts';
 import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { CustomerSessionStore } from '../account/session/CustomerSessionStore.ts';
-import { quietly } from '../account/session/quietly.ts';
 import { SessionKeeper } from '../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
-import { updateDio } from '../account/updateDio.ts';
 import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
+import { quietly } from '../network/quietly.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from '../reporting/ClientPresenceAvailabilityReporter.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';

@@ -1,5 +1,5 @@
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
-import { CustomerProfileImportParser } from '../account/CustomerProfileImportParser.ts';
+import { CustomerProfileImportParser } from '../account/servers/CustomerProfileImportParser.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];

@@ -1,5 +1,5 @@
-import { enumToken, type JsonObject, parseInteger, textForm } from '../account/contract/contractReaders.ts';
 import { readBool, readObject } from '../host/readers.ts';
+import { enumToken, type JsonObject, parseInteger, textForm } from '../network/contractReaders.ts';
 import { Rank, type RankReason } from '../voice/Rank.ts';
 import { firstText } from './records/payloadReaders.ts';
 

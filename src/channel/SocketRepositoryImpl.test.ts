@@ -5,7 +5,7 @@ import { forgetTheAccount } from '../account/whenAnAccountLeaves.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import { refuse } from './session/Admission.ts';
-import { admit, FakeVoiceService } from './session/SessionInTest.ts';
+import { admit, FakeVoiceService } from './session/SessionInTest.fixture.ts';
 
 beforeEach(() => void vi.spyOn(console, 'debug').mockReturnValue());
 

@@ -1,6 +1,6 @@
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
-import { quietly } from '../account/session/quietly.ts';
 import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
+import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { SocketRepository } from './SocketRepository.ts';
 import { SocketService } from './SocketService.ts';

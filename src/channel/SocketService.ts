@@ -1,12 +1,12 @@
 import type { LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { CallQualityMetricsSnapshot } from '../voice/session/CallQualityMetricsRecorder.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
 import type { RtcAdmissionRequester } from './session/Admission.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
 import type { Position } from './session/SessionHooks.ts';
 import { type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
+import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecorder.ts';
 
 /**
  * The app's side of the voice service: one for the talk channel, and another one for each call. It tells what happens

@@ -1,4 +1,4 @@
-import type { JsonObject } from '../account/contract/contractReaders.ts';
+import type { JsonObject } from '../network/contractReaders.ts';
 
 /** Shows a supporter what the app does, if the person allows it. Not there yet: nobody looks, nothing is recorded. */
 export class LiveDebug {

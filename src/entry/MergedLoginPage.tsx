@@ -1,8 +1,8 @@
 import axios from 'axios';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate, useSearchParams } from 'react-router';
-import { BranchAddressResolver } from '../account/BranchAddressResolver.ts';
-import { PanelCodeResolver } from '../account/PanelCodeResolver.ts';
+import { BranchAddressResolver } from '../account/servers/BranchAddressResolver.ts';
+import { PanelCodeResolver } from '../account/servers/PanelCodeResolver.ts';
 import { CustomerHttpPolicy } from '../network/CustomerHttpPolicy.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';

@@ -1,4 +1,4 @@
-import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
+import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import styles from './AccountPanel.module.css';

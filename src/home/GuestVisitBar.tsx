@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useReducer, useState } from 'react';
 import LeaveIcon from '~icons/material-symbols/logout-rounded';
-import { GuestPass } from '../account/GuestPass.ts';
-import { GuestVisit } from '../account/GuestVisit.ts';
+import { GuestPass } from '../account/guests/GuestPass.ts';
+import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { askQuestion } from '../ui/elements/askQuestion.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';

@@ -1,8 +1,8 @@
 import '../ui/texts/homeTexts.ts';
 import { useLocation, useNavigate } from 'react-router';
 import AccountIcon from '~icons/material-symbols/account-circle-outline';
-import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
-import { GuestVisit } from '../account/GuestVisit.ts';
+import { GuestVisit } from '../account/guests/GuestVisit.ts';
+import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { PttScreen } from '../talk/PttScreen.tsx';

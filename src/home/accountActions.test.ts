@@ -1,8 +1,8 @@
 import { beforeEach, expect, it } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
-import { ServerProfileRepository } from '../account/ServerProfileRepository.ts';
-import { FakeCustomerServer } from '../account/session/FakeCustomerServer.ts';
-import { newDevice, serverProfile } from '../account/session/newDevice.ts';
+import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
+import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
+import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
 import { getIt } from '../services.ts';
 import { signOut } from './accountActions.ts';
 

@@ -1,10 +1,10 @@
-import type { AccountProfileEntity } from '../account/AccountProfileEntity.ts';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
-import { GuestVisit } from '../account/GuestVisit.ts';
+import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { SessionState } from '../account/SessionState.ts';
-import { quietly } from '../account/session/quietly.ts';
-import { storedAccounts } from '../account/storedAccounts.ts';
+import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
+import { storedAccounts } from '../account/saved/storedAccounts.ts';
+import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';

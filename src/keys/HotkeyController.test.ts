@@ -2,7 +2,7 @@
 import { BehaviorSubject, of } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { ParticipantsState } from '../channel/ParticipantsBloc.ts';
+import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';

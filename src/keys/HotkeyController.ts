@@ -1,7 +1,7 @@
 import { combineLatest, filter, fromEvent, merge, type Observable, Subscription } from 'rxjs';
-import { AppPermissions } from '../account/AppPermissions.ts';
-import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
-import type { SocketBloc } from '../channel/SocketBloc.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';

@@ -1,6 +1,6 @@
 import axios, { AxiosError } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { answering, type FakeAnswer } from './answering.ts';
+import { answering, type FakeAnswer } from './answering.fixture.ts';
 import { CustomerRetryInterceptor } from './CustomerRetryInterceptor.ts';
 
 const now = new Date('2026-05-04T10:00:00Z');

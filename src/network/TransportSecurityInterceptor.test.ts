@@ -1,6 +1,6 @@
 import axios from 'axios';
 import { expect, it } from 'vitest';
-import { answering } from './answering.ts';
+import { answering } from './answering.fixture.ts';
 import { TransportSecurityInterceptor } from './TransportSecurityInterceptor.ts';
 
 it.each([

@@ -1,5 +1,5 @@
 import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
-import type { PeerCard } from '../chat/PeerCard.ts';
+import type { PeerCard } from '../messages/PeerCard.ts';
 import { ScreenCache } from '../storage/ScreenCache.ts';
 
 /** Colleagues' cards as they were last seen, each under its user id. */

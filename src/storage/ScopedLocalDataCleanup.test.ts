@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { LocalDatabase } from './database/LocalDatabase.ts';
-import { memoryDatabase } from './database/memoryDatabase.ts';
+import { memoryDatabase } from './database/memoryDatabase.fixture.ts';
 import { ScopedLocalDataCleanup } from './ScopedLocalDataCleanup.ts';
 
 const people = ['harbour:ada', 'harbour:ben'];

@@ -2,7 +2,7 @@ import { Button } from '../ui/controls/Button.tsx';
 import type { GalleryPage } from '../ui/gallery/GalleryPage.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
-import { earphones, headset, PhoneInTest } from '../voice/PhoneInTest.ts';
+import { earphones, headset, PhoneInTest } from '../voice/PhoneInTest.fixture.ts';
 import { AudioControlSheet } from './AudioControlSheet.tsx';
 
 const phone = new PhoneInTest();

@@ -1,8 +1,8 @@
 import { BehaviorSubject, type Subscription, skip } from 'rxjs';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
-import type { ChannelBloc } from '../channel/ChannelBloc.ts';
-import type { SocketBloc, SocketState } from '../channel/SocketBloc.ts';
+import type { ChannelBloc } from '../channel/bloc/ChannelBloc.ts';
+import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';

@@ -6,7 +6,7 @@ import PersonIcon from '~icons/material-symbols/person-rounded';
 import RefreshIcon from '~icons/material-symbols/refresh-rounded';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
-import type { ChannelState } from '../channel/ChannelBloc.ts';
+import type { ChannelState } from '../channel/bloc/ChannelBloc.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';

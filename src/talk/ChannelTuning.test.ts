@@ -1,14 +1,14 @@
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
-import { AppPermissions } from '../account/AppPermissions.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { pendingChannelJoin } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
+import type { ChannelListState } from '../channel/bloc/ChannelListBloc.ts';
 import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { ChannelListState } from '../channel/ChannelListBloc.ts';
-import type { SocketState } from '../channel/SocketBloc.ts';
+import type { SocketState } from '../channel/bloc/SocketBloc.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';

@@ -2,13 +2,13 @@ import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { ParticipantsState } from '../channel/ParticipantsBloc.ts';
+import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { voicesWaitForATouch } from '../voice/session/VoicePlayer.ts';
+import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import type { TuningState } from './ChannelTuning.ts';
 import { PressingToTalk } from './PressingToTalk.ts';
 

@@ -1,11 +1,11 @@
 import { BehaviorSubject, combineLatest, type Subscription } from 'rxjs';
-import { AppPermissions } from '../account/AppPermissions.ts';
-import type { ParticipantsBloc } from '../channel/ParticipantsBloc.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
-import type { SocketBloc } from '../channel/SocketBloc.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { voicesWaitForATouch } from '../voice/session/VoicePlayer.ts';
+import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { type ChannelTuning, TuningState } from './ChannelTuning.ts';
 import { mayTalkHere } from './mayTalkHere.ts';

@@ -1,4 +1,4 @@
-import { AppPermissions } from '../account/AppPermissions.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';

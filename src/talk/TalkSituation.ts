@@ -1,9 +1,9 @@
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { WhisperModel } from '../channel/records/WhisperModel.ts';
+import { TheTalkFloor } from '../channel/sound/TheTalkFloor.ts';
 import type { LinkQuality } from '../network/LinkWatch.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { RankReason } from '../voice/Rank.ts';
-import { TheTalkFloor } from '../voice/TheTalkFloor.ts';
 import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.tsx';
 
 /** Everything on which it depends whether the person may talk now, and what the talk screen says about it. */

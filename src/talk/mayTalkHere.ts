@@ -1,4 +1,4 @@
-import { joinedChannel, mayTalkOnJoinedChannel, readChannels } from '../channel/joinedChannelRights.ts';
+import { joinedChannel, mayTalkOnJoinedChannel, readChannels } from '../channel/list/joinedChannelRights.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 /** For the talk button and the talk key: also not on a channel that the person's list has lost. */

@@ -1,4 +1,4 @@
-import type { ParticipantsState } from '../channel/ParticipantsBloc.ts';
+import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 
 /** Everybody who wants to be heard, each once; this person first, as "You". */

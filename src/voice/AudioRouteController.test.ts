@@ -5,7 +5,7 @@ import '../ui/texts/homeTexts.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { builtIn } from './AudioOutputOption.ts';
 import { AudioRouteController } from './AudioRouteController.ts';
-import { earphones, headset, PhoneInTest } from './PhoneInTest.ts';
+import { earphones, headset, PhoneInTest } from './PhoneInTest.fixture.ts';
 
 let phone: PhoneInTest;
 let store: Awaited<ReturnType<typeof memoryPrefs>>;

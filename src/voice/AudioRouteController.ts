@@ -1,9 +1,9 @@
 import { BehaviorSubject, distinctUntilChanged, Subject, skip } from 'rxjs';
-import type { AirKind } from '../channel/session/SessionHooks.ts';
 import { type AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
+import type { AirKind } from './AirKind.ts';
 import {
   type AudioOutputOption,
   builtIn,

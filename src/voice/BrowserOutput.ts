@@ -3,7 +3,7 @@ import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
 import type { AudioRoute } from '../host/channels/audioModeChannel.ts';
 import { SoundPlayer } from '../ui/sounds/SoundPlayer.ts';
 import { type AudioOutputOption, fromBrowser } from './AudioOutputOption.ts';
-import { VoicePlayer } from './session/VoicePlayer.ts';
+import { VoicePlayer } from './VoicePlayer.ts';
 
 /** What Chromium calls the device that the computer's own settings name. */
 const usual = 'default';

@@ -1,5 +1,5 @@
-import { parseIsoDate } from '../account/contract/isoDate.ts';
 import { readObject, readText } from '../host/readers.ts';
+import { parseIsoDate } from '../network/isoDate.ts';
 import { readNumber } from '../network/statisticsOf.ts';
 
 const reasons = ['seen', 'not_seen', 'no_link', 'closes_by_itself', 'not_one_per_tap'] as const;

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { build } from 'vite';
 import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
-import { AppInTest } from '../../server/account/AppInTest.ts';
+import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { type Measurement, median } from './Measurement.ts';
 import { type Talk, watchTalks } from './watchTalks.ts';

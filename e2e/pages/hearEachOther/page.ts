@@ -1,7 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { SocketService } from '../../../src/channel/SocketService.ts';
 import { memoryPrefs } from '../../../src/storage/memoryBackends.ts';
-import { voicesWaitForATouch } from '../../../src/voice/session/VoicePlayer.ts';
+import { voicesWaitForATouch } from '../../../src/voice/VoicePlayer.ts';
 
 const store = await memoryPrefs();
 const service = new SocketService(store);

@@ -1,9 +1,9 @@
 import { readInt, readText } from '../../host/readers.ts';
+import { type JsonObject, optionalInt, textForm, unreadable } from '../../network/contractReaders.ts';
 import type {
   CustomerChannelListResponseModel,
   CustomerChannelPermissionModel,
 } from '../contract/CustomerChannelListResponseModel.ts';
-import { type JsonObject, optionalInt, textForm, unreadable } from '../contract/contractReaders.ts';
 
 /** A talk channel, and what the signed-in person may do on it. */
 export interface ChannelEntity extends CustomerChannelPermissionModel {

@@ -1,12 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import type { LocalDatabase } from '../../storage/database/LocalDatabase.ts';
 import { LocalStore } from '../../storage/database/LocalStore.ts';
-import { memoryDatabase } from '../../storage/database/memoryDatabase.ts';
+import { memoryDatabase } from '../../storage/database/memoryDatabase.fixture.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
-import { signedInPrefs } from '../signedInPrefs.ts';
+import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import { ChannelListRepository } from './ChannelListRepository.ts';
 import { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';

@@ -1,8 +1,8 @@
+import { quietly } from '../../network/quietly.ts';
 import type { LocalStore } from '../../storage/database/LocalStore.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
-import { quietly } from '../session/quietly.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import { replaceChannels, rights, type WhoseChannels } from './replaceChannels.ts';
 

@@ -1,4 +1,4 @@
-import { enumToken, jsonObject, optionalString } from './contractReaders.ts';
+import { enumToken, jsonObject, optionalString } from '../../network/contractReaders.ts';
 
 const decided = ['approved', 'rejected', 'disabled'] as const;
 

@@ -1,5 +1,5 @@
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
-import type { JsonObject } from './contractReaders.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import {
   boolMapOrEmpty,
   checkRange,
@@ -9,7 +9,7 @@ import {
   requiredString,
   textForm,
   unreadable,
-} from './contractReaders.ts';
+} from '../../network/contractReaders.ts';
 import { relativeEndpointPath } from './safePath.ts';
 
 export interface CustomerTelemetryPolicyModel {

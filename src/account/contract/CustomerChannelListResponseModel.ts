@@ -5,7 +5,7 @@ import {
   requiredMap,
   requiredString,
   unreadable,
-} from './contractReaders.ts';
+} from '../../network/contractReaders.ts';
 import { hasSafePathSegments } from './safePath.ts';
 
 export interface CustomerChannelPermissionModel {

@@ -1,6 +1,12 @@
+import {
+  enumToken,
+  jsonObject,
+  optionalDateTime,
+  requiredMap,
+  requiredString,
+} from '../../network/contractReaders.ts';
 import { CustomerApprovalStateModel } from './CustomerApprovalStateModel.ts';
 import { CustomerPlatformPolicyResultModel } from './CustomerPlatformPolicyResultModel.ts';
-import { enumToken, jsonObject, optionalDateTime, requiredMap, requiredString } from './contractReaders.ts';
 
 /** The answer to a request to join. */
 export interface CustomerDeviceRegistrationResponseModel {

@@ -1,6 +1,6 @@
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import type { CustomerApprovalStatus } from './CustomerApprovalStateModel.ts';
-import { textForm } from './contractReaders.ts';
 import type { CustomerErrorKind } from './customerErrorTable.ts';
 import { commonErrors, knownErrors } from './customerErrorTable.ts';
 

@@ -1,7 +1,4 @@
 import { readObject, readText } from '../../host/readers.ts';
-import { GuestPass } from '../GuestPass.ts';
-import { CustomerApprovalStateModel } from './CustomerApprovalStateModel.ts';
-import { CustomerPlatformPolicyResultModel } from './CustomerPlatformPolicyResultModel.ts';
 import {
   boolMapOrEmpty,
   intOrZero,
@@ -11,7 +8,10 @@ import {
   requiredDateTime,
   requiredMap,
   requiredString,
-} from './contractReaders.ts';
+} from '../../network/contractReaders.ts';
+import { GuestPass } from '../guests/GuestPass.ts';
+import { CustomerApprovalStateModel } from './CustomerApprovalStateModel.ts';
+import { CustomerPlatformPolicyResultModel } from './CustomerPlatformPolicyResultModel.ts';
 
 /** Both tokens are secrets: they live in the secure store only. */
 export interface CustomerSessionModel {

@@ -1,5 +1,5 @@
 import { readObject } from '../../host/readers.ts';
-import { jsonObject, optionalString, requiredString, requiredWord } from './contractReaders.ts';
+import { jsonObject, optionalString, requiredString, requiredWord } from '../../network/contractReaders.ts';
 
 /** What the server's rules about kinds of client say about this one. */
 export interface CustomerPlatformPolicyResultModel {

@@ -1,5 +1,5 @@
 import { readInt, readObject } from '../../host/readers.ts';
-import { optionalString, textForm } from './contractReaders.ts';
+import { optionalString, textForm } from '../../network/contractReaders.ts';
 
 export const liveEventNames = [
   'live:membership-changed',

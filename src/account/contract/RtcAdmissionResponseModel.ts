@@ -1,7 +1,6 @@
 import { readObject } from '../../host/readers.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
-import { CustomerPlatformPolicyResultModel } from './CustomerPlatformPolicyResultModel.ts';
-import type { JsonObject } from './contractReaders.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import {
   enumToken,
   jsonObject,
@@ -11,7 +10,8 @@ import {
   requiredInt,
   requiredString,
   unreadable,
-} from './contractReaders.ts';
+} from '../../network/contractReaders.ts';
+import { CustomerPlatformPolicyResultModel } from './CustomerPlatformPolicyResultModel.ts';
 
 export type RtcAdmissionDecision = 'granted' | 'denied';
 

@@ -1,6 +1,6 @@
 import type { CustomerClientPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import { CustomerDeviceDescriptorModel } from './CustomerDeviceDescriptorModel.ts';
-import type { JsonObject } from './contractReaders.ts';
 
 /** The bodies of what the app asks the customer server for. Values that nobody gave are left out. */
 

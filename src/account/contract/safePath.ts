@@ -1,4 +1,4 @@
-import { unreadable } from './contractReaders.ts';
+import { unreadable } from '../../network/contractReaders.ts';
 
 /** Every segment names something: none is empty, climbs up, or hides a separator behind an escape. */
 export function hasSafePathSegments(path: string): boolean {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { signedInPrefs } from '../signedInPrefs.ts';
+import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { AppPermissionRequester } from './AppPermissionRequester.ts';
 import { MicrophoneReadiness } from './MicrophoneReadiness.ts';
 import { PlatformPermissions } from './PlatformPermissions.ts';

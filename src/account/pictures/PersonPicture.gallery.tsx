@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { Button } from '../../ui/controls/Button.tsx';
 import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
 import { PersonPicture } from './PersonPicture.tsx';
-import { sampleFace } from './sampleFace.ts';
+import { sampleFace } from './sampleFace.fixture.ts';
 
 const initial = (size: number) => (
   <span

@@ -1,9 +1,9 @@
 import axios from 'axios';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { answering, type FakeAnswer } from '../../network/answering.ts';
+import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { signedInPrefs } from '../signedInPrefs.ts';
+import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { PersonPictureStore } from './PersonPictureStore.ts';
 
 const usual = axios.defaults.adapter;

@@ -1,9 +1,9 @@
 import axios from 'axios';
 import { BehaviorSubject } from 'rxjs';
+import { parseInteger } from '../../network/contractReaders.ts';
+import { InFlight } from '../../network/InFlight.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import { parseInteger } from '../contract/contractReaders.ts';
-import { withTheSession } from '../PresentsTheSession.ts';
-import { InFlight } from '../session/InFlight.ts';
+import { withTheSession } from '../requests/PresentsTheSession.ts';
 
 const mostKept = 120;
 const timeout = 36_000;

@@ -1,5 +1,5 @@
 import { readObject } from '../../host/readers.ts';
-import { optionalDateTime, parseInteger, textForm } from '../contract/contractReaders.ts';
+import { optionalDateTime, parseInteger, textForm } from '../../network/contractReaders.ts';
 
 /** Something that managers or the server did with an account: a new rank, a picture refused, a warning. */
 export interface AccountEvent {

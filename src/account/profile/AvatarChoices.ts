@@ -1,5 +1,5 @@
 import { readList, readObject } from '../../host/readers.ts';
-import { type JsonObject, parseInteger, textForm } from '../contract/contractReaders.ts';
+import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 
 export interface AvatarPreset {
   readonly key: string;

@@ -1,9 +1,9 @@
 import axios from 'axios';
 import { afterAll, beforeEach, expect, it } from 'vitest';
-import { answering, type FakeAnswer } from '../../network/answering.ts';
+import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
-import { signedInPrefs } from '../signedInPrefs.ts';
+import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { CustomerProfileService } from './CustomerProfileService.ts';
 
 const usual = axios.defaults.adapter;

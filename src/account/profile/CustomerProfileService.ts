@@ -1,11 +1,11 @@
 import axios from 'axios';
 import { readList, readObject, readText } from '../../host/readers.ts';
+import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { ActiveCustomerEndpoint } from '../ActiveCustomerEndpoint.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
-import { type JsonObject, textForm } from '../contract/contractReaders.ts';
-import { withTheBranch } from '../NamesTheBranch.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
+import { withTheBranch } from '../requests/NamesTheBranch.ts';
+import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountEvent } from './AccountEvent.ts';
 import { AvatarChoices, pictureIds } from './AvatarChoices.ts';
 

@@ -5,7 +5,7 @@ import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { LiveEvent } from '../contract/LiveEvent.ts';
 import type { LiveStateChange } from '../LiveStateChange.ts';
-import { signedInPrefs } from '../signedInPrefs.ts';
+import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { MyAccount } from './MyAccount.ts';
 
 let store: SharedPrefsStorageService;

@@ -1,8 +1,8 @@
 import { BehaviorSubject, EMPTY, filter, type Observable, type Subscription } from 'rxjs';
 import { readBool, readText } from '../../host/readers.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
-import type { JsonObject } from '../contract/contractReaders.ts';
 import { LiveEvent } from '../contract/LiveEvent.ts';
 import type { LiveStateChange } from '../LiveStateChange.ts';
 import { SessionState } from '../SessionState.ts';

@@ -1,6 +1,6 @@
 import { Button } from '../../ui/controls/Button.tsx';
 import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
-import { sampleFace } from '../pictures/sampleFace.ts';
+import { sampleFace } from '../pictures/sampleFace.fixture.ts';
 import { PictureViewer } from './PictureViewer.tsx';
 
 const open =

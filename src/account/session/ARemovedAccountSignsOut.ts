@@ -1,8 +1,8 @@
 import axios from 'axios';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
+import { quietly } from '../../network/quietly.ts';
 import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
-import { panelCodeHeader } from '../NamesTheBranch.ts';
-import { quietly } from './quietly.ts';
+import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
 
 export interface RemovedAccount {
   panelCode: string;

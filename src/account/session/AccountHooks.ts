@@ -1,5 +1,5 @@
-import type { JsonObject } from '../contract/contractReaders.ts';
-import { quietly } from './quietly.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
 
 export interface AuditedAction {
   category: 'login' | 'logout' | 'deviceRegistration' | 'configRefresh';

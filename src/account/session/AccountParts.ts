@@ -1,7 +1,7 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import type { AccountLocalDataSource } from '../AccountLocalDataSource.ts';
-import type { ServerProfileEntity } from '../ServerProfileEntity.ts';
-import type { ServerProfileLocalDataSource } from '../ServerProfileLocalDataSource.ts';
+import type { AccountLocalDataSource } from '../saved/AccountLocalDataSource.ts';
+import type { ServerProfileEntity } from '../servers/ServerProfileEntity.ts';
+import type { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
 import type { AccountHooks } from './AccountHooks.ts';
 import type { CustomerAuthRemoteDataSource } from './CustomerAuthRemoteDataSource.ts';
 import type { CustomerSessionStore } from './CustomerSessionStore.ts';

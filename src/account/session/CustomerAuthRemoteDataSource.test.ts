@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { ActiveRestrictionStore } from '../ActiveRestriction.ts';
+import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
-import { FakeCustomerServer, refusal } from './FakeCustomerServer.ts';
-import { newDevice } from './newDevice.ts';
+import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
+import { newDevice } from './newDevice.fixture.ts';
 import { thisDevice } from './thisDevice.ts';
 
 let server: FakeCustomerServer;

@@ -1,6 +1,7 @@
 import { isAxiosError } from 'axios';
 import { readObject } from '../../host/readers.ts';
 import { ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
+import { InFlight } from '../../network/InFlight.ts';
 import { CustomerDeviceRegistrationResponseModel } from '../contract/CustomerDeviceRegistrationResponseModel.ts';
 import { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
 import {
@@ -9,9 +10,8 @@ import {
   CustomerLoginRequestModel,
   CustomerRefreshSessionRequestModel,
 } from '../contract/requestBodies.ts';
-import { panelCodeHeader } from '../NamesTheBranch.ts';
+import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
 import { customerFailure, readAnswer } from './customerAnswers.ts';
-import { InFlight } from './InFlight.ts';
 import { SessionScopedRequests, sessionIsMissing } from './SessionScopedRequests.ts';
 
 /** The branch that somebody wants to come in to; empty for a server that has only one. */

@@ -1,9 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { SessionState } from '../SessionState.ts';
-import { FakeCustomerServer } from './FakeCustomerServer.ts';
+import { FakeCustomerServer } from './FakeCustomerServer.fixture.ts';
 import { LeaveTheChannelWhenSignedOut } from './LeaveTheChannelWhenSignedOut.ts';
-import { newDevice } from './newDevice.ts';
+import { newDevice } from './newDevice.fixture.ts';
 
 it('leaves when somebody else is in, and once nobody is, for the newest follower only', async () => {
   new FakeCustomerServer();

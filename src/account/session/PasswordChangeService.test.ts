@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { FakeCustomerServer, refusal } from './FakeCustomerServer.ts';
-import { newDevice } from './newDevice.ts';
+import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
+import { newDevice } from './newDevice.fixture.ts';
 import { PasswordChangeService } from './PasswordChangeService.ts';
 
 let server: FakeCustomerServer;

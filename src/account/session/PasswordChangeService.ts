@@ -1,9 +1,9 @@
 import { AxiosError, type AxiosInstance, isAxiosError } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
+import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
-import { type JsonObject, optionalString } from '../contract/contractReaders.ts';
-import { quietly } from './quietly.ts';
 
 export type PasswordChangeOutcome =
   | 'changed'

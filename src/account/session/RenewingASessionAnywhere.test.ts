@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
-import { FakeCustomerServer, refusal } from './FakeCustomerServer.ts';
-import { newDevice } from './newDevice.ts';
+import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
+import { newDevice } from './newDevice.fixture.ts';
 import { RenewingASessionAnywhere } from './RenewingASessionAnywhere.ts';
 
 let server: FakeCustomerServer;

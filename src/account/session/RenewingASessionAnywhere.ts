@@ -1,12 +1,12 @@
 import axios from 'axios';
 import { readObject } from '../../host/readers.ts';
 import { ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
+import { textForm } from '../../network/contractReaders.ts';
+import { InFlight } from '../../network/InFlight.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { ActiveCustomerEndpoint } from '../ActiveCustomerEndpoint.ts';
-import { textForm } from '../contract/contractReaders.ts';
 import { CustomerRefreshSessionRequestModel } from '../contract/requestBodies.ts';
-import { withTheBranch } from '../NamesTheBranch.ts';
-import { InFlight } from './InFlight.ts';
+import { withTheBranch } from '../requests/NamesTheBranch.ts';
+import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
 
 type Store = SharedPrefsStorageService;

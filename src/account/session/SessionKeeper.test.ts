@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getIt } from '../../services.ts';
-import { FakeCustomerServer, refusal } from './FakeCustomerServer.ts';
-import { newDevice } from './newDevice.ts';
+import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
+import { newDevice } from './newDevice.fixture.ts';
 import { SessionKeeper } from './SessionKeeper.ts';
 import { SessionRenewal } from './SessionRenewal.ts';
 

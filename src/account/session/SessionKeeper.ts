@@ -1,7 +1,7 @@
+import { parseIsoDate } from '../../network/isoDate.ts';
+import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { parseIsoDate } from '../contract/isoDate.ts';
-import { quietly } from './quietly.ts';
 import { SessionRenewal } from './SessionRenewal.ts';
 
 const looksEvery = 120_000;

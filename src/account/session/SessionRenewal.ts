@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs';
+import { InFlight } from '../../network/InFlight.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import { AccountProfileEntity } from '../AccountProfileEntity.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
-import { InFlight } from './InFlight.ts';
+import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 
 /**
  * "refused": the person must sign in again. "unreachable": nothing was decided, and nothing has changed.

@@ -1,8 +1,8 @@
 import { AxiosError, isAxiosError } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
+import { type JsonObject, jsonObject, optionalString, textForm } from '../../network/contractReaders.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
-import { type JsonObject, jsonObject, optionalString, textForm } from '../contract/contractReaders.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 
 /** What the server answered, or an AccountRepositoryException that says what went wrong. */

@@ -1,9 +1,9 @@
-import { AccountProfileEntity } from '../AccountProfileEntity.ts';
-import { AccountProfileModel } from '../AccountProfileModel.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
+import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
+import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { audit } from './AccountHooks.ts';
 import type { AccountParts } from './AccountParts.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';

@@ -1,11 +1,11 @@
-import { AccountProfileEntity } from '../AccountProfileEntity.ts';
-import { AccountProfileModel } from '../AccountProfileModel.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import type { CustomerDeviceDescriptorModel } from '../contract/CustomerDeviceDescriptorModel.ts';
 import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
-import { GuestVisit } from '../GuestVisit.ts';
+import { GuestVisit } from '../guests/GuestVisit.ts';
 import { SessionState } from '../SessionState.ts';
+import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
+import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { audit } from './AccountHooks.ts';
 import { type AccountParts, AccountStateError, requireServer } from './AccountParts.ts';
 import type { ConnectActionCategory, ConnectActionOutcome } from './SessionScopedRequests.ts';

@@ -1,8 +1,8 @@
-import { AppPermissions } from '../AppPermissions.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
-import { saveConnectedSystem } from '../saveConnectedSystem.ts';
+import { AppPermissions } from '../rights/AppPermissions.ts';
+import { saveConnectedSystem } from '../servers/saveConnectedSystem.ts';
 import { audit } from './AccountHooks.ts';
 import type { AccountParts } from './AccountParts.ts';
 

@@ -1,7 +1,7 @@
 import { keygenAsync, signAsync } from '@noble/ed25519';
 import { describe, expect, it } from 'vitest';
 import { buildSettings } from '../../network/buildSettings.ts';
-import type { JsonObject } from '../contract/contractReaders.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import { CustomerBootstrapTrustVerifier } from './CustomerBootstrapTrustVerifier.ts';
 
 const { secretKey, publicKey } = await keygenAsync();

@@ -2,14 +2,14 @@ import { verifyAsync } from '@noble/ed25519';
 import { readList, readObject } from '../../host/readers.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
-import type { JsonObject } from '../contract/contractReaders.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import {
   enumToken,
   optionalDateTime,
   optionalString,
   parseInteger,
   textForm,
-} from '../contract/contractReaders.ts';
+} from '../../network/contractReaders.ts';
 import { CustomerBootstrapTrustException } from './CustomerBootstrapTrustException.ts';
 
 /** A key that may vouch for servers. */

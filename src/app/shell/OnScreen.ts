@@ -1,5 +1,5 @@
+import { AlertCentre } from '../../alerts/AlertCentre.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
-import { AlertCentre } from '../../inbox/AlertCentre.ts';
 
 const saidEvery = 6_000;
 

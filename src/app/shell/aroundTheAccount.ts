@@ -1,10 +1,10 @@
-import type { LocalAccountData } from '../../account/AccountLocalDataSource.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
+import type { LocalAccountData } from '../../account/saved/AccountLocalDataSource.ts';
 import type { AccountHooks } from '../../account/session/AccountHooks.ts';
-import { AccountLiveLink } from '../../channel/AccountLiveLink.ts';
-import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
-import { PhoneWake } from '../../inbox/PhoneWake.ts';
-import { ObservationRecorder } from '../../map/ObservationRecorder.ts';
+import { PhoneWake } from '../../alerts/PhoneWake.ts';
+import { AccountLiveLink } from '../../channel/live/AccountLiveLink.ts';
+import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
+import { ObservationRecorder } from '../../places/ObservationRecorder.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import { getIt } from '../../services.ts';
 import { ScopedLocalDataCleanup } from '../../storage/ScopedLocalDataCleanup.ts';

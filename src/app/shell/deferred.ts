@@ -1,7 +1,7 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { ObservationRecorder } from '../../map/ObservationRecorder.ts';
+import { ObservationRecorder } from '../../places/ObservationRecorder.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';

@@ -1,11 +1,11 @@
 import { debounceTime, filter, merge, type Observable, type Subscription, startWith } from 'rxjs';
-import { AppPermissions } from '../../account/AppPermissions.ts';
-import { AppPermissionsController } from '../../account/AppPermissionsController.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import type { LiveStateChange } from '../../account/LiveStateChange.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { SessionState } from '../../account/SessionState.ts';
-import { AccountLiveLink } from '../../channel/AccountLiveLink.ts';
-import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
+import { AccountLiveLink } from '../../channel/live/AccountLiveLink.ts';
+import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';

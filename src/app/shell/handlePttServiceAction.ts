@@ -1,4 +1,4 @@
-import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';

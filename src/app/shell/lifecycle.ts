@@ -1,11 +1,11 @@
-import { AppPermissionsController } from '../../account/AppPermissionsController.ts';
+import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
+import { Reachability } from '../../alerts/Reachability.ts';
 import { CallNotifications } from '../../calls/CallNotifications.ts';
-import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
-import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
+import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import type { AppLifecycle } from '../../host/appLifecycle.ts';
 import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
-import { Reachability } from '../../inbox/Reachability.ts';
 import type { ClientAvailabilityState } from '../../reporting/ClientPresenceAvailabilityReporter.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import { getIt } from '../../services.ts';

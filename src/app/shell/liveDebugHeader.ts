@@ -1,5 +1,5 @@
-import type { JsonObject } from '../../account/contract/contractReaders.ts';
-import { PresenceHeartbeat } from '../../channel/PresenceHeartbeat.ts';
+import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { HeadsetMicCheckResult } from '../../voice/HeadsetMicCheckResult.ts';
 import { MediaLinkDecision } from '../../voice/MediaLinkDecision.ts';

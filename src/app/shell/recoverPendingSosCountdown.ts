@@ -1,5 +1,5 @@
-import { SosCountdownState, SosCountdownStore } from '../../channel/SosCountdownStore.ts';
-import { SosFromTheHeadset } from '../../channel/SosFromTheHeadset.ts';
+import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
+import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { goTo } from './goTo.ts';
 import type { Shell } from './Shell.ts';
 

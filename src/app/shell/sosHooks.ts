@@ -1,6 +1,6 @@
-import type { SosHooks } from '../../channel/SosFromTheHeadset.ts';
+import type { SosHooks } from '../../channel/sos/SosFromTheHeadset.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { SystemNotices } from '../../inbox/SystemNotices.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { Shell } from './Shell.ts';

@@ -1,5 +1,5 @@
+import { Reachability } from '../../alerts/Reachability.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
-import { Reachability } from '../../inbox/Reachability.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { isSignedIn } from './isSignedIn.ts';
 

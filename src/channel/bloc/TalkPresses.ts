@@ -5,10 +5,10 @@ import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import type { PttInputSource } from '../SocketBloc.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayYouMayNotTalkNow } from '../sayOutLoud.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
+import type { PttInputSource } from './SocketBloc.ts';
 
 /** A press that was let through and not yet released. */
 interface Press {

@@ -1,4 +1,4 @@
-import type { SocketState } from '../SocketBloc.ts';
+import type { SocketState } from './SocketBloc.ts';
 
 /** How the person stands with a channel, as the home screen shows it at all times. */
 export type ChannelLink = 'notOnAChannel' | 'connecting' | 'onTheChannel' | 'reconnecting';

@@ -1,5 +1,5 @@
-import { type JsonObject, optionalString, textForm } from '../../account/contract/contractReaders.ts';
 import { readInt, readObject } from '../../host/readers.ts';
+import { type JsonObject, optionalString, textForm } from '../../network/contractReaders.ts';
 import { optionalText } from './payloadReaders.ts';
 
 /** Somebody who is on the channel. */

@@ -1,5 +1,5 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import { readReal } from './payloadReaders.ts';
 
 /** A member's SOS that is running on the channel. */

@@ -1,4 +1,4 @@
-import { type JsonObject, textForm } from '../../account/contract/contractReaders.ts';
+import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { readReal } from './payloadReaders.ts';
 
 export interface UserGeoLocation {

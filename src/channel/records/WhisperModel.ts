@@ -1,5 +1,5 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 
 /** A member speaks to one other member alone. */
 export interface WhisperModel {

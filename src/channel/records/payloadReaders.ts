@@ -1,4 +1,4 @@
-import { type JsonObject, textForm } from '../../account/contract/contractReaders.ts';
+import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 
 /** Null only where nothing was sent: an empty text says something too. */
 export function optionalText(value: unknown): string | null {

@@ -1,9 +1,9 @@
-import { ActiveCustomerEndpoint } from '../../account/ActiveCustomerEndpoint.ts';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
-import { parseIsoDate } from '../../account/contract/isoDate.ts';
-import { quietly } from '../../account/session/quietly.ts';
+import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
+import { parseIsoDate } from '../../network/isoDate.ts';
+import { quietly } from '../../network/quietly.ts';
 import { SessionPart } from './SessionPart.ts';
 
 /** What opens the voice service, and where it is. */

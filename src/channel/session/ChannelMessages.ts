@@ -1,6 +1,6 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
-import type { CustomerFeature } from '../../account/customerFeatures.ts';
+import type { CustomerFeature } from '../../account/rights/customerFeatures.ts';
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import { HandStatusMessage } from '../records/HandStatusMessage.ts';
 import { MicStatus } from '../records/MicStatus.ts';
 import { PrivatePttMessage } from '../records/PrivatePttMessage.ts';

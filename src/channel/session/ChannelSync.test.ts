@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { pass, voiceInTest, voiceSession } from '../../voice/session/VoiceInTest.ts';
+import { pass, voiceInTest, voiceSession } from '../sound/VoiceInTest.fixture.ts';
 import { planChannelSubscriptions } from './ChannelSync.ts';
-import { silence } from './SessionInTest.ts';
+import { silence } from './SessionInTest.fixture.ts';
 
 voiceInTest();
 

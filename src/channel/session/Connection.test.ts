@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
-import { AccountLiveLink } from '../AccountLiveLink.ts';
-import { admissionToken, admit, sessionInTest, silence } from './SessionInTest.ts';
-import { timeInTest } from './timeInTest.ts';
+import { AccountLiveLink } from '../live/AccountLiveLink.ts';
+import { admissionToken, admit, sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 

@@ -1,8 +1,8 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
-import { quietly } from '../../account/session/quietly.ts';
+import { quietly } from '../../network/quietly.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { AccountLiveLink } from '../AccountLiveLink.ts';
+import { AccountLiveLink } from '../live/AccountLiveLink.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { refuse } from './Admission.ts';
 import { SessionPart } from './SessionPart.ts';

@@ -1,13 +1,13 @@
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
-import { quietly } from '../../account/session/quietly.ts';
 import { readList, readObject, readText } from '../../host/readers.ts';
+import { quietly } from '../../network/quietly.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
-import { floorHeldBy, readTalkPriority } from '../../voice/session/FloorEvents.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
+import { floorHeldBy, readTalkPriority } from '../sound/FloorEvents.ts';
 import { SessionPart } from './SessionPart.ts';
 import type { VoicePhase } from './VoiceLifecycle.ts';
 

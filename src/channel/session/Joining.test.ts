@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import { sessionInTest, silence } from './SessionInTest.ts';
-import { timeInTest } from './timeInTest.ts';
+import { sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 

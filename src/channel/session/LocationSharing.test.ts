@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest';
-import { timeInTest } from './timeInTest.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
-import { sessionInTest } from './SessionInTest.ts';
+import { sessionInTest } from './SessionInTest.fixture.ts';
 
 const pass = timeInTest();
 const bergen = { latitude: 60.39, longitude: 5.32 };

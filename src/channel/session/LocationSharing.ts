@@ -1,15 +1,15 @@
-import { AppPermissions } from '../../account/AppPermissions.ts';
-import { CustomerFeaturePolicySnapshot } from '../../account/CustomerFeaturePolicySnapshot.ts';
 import {
   CustomerBootstrapConfigModel,
   type CustomerTelemetryPolicyModel,
 } from '../../account/contract/CustomerBootstrapConfigModel.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import {
   type LocationTelemetryDecision,
   LocationTelemetryPolicy,
-} from '../../account/LocationTelemetryPolicy.ts';
-import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
-import { quietly } from '../../account/session/quietly.ts';
+} from '../../account/rights/LocationTelemetryPolicy.ts';
+import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { Position } from './SessionHooks.ts';

@@ -1,6 +1,6 @@
-import { CustomerFeaturePolicySnapshot } from '../../account/CustomerFeaturePolicySnapshot.ts';
-import type { CustomerFeature } from '../../account/customerFeatures.ts';
-import { quietly } from '../../account/session/quietly.ts';
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import type { CustomerFeature } from '../../account/rights/customerFeatures.ts';
+import { quietly } from '../../network/quietly.ts';
 import type { ChannelAction } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
 

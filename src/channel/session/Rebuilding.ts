@@ -1,8 +1,8 @@
 import { delay, filter, type Subscription, take } from 'rxjs';
-import { textForm } from '../../account/contract/contractReaders.ts';
-import { quietly } from '../../account/session/quietly.ts';
 import { LogRedaction } from '../../host/LogRedaction.ts';
 import { readObject, readText } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { SessionPart } from './SessionPart.ts';
 import { SessionWholeness } from './SessionWholeness.ts';

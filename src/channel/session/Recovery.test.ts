@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { refuse } from './Admission.ts';
-import { admissionToken, sessionInTest, silence } from './SessionInTest.ts';
-import { timeInTest } from './timeInTest.ts';
+import { admissionToken, sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 

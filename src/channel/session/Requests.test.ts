@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { noAnswer } from './Requests.ts';
-import { sessionInTest, silence } from './SessionInTest.ts';
-import { timeInTest } from './timeInTest.ts';
+import { sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 

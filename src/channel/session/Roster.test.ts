@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { sessionInTest } from './SessionInTest.ts';
-import { timeInTest } from './timeInTest.ts';
+import { sessionInTest } from './SessionInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 

@@ -1,5 +1,5 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
 import { SessionPart } from './SessionPart.ts';

@@ -15,7 +15,7 @@ import type { PttMessage } from '../records/PttMessage.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
-import type { SosEventSubmissionState } from '../SosEventSubmissionState.ts';
+import type { SosEventSubmissionState } from '../sos/SosEventSubmissionState.ts';
 
 /** Whose connection was told of; the member in the list of participants knows more. */
 export interface PeerLinkReport {

@@ -1,3 +1,4 @@
+import type { AirKind } from '../../voice/AirKind.ts';
 import type { UserGeoLocation } from '../records/UserGeoLocation.ts';
 
 /** What the organisation's records keep of a person on a channel. */
@@ -27,9 +28,6 @@ export type SosEventReportResult =
   | 'skippedServerDenied';
 
 export type Position = Pick<UserGeoLocation, 'latitude' | 'longitude'>;
-
-/** Why spoken announcements have to wait. */
-export type AirKind = 'voiceArriving' | 'microphoneOpen' | 'sos';
 
 /** What others do about a session. They live above it, so the app hands them in. */
 export interface SessionHooks {

@@ -5,7 +5,7 @@ import type { Participant } from '../records/Participant.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { RoomProducer } from '../records/RoomProducer.ts';
 import type { SosModel } from '../records/SosModel.ts';
-import { SosPriorityCallState } from '../SosPriorityCallState.ts';
+import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import type { RtcAdmission } from './Admission.ts';
 import type { Position } from './SessionHooks.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';

@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest';
-import { timeInTest } from './timeInTest.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import type { SosEventReportResult } from './SessionHooks.ts';
-import { type FakeVoiceService, sessionInTest, silence } from './SessionInTest.ts';
+import { type FakeVoiceService, sessionInTest, silence } from './SessionInTest.fixture.ts';
 
 const pass = timeInTest();
 const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };

@@ -1,8 +1,8 @@
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { SosModel } from '../records/SosModel.ts';
-import type { SosEventSubmissionStatus } from '../SosEventSubmissionState.ts';
-import { type SosCaller, SosPriorityCallState } from '../SosPriorityCallState.ts';
+import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
+import { type SosCaller, SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
 import { SosReports } from './SosReports.ts';

@@ -1,6 +1,6 @@
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import type { SosEventSubmissionStatus } from '../SosEventSubmissionState.ts';
-import type { SosCaller } from '../SosPriorityCallState.ts';
+import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
+import type { SosCaller } from '../sos/SosPriorityCallState.ts';
 import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
 

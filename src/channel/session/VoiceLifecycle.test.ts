@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { SessionWholeness } from './SessionWholeness.ts';
-import { timeInTest } from './timeInTest.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 import { VoiceLifecycle } from './VoiceLifecycle.ts';
 
 timeInTest();

@@ -1,10 +1,10 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import { AppInTest } from '../../../server/account/AppInTest.ts';
+import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { refuse } from './Admission.ts';
 import { SessionEvents } from './SessionEvents.ts';
-import { silenceMedia } from './SessionInTest.ts';
+import { silenceMedia } from './SessionInTest.fixture.ts';
 import { signalingSockets } from './SignalingSocket.ts';
 import { VoiceSession } from './VoiceSession.ts';
 

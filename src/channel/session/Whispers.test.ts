@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
-import { timeInTest } from './timeInTest.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
-import { sessionInTest, silence } from './SessionInTest.ts';
+import { sessionInTest, silence } from './SessionInTest.fixture.ts';
 import { whisperIsAddressedTo } from './Whispers.ts';
 
 const pass = timeInTest();

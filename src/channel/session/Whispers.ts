@@ -1,5 +1,5 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { WhisperModel } from '../records/WhisperModel.ts';

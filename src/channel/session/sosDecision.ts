@@ -1,9 +1,9 @@
 import {
   type CustomerFeatureDecision,
   CustomerFeaturePolicySnapshot,
-} from '../../account/CustomerFeaturePolicySnapshot.ts';
+} from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { joinedChannel, readChannels } from '../joinedChannelRights.ts';
+import { joinedChannel, readChannels } from '../list/joinedChannelRights.ts';
 
 /** A channel that this device knows nothing of takes no SOS: somebody might wait there for help that nobody sends. */
 export function sosDecision(store: SharedPrefsStorageService): CustomerFeatureDecision {

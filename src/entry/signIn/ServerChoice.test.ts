@@ -1,9 +1,9 @@
 import { BehaviorSubject } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { PanelCodeResolveException } from '../../account/PanelCodeResolver.ts';
-import type { ServerConfigState } from '../../account/ServerConfigBloc.ts';
-import { FakeCustomerServer } from '../../account/session/FakeCustomerServer.ts';
-import { newDevice } from '../../account/session/newDevice.ts';
+import { PanelCodeResolveException } from '../../account/servers/PanelCodeResolver.ts';
+import type { ServerConfigState } from '../../account/servers/ServerConfigBloc.ts';
+import { FakeCustomerServer } from '../../account/session/FakeCustomerServer.fixture.ts';
+import { newDevice } from '../../account/session/newDevice.fixture.ts';
 import { ServerChoice } from './ServerChoice.ts';
 
 let server: FakeCustomerServer;

@@ -1,12 +1,15 @@
 import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
-import type { BranchAddressResolver } from '../../account/BranchAddressResolver.ts';
-import { BranchFacts } from '../../account/BranchFacts.ts';
-import { GuestDoor, type GuestDoorInfo } from '../../account/GuestDoor.ts';
-import { PanelCodeResolveException, type PanelCodeResolver } from '../../account/PanelCodeResolver.ts';
-import type { ServerConfigBloc } from '../../account/ServerConfigBloc.ts';
-import type { ServerProfileEntity } from '../../account/ServerProfileEntity.ts';
-import type { ServerProfileLocalDataSource } from '../../account/ServerProfileLocalDataSource.ts';
+import { GuestDoor, type GuestDoorInfo } from '../../account/guests/GuestDoor.ts';
+import type { BranchAddressResolver } from '../../account/servers/BranchAddressResolver.ts';
+import { BranchFacts } from '../../account/servers/BranchFacts.ts';
+import {
+  PanelCodeResolveException,
+  type PanelCodeResolver,
+} from '../../account/servers/PanelCodeResolver.ts';
+import type { ServerConfigBloc } from '../../account/servers/ServerConfigBloc.ts';
+import type { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
+import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';

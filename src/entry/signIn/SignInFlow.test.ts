@@ -8,19 +8,19 @@ import {
   SwitchServerUseCase,
 } from '../../account/accountUseCases.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
-import { BranchAddressResolver } from '../../account/BranchAddressResolver.ts';
-import { GuestVisit } from '../../account/GuestVisit.ts';
-import { PanelCodeResolver } from '../../account/PanelCodeResolver.ts';
-import { SavedLoginStore } from '../../account/SavedLoginStore.ts';
-import { ServerConfigBloc } from '../../account/ServerConfigBloc.ts';
-import { ServerProfileRepository } from '../../account/ServerProfileRepository.ts';
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
+import { SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
+import { BranchAddressResolver } from '../../account/servers/BranchAddressResolver.ts';
+import { PanelCodeResolver } from '../../account/servers/PanelCodeResolver.ts';
+import { ServerConfigBloc } from '../../account/servers/ServerConfigBloc.ts';
+import { ServerProfileRepository } from '../../account/servers/ServerProfileRepository.ts';
 import {
   GetActiveServerUseCase,
   SaveServerProfileUseCase,
   ValidateServerUseCase,
-} from '../../account/serverUseCases.ts';
-import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.ts';
-import { newDevice, serverProfile } from '../../account/session/newDevice.ts';
+} from '../../account/servers/serverUseCases.ts';
+import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
+import { newDevice, serverProfile } from '../../account/session/newDevice.fixture.ts';
 import { CustomerBootstrapTrustException } from '../../account/trust/CustomerBootstrapTrustException.ts';
 import { ServerChoice } from './ServerChoice.ts';
 import { SignInFlow, type SignInRequest } from './SignInFlow.ts';

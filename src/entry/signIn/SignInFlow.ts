@@ -1,18 +1,18 @@
 import { BehaviorSubject } from 'rxjs';
-import type { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
 import type { SwitchAccountParams, SwitchServerParams } from '../../account/accountUseCases.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { type BaseUseCase, type Failure, plainFailureMessage, type Result } from '../../account/failure.ts';
-import type { SavedLogin, SavedLoginStore } from '../../account/SavedLoginStore.ts';
-import type { ServerProfileLocalDataSource } from '../../account/ServerProfileLocalDataSource.ts';
-import { quietly } from '../../account/session/quietly.ts';
+import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import type { SavedLogin, SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
+import { storedAccounts } from '../../account/saved/storedAccounts.ts';
+import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
 import type {
   GuestLoginParams,
   LoginParams,
   SignupParams,
   WhichBranch,
 } from '../../account/session/signIn.ts';
-import { storedAccounts } from '../../account/storedAccounts.ts';
+import { quietly } from '../../network/quietly.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';

@@ -1,5 +1,5 @@
-import type { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
-import type { SavedLogin } from '../../account/SavedLoginStore.ts';
+import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import type { SavedLogin } from '../../account/saved/SavedLoginStore.ts';
 
 /** `address` comes first; from `signIn` the other ways in are reached. */
 export type SignInView = 'address' | 'signIn' | 'activate' | 'join' | 'guest' | 'waiting';

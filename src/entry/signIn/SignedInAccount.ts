@@ -1,10 +1,10 @@
-import { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
 import type { SwitchAccountParams, SwitchServerParams } from '../../account/accountUseCases.ts';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import type { BaseUseCase } from '../../account/failure.ts';
-import type { ServerProfileEntity } from '../../account/ServerProfileEntity.ts';
-import { storedAccounts } from '../../account/storedAccounts.ts';
+import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { storedAccounts } from '../../account/saved/storedAccounts.ts';
+import type { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 interface Switches {

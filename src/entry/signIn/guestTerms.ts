@@ -1,4 +1,4 @@
-import type { GuestDoorInfo } from '../../account/GuestDoor.ts';
+import type { GuestDoorInfo } from '../../account/guests/GuestDoor.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 
 export const guestTitle = ({ branch }: GuestDoorInfo): string =>

@@ -1,5 +1,5 @@
-import type { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
-import { GuestVisit } from '../../account/GuestVisit.ts';
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
+import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 /** Writes down what the guard of the next page reads, and gives that page. */

@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
-import { GuestVisit } from '../../account/GuestVisit.ts';
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { WhyTheSessionEnded } from '../../account/WhyTheSessionEnded.ts';
 import { openingNotice } from './openingNotice.ts';
 

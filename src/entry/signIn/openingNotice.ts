@@ -1,5 +1,5 @@
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
-import { GuestVisit } from '../../account/GuestVisit.ts';
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { WhyTheSessionEnded } from '../../account/WhyTheSessionEnded.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { SignInNotice } from './SignInState.ts';

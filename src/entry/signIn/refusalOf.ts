@@ -1,5 +1,5 @@
-import { AccountProfileEntity } from '../../account/AccountProfileEntity.ts';
 import type { Failure } from '../../account/failure.ts';
+import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 
 /** Why an account that the server knows may not enter the app; null when it may. */

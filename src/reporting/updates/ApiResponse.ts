@@ -1,5 +1,5 @@
-import { jsonObject, unreadable } from '../../account/contract/contractReaders.ts';
 import { readBool, readInt, readObject, readText } from '../../host/readers.ts';
+import { jsonObject, unreadable } from '../../network/contractReaders.ts';
 
 /** The envelope of the older update and notice service. */
 export interface ApiResponse<T> {

@@ -1,5 +1,5 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
 import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
 import { type InstalledSigner, readDigests } from './InstalledSigner.ts';
 
 /** One place to get a newer build. */

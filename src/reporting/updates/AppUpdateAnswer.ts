@@ -1,6 +1,6 @@
-import { optionalDateTime, parseInteger, textForm } from '../../account/contract/contractReaders.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
+import { optionalDateTime, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { type AppDownloadChoice, downloadToJson, reaches, readDownload } from './AppDownloadChoice.ts';
 import type { InstalledSigner } from './InstalledSigner.ts';
 

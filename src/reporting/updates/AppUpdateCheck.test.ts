@@ -1,7 +1,7 @@
 import axios from 'axios';
 import { afterEach, expect, it, vi } from 'vitest';
 import { appVersion } from '../../host/appVersion.ts';
-import { answering, type FakeAnswer } from '../../network/answering.ts';
+import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { AppUpdateCheck } from './AppUpdateCheck.ts';

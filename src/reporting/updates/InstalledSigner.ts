@@ -1,8 +1,8 @@
-import { textForm } from '../../account/contract/contractReaders.ts';
 import { installedSignerChannel } from '../../host/channels/installedSignerChannel.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
+import { textForm } from '../../network/contractReaders.ts';
 
 /** With which certificate the installed package is signed; only a package signed alike can replace it. */
 export type SignerKind = 'direct' | 'play' | 'unknown' | 'notAndroid';

@@ -1,7 +1,7 @@
 import type { AxiosInstance } from 'axios';
-import { ActiveCustomerEndpoint } from '../../account/ActiveCustomerEndpoint.ts';
-import { type JsonObject, jsonObject, unreadable } from '../../account/contract/contractReaders.ts';
+import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
 import { readBool, readList, readText } from '../../host/readers.ts';
+import { type JsonObject, jsonObject, unreadable } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ApiResponse } from './ApiResponse.ts';
 

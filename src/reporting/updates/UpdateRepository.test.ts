@@ -1,8 +1,8 @@
 import axios from 'axios';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { signedInPrefs, trustServer } from '../../account/signedInPrefs.ts';
-import { updateDio } from '../../account/updateDio.ts';
-import { answering, type FakeAnswer } from '../../network/answering.ts';
+import { updateDio } from '../../account/requests/updateDio.ts';
+import { signedInPrefs, trustServer } from '../../account/signedInPrefs.fixture.ts';
+import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppSourcesEntity } from './AppSourcesEntity.ts';

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { LocalDatabaseSchema } from './LocalDatabaseSchema.ts';
-import { memoryConnection } from './memoryDatabase.ts';
+import { memoryConnection } from './memoryDatabase.fixture.ts';
 import { type Connection, prepare } from './sqlite.ts';
 
 async function fileOfVersion(version: number, sql: string): Promise<Connection> {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { AppPermissions } from '../../account/AppPermissions.ts';
-import { CustomerFeaturePolicySnapshot } from '../../account/CustomerFeaturePolicySnapshot.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';

@@ -1,4 +1,4 @@
-import type { MapBloc } from '../../channel/MapBloc.ts';
+import type { MapBloc } from '../../channel/bloc/MapBloc.ts';
 import type { Position } from '../../channel/session/SessionHooks.ts';
 import { getIt } from '../../services.ts';
 

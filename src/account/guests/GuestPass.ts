@@ -1,0 +1,44 @@
+import { readObject } from '../../host/readers.ts';
+import { optionalDateTime, optionalString } from '../../network/contractReaders.ts';
+
+/** On what terms a guest is let in. */
+export interface GuestPass {
+  readonly visitName: string;
+  readonly channelName: string;
+  readonly branchName: string;
+  readonly expiresAt: Date | null;
+  readonly mayTalk: boolean;
+}
+
+export const GuestPass = {
+  /** Null when the answer to a sign-in lets in somebody else than a guest. */
+  fromLogin(answer: Readonly<Record<string, unknown>>, now = Date.now()): GuestPass | null {
+    if (answer.guest !== true) return null;
+    const visit = readObject(answer.guest_visit) ?? {};
+    const channel = readObject(answer.guest_channel) ?? {};
+    const secondsLeft = visit.seconds_left;
+    // The time left is right even when this device's clock is not.
+    const counted = typeof secondsLeft === 'number' && secondsLeft > 0;
+    return {
+      visitName: optionalString(visit, 'name') ?? '',
+      channelName: optionalString(channel, 'name') ?? '',
+      branchName: optionalString(visit, 'branch_name') ?? '',
+      expiresAt: counted
+        ? new Date(now + Math.round(secondsLeft) * 1000)
+        : optionalDateTime(visit, 'expires_at'),
+      mayTalk: visit.may_talk !== false,
+    };
+  },
+
+  /** In milliseconds; null for a visit without an end. */
+  timeLeft: ({ expiresAt }: GuestPass, now = Date.now()): number | null =>
+    expiresAt && Math.max(0, expiresAt.getTime() - now),
+
+  sayLeft(milliseconds: number): string {
+    const seconds = Math.floor(milliseconds / 1000);
+    const minutes = Math.ceil(seconds / 60);
+    if (minutes <= 1) return seconds > 0 ? 'Less than a minute left' : 'Visit over';
+    const [hours, rest] = [Math.floor(minutes / 60), minutes % 60];
+    return `${[hours && `${hours} h`, rest && `${rest} min`].filter(Boolean).join(' ')} left`;
+  },
+};

@@ -1,0 +1,158 @@
+import axios, {
+  AxiosError,
+  type AxiosInstance,
+  type AxiosResponse,
+  CanceledError,
+  type InternalAxiosRequestConfig,
+  isAxiosError,
+} from 'axios';
+import { readObject } from '../../host/readers.ts';
+import { getIt } from '../../services.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { GuestVisit } from '../guests/GuestVisit.ts';
+import { SessionState } from '../SessionState.ts';
+import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
+import { NamesTheBranch } from './NamesTheBranch.ts';
+import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
+
+/** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
+export interface RenewsTheSession {
+  /** One renewal at a time, shared by everybody who asks while it runs. */
+  renew(refusedToken: string): Promise<'renewed' | 'refused' | 'unreachable'>;
+  /** Tries again in a while. */
+  renewSoon(): void;
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    renewsTheSession: RenewsTheSession;
+  }
+}
+
+declare module 'axios' {
+  interface AxiosRequestConfig<D, P> {
+    /** Whose request it is; null while nobody is signed in, absent for other servers than the customer's. */
+    corvane_account_scope?: string | null;
+    /** It met an ended session once already. The next refusal goes to the caller. */
+    corvane_session_tried?: boolean;
+  }
+}
+
+/** These bring a new session, or the server's word that there is none. */
+const pathsWithoutASession = ['/auth/login', '/auth/activate', '/auth/guest', '/session/refresh'];
+
+/** Sees to it that a request reaches the trusted server, for the right branch and with a session that holds. */
+export class AuthInterceptor {
+  private readonly store: SharedPrefsStorageService;
+  private readonly presentsTheSession: boolean;
+
+  /**
+   * A client that presents the session lives as long as the app: its requests go to whichever server is trusted
+   * when they are sent. Otherwise each request brings its own session, and goes to that session's server or nowhere.
+   */
+  constructor(store: SharedPrefsStorageService, { presentsTheSession }: { presentsTheSession: boolean }) {
+    this.store = store;
+    this.presentsTheSession = presentsTheSession;
+  }
+
+  attachTo(client: AxiosInstance): void {
+    client.interceptors.request.use((request) => this.onRequest(request));
+    client.interceptors.response.use(undefined, (error) => this.onError(error));
+  }
+
+  private async onRequest(request: InternalAxiosRequestConfig): Promise<InternalAxiosRequestConfig> {
+    // A store that can't be read must not keep an SOS from leaving: then the server asks who it is.
+    const token = await this.store.getSecureStringValue('api_token').catch(() => null);
+    const base = ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(this.store);
+    const isOnBase = base !== null && NamesTheBranch.isForTheCustomerServer(request.baseURL ?? '', base);
+    if (base === null || !(isOnBase || this.presentsTheSession)) {
+      const code = 'trusted_customer_bootstrap_required';
+      throw new AxiosError(code, code, request);
+    }
+    if (!isOnBase) request.baseURL = base;
+    // An absolute address can lead elsewhere.
+    if (!NamesTheBranch.isForTheCustomerServer(axios.getUri(request), base)) return request;
+
+    if (request.corvane_account_scope === undefined) {
+      request.corvane_account_scope = CustomerAccountScope.activeScopeId(this.store);
+    }
+    if (!this.isOfTheActiveAccount(request)) {
+      throw new CanceledError('Another account is in use now.', request);
+    }
+    NamesTheBranch.nameOn(request, this.store);
+    if (this.presentsTheSession && token?.trim() && !request.headers.get('Authorization')) {
+      request.headers.set('Authorization', `Bearer ${token.trim()}`);
+    }
+    return request;
+  }
+
+  private async onError(error: unknown): Promise<AxiosResponse> {
+    const request = isAxiosError(error) ? error.config : undefined;
+    // What is refused to another account than the active one is for its caller alone.
+    if (!isAxiosError(error) || !request || !this.isOfTheActiveAccount(request)) throw error;
+    if (error.response?.status === 403) await this.noteRequiredPassword(error.response.data);
+    const answer = error.response?.status === 401 ? await this.sendWithALiveSession(request) : null;
+    if (!answer) throw error;
+    return answer;
+  }
+
+  private async noteRequiredPassword(body: unknown): Promise<void> {
+    const code = readObject(readObject(body)?.error)?.code;
+    if (code !== 'password_change_required' || this.store.getBoolValue('must_change_password')) return;
+    await this.store.setBoolValue('must_change_password', true);
+    SessionState.instance.next();
+  }
+
+  /** Null when there is no such session: then the refusal stands. */
+  private async sendWithALiveSession(request: InternalAxiosRequestConfig): Promise<AxiosResponse | null> {
+    const path = request.url ?? '';
+    if (request.corvane_session_tried || pathsWithoutASession.some((one) => path.includes(one))) return null;
+    request.corvane_session_tried = true;
+
+    const sent = tokenCarriedBy(request);
+    const stored = await this.storedToken();
+    if (sent && stored && sent !== stored) {
+      const answer = await this.sendAgain(request);
+      if (answer) return answer;
+    }
+    if (!this.isOfTheActiveAccount(request)) return null;
+
+    const renewal = getIt.get('renewsTheSession');
+    const outcome = await renewal.renew(stored);
+    const answer = outcome === 'renewed' ? await this.sendAgain(request) : null;
+    if (answer || outcome === 'unreachable') return answer;
+    await this.sessionIsOver(request, renewal);
+    return null;
+  }
+
+  /** Null when the session is refused again, or isn't this request's any more. Other failures are the caller's. */
+  private async sendAgain(request: InternalAxiosRequestConfig): Promise<AxiosResponse | null> {
+    const token = await this.storedToken();
+    if (!this.isOfTheActiveAccount(request)) return null;
+    const client = axios.create();
+    this.attachTo(client);
+    try {
+      return await client.request(withToken(request, token));
+    } catch (error) {
+      if (isAxiosError(error) && error.response?.status === 401) return null;
+      throw error;
+    }
+  }
+
+  private async sessionIsOver(request: InternalAxiosRequestConfig, renewal: RenewsTheSession): Promise<void> {
+    if (!this.isOfTheActiveAccount(request)) return;
+    if (!GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present')) renewal.renewSoon();
+    else await BootstrapRouteGuard.clearStaleSignIn(this.store, { endedByServer: true });
+  }
+
+  private isOfTheActiveAccount(request: InternalAxiosRequestConfig): boolean {
+    return request.corvane_account_scope === CustomerAccountScope.activeScopeId(this.store);
+  }
+
+  /** Another window may have renewed the session. */
+  private async storedToken(): Promise<string> {
+    return (await this.store.getSecureStringValueFresh('api_token'))?.trim() ?? '';
+  }
+}

@@ -1,0 +1,39 @@
+import axios, { type AxiosInstance } from 'axios';
+import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
+import { AuthInterceptor } from './AuthInterceptor.ts';
+
+/** The client of the services that present the session in a request's body. It never retries by itself. */
+export class CustomerApiClient {
+  static readonly instance = new CustomerApiClient();
+
+  private latest: { client: AxiosInstance; baseURL: string; store: SharedPrefsStorageService } | null = null;
+
+  /** Asked for each request: another server means another client. */
+  dioFor(store: SharedPrefsStorageService): AxiosInstance {
+    const baseURL = ActiveCustomerEndpoint.customerApiBaseUrl(store);
+    if (this.latest?.baseURL === baseURL && this.latest.store === store) return this.latest.client;
+    const client = axios.create({ baseURL, ...this.timeouts(20_000) });
+    client.interceptors.request.use(TransportSecurityInterceptor.onRequest);
+    new AuthInterceptor(store, { presentsTheSession: false }).attachTo(client);
+    this.latest = { client, baseURL, store };
+    return client;
+  }
+
+  /** The session token, just as it is stored. */
+  async token(store: SharedPrefsStorageService): Promise<string | null> {
+    const token = await store.getSecureStringValue('api_token');
+    return token?.trim() ? token : null;
+  }
+
+  /** For a request that may take this long to send, with 15 s to connect and 20 s for the answer. */
+  timeouts(sending: number): { timeout: number } {
+    return { timeout: 35_000 + sending };
+  }
+
+  /** After a change of network. The browser drops the old connections by itself; here only the client goes. */
+  reset(): void {
+    this.latest = null;
+  }
+}

@@ -1,0 +1,19 @@
+import axios, { type AxiosInstance } from 'axios';
+import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
+import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AuthInterceptor } from './AuthInterceptor.ts';
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    updateDio: AxiosInstance;
+  }
+}
+
+/** The client that lasts: it presents the session, follows the trusted server, and retries what fails in passing. */
+export function updateDio(store: SharedPrefsStorageService): AxiosInstance {
+  const client = axios.create(CustomerHttpPolicy.baseOptions());
+  new AuthInterceptor(store, { presentsTheSession: true }).attachTo(client);
+  client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);
+  return client;
+}

@@ -1,0 +1,128 @@
+import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
+import { parseIsoDate } from '../../network/isoDate.ts';
+import { rememberingTheLast } from '../../storage/rememberingTheLast.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
+import type { CustomerChannelPermissionModel } from '../contract/CustomerChannelListResponseModel.ts';
+import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
+import { type CustomerFeature, customerFeatures } from './customerFeatures.ts';
+
+export interface CustomerFeatureDecision {
+  readonly allowed: boolean;
+  /** For the logs and for `whyAFeatureIsRefused`. */
+  readonly reason: string;
+}
+
+interface StoredPolicy {
+  featureFlags: Readonly<Record<string, boolean>>;
+  savedAt: Date | null;
+  isMalformed: boolean;
+  /** The app runs against a server on the developer's own machine, where everything is allowed. */
+  isLocalMock: boolean;
+}
+
+const goodFor = 14 * 24 * 60 * 60_000;
+
+const allowed: CustomerFeatureDecision = { allowed: true, reason: 'allowed' };
+const refused = (reason: string): CustomerFeatureDecision => ({ allowed: false, reason });
+
+const configIn = rememberingTheLast((text) => CustomerBootstrapConfigModel.fromJson(JSON.parse(text)));
+
+/** Which features the organisation had switched on when it was last asked. Made anew for each decision. */
+export class CustomerFeaturePolicySnapshot {
+  private readonly policy: StoredPolicy;
+  private readonly now: Date;
+
+  private constructor(policy: StoredPolicy, now: Date) {
+    this.policy = policy;
+    this.now = now;
+  }
+
+  static fromPrefs(store: SharedPrefsStorageService, now = new Date()): CustomerFeaturePolicySnapshot {
+    return CustomerFeaturePolicySnapshot.fromStoredJson(
+      store.getStringValue('customer_bootstrap_config'),
+      store.getStringValue('customer_bootstrap_config_cached_at'),
+      isPointedAtTheLocalMock(store),
+      now,
+    );
+  }
+
+  static fromStoredJson(
+    config: string | null,
+    savedAtText: string | null,
+    isLocalMock = false,
+    now = new Date(),
+  ): CustomerFeaturePolicySnapshot {
+    const savedAt = parseIsoDate(savedAtText ?? '');
+    const nothing = { featureFlags: {}, savedAt, isLocalMock };
+    if (!config?.trim()) return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: false }, now);
+    try {
+      return CustomerFeaturePolicySnapshot.fromBootstrap(configIn(config), savedAt, isLocalMock, now);
+    } catch {
+      return new CustomerFeaturePolicySnapshot({ ...nothing, isMalformed: true }, now);
+    }
+  }
+
+  static fromBootstrap(
+    { featureFlags, rtcSignalingUrl }: CustomerBootstrapConfigModel,
+    savedAt: Date | null,
+    isLocalMock = false,
+    now = new Date(),
+  ): CustomerFeaturePolicySnapshot {
+    const namesTheMock = AppEndpointRegistry.isLocalMockSelector(rtcSignalingUrl);
+    return new CustomerFeaturePolicySnapshot(
+      { featureFlags, savedAt, isMalformed: false, isLocalMock: isLocalMock || namesTheMock },
+      now,
+    );
+  }
+
+  get hasPayload(): boolean {
+    return Object.keys(this.policy.featureFlags).length > 0;
+  }
+
+  get isExpired(): boolean {
+    const { isLocalMock, savedAt } = this.policy;
+    return !isLocalMock && (savedAt === null || this.now.getTime() - savedAt.getTime() > goodFor);
+  }
+
+  decision(feature: CustomerFeature): CustomerFeatureDecision {
+    const { isLocalMock, isMalformed, featureFlags } = this.policy;
+    const { wireKey } = customerFeatures[feature];
+    if (isLocalMock) return allowed;
+    if (isMalformed) return refused('malformed_feature_policy');
+    if (!this.hasPayload) return refused('missing_feature_policy');
+    if (this.isExpired) return refused('stale_feature_policy');
+    return featureFlags[wireKey] ? allowed : refused(`${wireKey}_disabled`);
+  }
+
+  allows(feature: CustomerFeature): boolean {
+    return this.decision(feature).allowed;
+  }
+
+  decisionForChannel(
+    feature: CustomerFeature,
+    permissions: CustomerChannelPermissionModel,
+  ): CustomerFeatureDecision {
+    const decision = this.decision(feature);
+    const { wireKey, needs } = customerFeatures[feature];
+    if (!decision.allowed || needs.every((need) => permissions[need])) return decision;
+    return refused(`${wireKey}_permission_denied`);
+  }
+}
+
+/** By its address or its id. A customer may well be called "Local". */
+function isPointedAtTheLocalMock(store: SharedPrefsStorageService): boolean {
+  const serverId = store.getStringValue('active_server_id')?.trim();
+  const server = new ServerProfileLocalDataSource(store).getAllServers().find(({ id }) => id === serverId);
+  const addresses = [
+    store.getStringValue('active_base_url'),
+    store.getStringValue('active_socket_url'),
+    server?.baseUrl,
+    server?.socketUrl,
+  ];
+  return (
+    serverId === 'endpoint-profile-local_mock' ||
+    serverId === 'local_mock' ||
+    addresses.some((address) => AppEndpointRegistry.isLocalMockSelector(address ?? ''))
+  );
+}

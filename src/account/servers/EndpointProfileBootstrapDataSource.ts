@@ -1,0 +1,75 @@
+import type { AxiosInstance } from 'axios';
+import axios, { AxiosError } from 'axios';
+import { readObject } from '../../host/readers.ts';
+import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrustException.ts';
+import { CustomerBootstrapTrustVerifier } from '../trust/CustomerBootstrapTrustVerifier.ts';
+
+/** What a server's verified manifest says. */
+export interface ServerBootstrapEntity {
+  readonly customerDisplayName: string;
+  readonly customerApiBaseUrl: string;
+  readonly rtcSignalingUrl: string;
+  readonly expiresAt: Date;
+}
+
+/**
+ * Anybody's server may answer here, so it learns nothing and decides little: no cookies, no redirect to another
+ * place, no endless answer.
+ */
+const strangersClient = (fetch: typeof globalThis.fetch) =>
+  axios.create({
+    env: { fetch },
+    adapter: 'fetch',
+    withCredentials: false,
+    maxRedirects: 0,
+    maxContentLength: 256 * 1024,
+    timeout: 20_000,
+  });
+
+/** Asks the server at an address for its signed manifest and has it checked. */
+export class EndpointProfileBootstrapDataSource {
+  private readonly verifier: Pick<typeof CustomerBootstrapTrustVerifier, 'verify' | 'parsePinnedRootKeys'>;
+  private readonly http: AxiosInstance;
+
+  constructor(verifier = CustomerBootstrapTrustVerifier, fetch = globalThis.fetch) {
+    this.verifier = verifier;
+    this.http = strangersClient(fetch);
+  }
+
+  async validateServer(address: string): Promise<ServerBootstrapEntity> {
+    if (AppEndpointRegistry.isLocalMockSelector(address)) refuse('local_mock_requires_mock_backend_flag');
+    const url = AppEndpointRegistry.publicBootstrapManifestUriFor(address);
+    const manifest = await this.fetch(url);
+    const keys = this.verifier.parsePinnedRootKeys();
+    if (keys.length === 0) refuse('missing_admin_root_key');
+    return this.verifier.verify(manifest, new URL(url).hostname, keys);
+  }
+
+  private async fetch(url: string): Promise<JsonObject> {
+    try {
+      const { data } = await this.http.get<unknown>(url, { headers: { Accept: 'application/json' } });
+      return readObject(data) ?? refuse('bootstrap_not_a_corvane_server');
+    } catch (error) {
+      throw error instanceof AxiosError ? new CustomerBootstrapTrustException(codeFor(error)) : error;
+    }
+  }
+}
+
+/** A page can't tell a refused certificate from an unknown host or a missing network. */
+function codeFor({ code, response }: AxiosError): string {
+  if (code === AxiosError.ECONNABORTED || code === AxiosError.ETIMEDOUT) return 'bootstrap_manifest_timeout';
+  const answered = response !== undefined || code === AxiosError.ERR_BAD_RESPONSE;
+  return answered ? 'bootstrap_not_a_corvane_server' : 'bootstrap_manifest_unavailable';
+}
+
+function refuse(code: string): never {
+  throw new CustomerBootstrapTrustException(code);
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    ServerBootstrapRemoteDataSource: EndpointProfileBootstrapDataSource;
+  }
+}

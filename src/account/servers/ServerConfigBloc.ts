@@ -1,0 +1,65 @@
+import { BehaviorSubject } from 'rxjs';
+import type { Failure } from '../failure.ts';
+import type {
+  GetActiveServerUseCase,
+  SaveServerProfileUseCase,
+  ValidateServerUseCase,
+} from './serverUseCases.ts';
+
+export type ServerConfigState =
+  | { kind: 'ServerConfigInitial' }
+  | { kind: 'ServerConfigLoading' }
+  | { kind: 'ServerConfigured' }
+  | { kind: 'ServerNotConfigured' }
+  | { kind: 'ServerValidatedAndSaved' }
+  | { kind: 'ServerConfigError'; message: string };
+
+/** Takes a sign-in page from the address that was typed to a trusted server that is in force. */
+export class ServerConfigBloc {
+  readonly state = new BehaviorSubject<ServerConfigState>({ kind: 'ServerConfigInitial' });
+
+  private readonly getActiveServer: GetActiveServerUseCase;
+  private readonly saveServerProfile: SaveServerProfileUseCase;
+  private readonly validateServer: ValidateServerUseCase;
+
+  constructor(
+    getActiveServer: GetActiveServerUseCase,
+    saveServerProfile: SaveServerProfileUseCase,
+    validateServer: ValidateServerUseCase,
+  ) {
+    this.getActiveServer = getActiveServer;
+    this.saveServerProfile = saveServerProfile;
+    this.validateServer = validateServer;
+  }
+
+  async validateAndSaveServer(serverUrl: string): Promise<void> {
+    this.state.next({ kind: 'ServerConfigLoading' });
+    const validated = await this.validateServer.execute({ serverUrl });
+    if (!validated.ok) return this.fail(validated.failure);
+    const { customerDisplayName, customerApiBaseUrl, rtcSignalingUrl } = validated.value;
+    const saved = await this.saveServerProfile.execute({
+      name: customerDisplayName,
+      baseUrl: customerApiBaseUrl,
+      socketUrl: rtcSignalingUrl,
+    });
+    if (!saved.ok) return this.fail(saved.failure);
+    this.state.next({ kind: 'ServerValidatedAndSaved' });
+  }
+
+  async checkActiveServer(): Promise<void> {
+    this.state.next({ kind: 'ServerConfigLoading' });
+    const active = await this.getActiveServer.execute();
+    if (!active.ok) return this.fail(active.failure);
+    this.state.next({ kind: active.value ? 'ServerConfigured' : 'ServerNotConfigured' });
+  }
+
+  private fail({ message }: Failure): void {
+    this.state.next({ kind: 'ServerConfigError', message });
+  }
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    ServerConfigBloc: ServerConfigBloc;
+  }
+}

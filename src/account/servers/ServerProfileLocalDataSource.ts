@@ -1,0 +1,84 @@
+import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { readStoredList } from '../saved/readStoredList.ts';
+import { ServerProfileEntity } from './ServerProfileEntity.ts';
+
+const storageKey = 'server_profiles';
+
+/** The servers of this device, and which of them is in force. */
+export class ServerProfileLocalDataSource {
+  private readonly store: SharedPrefsStorageService;
+
+  constructor(store: SharedPrefsStorageService) {
+    this.store = store;
+  }
+
+  /** Those that can be used right now. */
+  getServers(): ServerProfileEntity[] {
+    return this.getAllServers().filter(isUsable);
+  }
+
+  /** Also those whose trust has run out: their accounts wait for them to prove themselves again. */
+  getAllServers(): ServerProfileEntity[] {
+    return readStoredList(this.store.getStringValue(storageKey), ServerProfileEntity.fromJson);
+  }
+
+  getActiveServer(): ServerProfileEntity | null {
+    const id = this.store.getStringValue('active_server_id')?.trim();
+    return this.getServers().find((server) => server.id === id) ?? null;
+  }
+
+  async saveServers(servers: readonly ServerProfileEntity[]): Promise<void> {
+    await this.store.setStringValue(storageKey, JSON.stringify(servers));
+  }
+
+  /** Whoever was active on the server last comes back with their session; otherwise nobody is. */
+  setActiveServer(server: ServerProfileEntity): Promise<void> {
+    return CustomerAccountScope.oneChangeAtATime(this.store, () => this.putInForce(server));
+  }
+
+  private async putInForce(server: ServerProfileEntity): Promise<void> {
+    const { store } = this;
+    const accountId = CustomerAccountScope.ownActiveAccountId(store, server.id);
+    const scopeId = accountId && CustomerAccountScope.scopeId(accountId, server.id);
+    const staysInForce = scopeId !== null && scopeId === CustomerAccountScope.activeScopeId(store);
+    if (!staysInForce) await CustomerAccountScope.putActiveAccountAway(store);
+    await this.writeActiveServer(server);
+    if (staysInForce) return;
+    if (accountId && scopeId) {
+      await store.setStringValue('active_account_id', accountId);
+      await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
+      await CustomerAccountScope.accountCameBack(store);
+    } else {
+      await CustomerAccountScope.clearActiveAccountForServer(store, server.id);
+      await CustomerAccountScope.clearActiveRuntime(store);
+    }
+  }
+
+  private async writeActiveServer(server: ServerProfileEntity): Promise<void> {
+    const trustKey = 'active_bootstrap_trust_expires_at';
+    const trustedUntil = server.trustExpiresAt?.toISOString();
+    await Promise.all([
+      this.store.setStringValue('active_server_id', server.id),
+      this.store.setStringValue('active_base_url', server.baseUrl),
+      this.store.setStringValue('active_socket_url', server.socketUrl),
+      this.store.setBoolValue('active_bootstrap_trusted', server.trustedBootstrap),
+      trustedUntil ? this.store.setStringValue(trustKey, trustedUntil) : this.store.removeKey(trustKey),
+    ]);
+  }
+}
+
+function isUsable(server: ServerProfileEntity): boolean {
+  return (
+    ServerProfileEntity.isTrusted(server) &&
+    AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(server.baseUrl) &&
+    AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(server.socketUrl)
+  );
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    ServerProfileLocalDataSource: ServerProfileLocalDataSource;
+  }
+}

@@ -1,0 +1,81 @@
+import { AppEndpointRegistry, EndpointArgumentError } from '../../network/AppEndpointRegistry.ts';
+import { StateError } from '../failure.ts';
+import type {
+  EndpointProfileBootstrapDataSource,
+  ServerBootstrapEntity,
+} from './EndpointProfileBootstrapDataSource.ts';
+import type { ServerProfileEntity } from './ServerProfileEntity.ts';
+import type { ServerProfileLocalDataSource } from './ServerProfileLocalDataSource.ts';
+
+/** A server comes onto this device only by proving itself: first it is validated, then saved as it was validated. */
+export class ServerProfileRepository {
+  private readonly local: ServerProfileLocalDataSource;
+  private readonly remote: Pick<EndpointProfileBootstrapDataSource, 'validateServer'>;
+  private validated: ServerBootstrapEntity | null = null;
+
+  constructor(
+    local: ServerProfileLocalDataSource,
+    remote: Pick<EndpointProfileBootstrapDataSource, 'validateServer'>,
+  ) {
+    this.local = local;
+    this.remote = remote;
+  }
+
+  async validateServer(address: string): Promise<ServerBootstrapEntity> {
+    const bootstrap = await this.remote.validateServer(address);
+    this.validated = bootstrap;
+    return bootstrap;
+  }
+
+  /** A server that is known already keeps its id, and with it its accounts. */
+  async saveServer(name: string, baseUrl: string, socketUrl: string): Promise<ServerProfileEntity> {
+    const trustExpiresAt = this.trustIn(baseUrl, socketUrl);
+    if (!AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(baseUrl)) {
+      throw new EndpointArgumentError(baseUrl, 'Untrusted Customer API URL.');
+    }
+    if (!AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(socketUrl)) {
+      throw new EndpointArgumentError(socketUrl, 'Untrusted RTC signaling URL.');
+    }
+    const servers = this.local.getAllServers();
+    const known = servers.find((server) => server.baseUrl === baseUrl);
+    const now = new Date();
+    const server: ServerProfileEntity = {
+      id: known?.id ?? crypto.randomUUID(),
+      name,
+      baseUrl,
+      socketUrl,
+      createdAt: known?.createdAt ?? now,
+      trustedBootstrap: true,
+      trustExpiresAt,
+      lastUsedAt: now,
+    };
+    await this.local.saveServers([...servers.filter((one) => one.baseUrl !== baseUrl), server]);
+    await this.local.setActiveServer(server);
+    return server;
+  }
+
+  async switchServer(id: string): Promise<void> {
+    const server = this.local.getServers().find((one) => one.id === id);
+    if (!server) throw new Error('Server profile not found.');
+    await this.local.setActiveServer(server);
+  }
+
+  async getActiveServer(): Promise<ServerProfileEntity | null> {
+    return this.local.getActiveServer();
+  }
+
+  private trustIn(baseUrl: string, socketUrl: string): Date {
+    const { validated } = this;
+    const isThatOne = validated?.customerApiBaseUrl === baseUrl && validated.rtcSignalingUrl === socketUrl;
+    if (!isThatOne || Date.now() >= validated.expiresAt.getTime()) {
+      throw new StateError('Verified customer bootstrap is required.');
+    }
+    return validated.expiresAt;
+  }
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    ServerProfileRepository: ServerProfileRepository;
+  }
+}

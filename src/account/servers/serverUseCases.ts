@@ -1,0 +1,71 @@
+import type { BaseUseCase, BaseUseCaseNoParams, Result } from '../failure.ts';
+import { plainFailureMessage, signInFailureMessage } from '../failure.ts';
+import { sayWhatHappened } from '../sayWhatHappened.ts';
+import type { ServerBootstrapEntity } from './EndpointProfileBootstrapDataSource.ts';
+import type { ServerProfileEntity } from './ServerProfileEntity.ts';
+import type { ServerProfileRepository } from './ServerProfileRepository.ts';
+
+export interface ValidateServerParams {
+  serverUrl: string;
+}
+
+export interface SaveServerProfileParams {
+  name: string;
+  baseUrl: string;
+  socketUrl: string;
+}
+
+export class GetActiveServerUseCase implements BaseUseCaseNoParams<ServerProfileEntity | null> {
+  private readonly repository: ServerProfileRepository;
+
+  constructor(repository: ServerProfileRepository) {
+    this.repository = repository;
+  }
+
+  execute(): Promise<Result<ServerProfileEntity | null>> {
+    return attempt(() => this.repository.getActiveServer(), plainFailureMessage);
+  }
+}
+
+export class ValidateServerUseCase implements BaseUseCase<ValidateServerParams, ServerBootstrapEntity> {
+  private readonly repository: ServerProfileRepository;
+
+  constructor(repository: ServerProfileRepository) {
+    this.repository = repository;
+  }
+
+  execute({ serverUrl }: ValidateServerParams): Promise<Result<ServerBootstrapEntity>> {
+    return attempt(() => this.repository.validateServer(serverUrl), reporting('validate_server'));
+  }
+}
+
+export class SaveServerProfileUseCase implements BaseUseCase<SaveServerProfileParams, ServerProfileEntity> {
+  private readonly repository: ServerProfileRepository;
+
+  constructor(repository: ServerProfileRepository) {
+    this.repository = repository;
+  }
+
+  /** The saved server becomes the active one. */
+  execute({ name, baseUrl, socketUrl }: SaveServerProfileParams): Promise<Result<ServerProfileEntity>> {
+    return attempt(
+      () => this.repository.saveServer(name, baseUrl, socketUrl),
+      reporting('save_server_profile'),
+    );
+  }
+}
+
+async function attempt<T>(work: () => Promise<T>, messageOf: (error: unknown) => string): Promise<Result<T>> {
+  try {
+    return { ok: true, value: await work() };
+  } catch (error) {
+    return { ok: false, failure: { kind: 'CacheFailure', message: messageOf(error) } };
+  }
+}
+
+function reporting(source: string): (error: unknown) => string {
+  return (error) => {
+    void sayWhatHappened(error, source);
+    return signInFailureMessage(error);
+  };
+}

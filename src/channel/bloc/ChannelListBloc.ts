@@ -1,0 +1,57 @@
+import { BehaviorSubject } from 'rxjs';
+import type { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import type { Failure } from '../../account/failure.ts';
+import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
+import type { GetAllChannelsUseCase } from '../list/GetAllChannelsUseCase.ts';
+
+export interface ChannelListState {
+  readonly isLoading: boolean;
+  /** As they were read last; a failure leaves them standing. */
+  readonly channels: readonly ChannelEntity[];
+  readonly failure: Failure | null;
+}
+
+const nothing: ChannelListState = { isLoading: false, channels: [], failure: null };
+
+/** The person's channels, for the whole signed-in app. */
+export class ChannelListBloc {
+  readonly state = new BehaviorSubject<ChannelListState>(nothing);
+
+  private readonly getAllChannels: GetAllChannelsUseCase;
+  private lastQuestion = 0;
+
+  constructor(getAllChannels: GetAllChannelsUseCase) {
+    this.getAllChannels = getAllChannels;
+    whenAnAccountLeaves(() => this.forget());
+  }
+
+  async loadChannelList(): Promise<void> {
+    const question = ++this.lastQuestion;
+    this.state.next({ ...this.state.value, isLoading: true, failure: null });
+    const answer = await this.getAllChannels.execute();
+    // The answer to an earlier question may know less.
+    if (question !== this.lastQuestion) return;
+    const { channels } = this.state.value;
+    this.state.next({
+      isLoading: false,
+      channels: answer.ok ? answer.value : channels,
+      failure: answer.ok ? null : answer.failure,
+    });
+  }
+
+  close(): void {
+    this.state.complete();
+  }
+
+  /** The next person has channels of their own; an answer on its way is for the one who left. */
+  private forget(): void {
+    this.lastQuestion++;
+    this.state.next(nothing);
+  }
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    ChannelListBloc: ChannelListBloc;
+  }
+}

@@ -1,0 +1,42 @@
+import { BehaviorSubject, type Subscription } from 'rxjs';
+import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
+import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
+import type { SocketRepository } from '../SocketRepository.ts';
+
+export type MapState =
+  | { kind: 'MapInitial' }
+  | { kind: 'GetUserLocation'; locations: readonly ReceiveUsersLocations[] }
+  | { kind: 'SendLoCationDone' };
+
+/** Where the others on the channel are, and where this person is for them. */
+export class MapBloc {
+  readonly state = new BehaviorSubject<MapState>({ kind: 'MapInitial' });
+
+  private readonly session: SocketRepository;
+  private readonly following: Subscription;
+
+  constructor(session: SocketRepository) {
+    this.session = session;
+    this.following = session.locations.subscribe((locations) =>
+      this.state.next({ kind: 'GetUserLocation', locations }),
+    );
+    whenAnAccountLeaves(() => this.state.next({ kind: 'MapInitial' }));
+  }
+
+  /** The session decides whether the position may leave the device, and when. */
+  sendUserLocation(position: { latitude: number; longitude: number }): void {
+    this.session.sendLocation(position);
+    this.state.next({ kind: 'SendLoCationDone' });
+  }
+
+  close(): void {
+    this.following.unsubscribe();
+    this.state.complete();
+  }
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    MapBloc: MapBloc;
+  }
+}

@@ -1,0 +1,106 @@
+import { Subject } from 'rxjs';
+import { afterEach, expect, it, vi } from 'vitest';
+import { forgetTheAccount } from '../../account/whenAnAccountLeaves.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
+import type { PttMessage } from '../records/PttMessage.ts';
+import { noSocketRepository } from '../SocketRepository.ts';
+import { MessageBloc } from './MessageBloc.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+const from = (socketId: string, message: string) => ({ room: 'harbour', name: 'Kim', socketId, message });
+
+/** A channel on which everything that this person sends comes back to them, as to everybody else. */
+function onAChannel() {
+  const messages = new Subject<PttMessage>();
+  const privateMessages = new Subject<PrivatePttMessage>();
+  const message = vi.fn(async (_room: string, _name: string, socketId: string, text: string) => {
+    // The server knows the person by the name that the session has stored.
+    messages.next({ ...from(socketId, text), name: 'Kim K.' });
+    return true;
+  });
+  const privateMessage = vi.fn(async (text: string, receiver: string) => {
+    privateMessages.next({ ...from('me', text), receiver });
+    return true;
+  });
+  const bloc = new MessageBloc({
+    ...noSocketRepository,
+    messages,
+    privateMessages,
+    message,
+    privateMessage,
+  });
+  const states: string[] = [];
+  bloc.state.subscribe(({ kind }) => states.push(kind));
+  return { bloc, states, messages, privateMessages, message, privateMessage };
+}
+
+it('shows every message, a second "Help" too, but an own one only once', async () => {
+  const playChannelMessage = vi.spyOn(AudioPlayerHelper, 'playChannelMessage');
+  const { bloc, messages, message, states } = onAChannel();
+  messages.next(from('kim', 'Help'));
+  await bloc.sendMessage(from('me', 'Help'));
+  await bloc.sendMessage(from('me', 'Help'));
+  messages.next(from('kim', 'Help'));
+
+  expect(bloc.messages.map(({ socketId }) => socketId)).toEqual(['kim', 'me', 'me', 'kim']);
+  expect(bloc.state.value).toEqual({
+    kind: 'SocketMessagesUpdated',
+    messages: bloc.messages,
+    newest: from('kim', 'Help'),
+  });
+  expect(states).toEqual([
+    'MessageInitial',
+    'SocketMessagesUpdated',
+    'SocketMessageSent',
+    'SocketMessageSent',
+    'SocketMessagesUpdated',
+  ]);
+  expect(playChannelMessage).toHaveBeenCalledTimes(2);
+  expect(message).toHaveBeenCalledWith('harbour', 'Kim', 'me', 'Help');
+});
+
+it('keeps private messages apart, by the same rule', async () => {
+  const { bloc, privateMessages, privateMessage } = onAChannel();
+  await bloc.sendPrivateMessage({ ...from('me', 'Help'), receiver: 'kim' });
+  privateMessages.next({ ...from('kim', 'Help'), receiver: 'me' });
+  privateMessages.next({ ...from('kim', 'Help'), receiver: 'me' });
+  expect(bloc.privateMessages.map(({ receiver }) => receiver)).toEqual(['kim', 'me', 'me']);
+  expect(bloc.messages).toEqual([]);
+  expect(privateMessage).toHaveBeenCalledWith('Help', 'kim');
+
+  bloc.close();
+  privateMessages.next({ ...from('kim', 'Help'), receiver: 'me' });
+  expect(bloc.privateMessages).toHaveLength(3);
+});
+
+it('shows nobody what was written to whoever was in before', async () => {
+  const { bloc, messages, privateMessages } = onAChannel();
+  messages.next(from('kim', 'Help'));
+  privateMessages.next({ ...from('kim', 'Only you'), receiver: 'me' });
+  await forgetTheAccount(null);
+  expect([bloc.messages, bloc.privateMessages, bloc.state.value.kind]).toEqual([[], [], 'MessageInitial']);
+});
+
+it('says when a message was not sent, and does not show it as sent', async () => {
+  const playSent = vi.spyOn(AudioPlayerHelper, 'playSent');
+  const error = vi.spyOn(AppNotifications.instance, 'error');
+  const { bloc, message, messages } = onAChannel();
+  message.mockResolvedValueOnce(false);
+  await bloc.sendMessage(from('me', 'Help'));
+  expect(bloc.messages).toEqual([]);
+  expect(bloc.state.value).toEqual({ kind: 'MessageNotSent' });
+  expect(error).toHaveBeenCalledOnce();
+  expect(playSent).not.toHaveBeenCalled();
+
+  // Only the acknowledgement was lost: everybody has the message.
+  message.mockImplementationOnce(async () => {
+    messages.next(from('me', 'Here'));
+    return false;
+  });
+  await bloc.sendMessage(from('me', 'Here'));
+  expect(bloc.messages).toEqual([from('me', 'Here')]);
+  expect(playSent).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,134 @@
+import { BehaviorSubject, type Subscription } from 'rxjs';
+import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
+import type { PttMessage } from '../records/PttMessage.ts';
+import type { SocketRepository } from '../SocketRepository.ts';
+
+export type MessageState =
+  | { kind: 'MessageInitial' }
+  | { kind: 'SocketMessagesUpdated'; messages: readonly PttMessage[]; newest: PttMessage }
+  | { kind: 'SocketPrivateMessagesUpdated'; messages: readonly PrivatePttMessage[] }
+  | { kind: 'SocketMessageSent' }
+  | { kind: 'SocketPrivateMessageSent' }
+  | { kind: 'MessageNotSent' }
+  | { kind: 'MessageEmptyState' };
+
+/** Every field is known when this person writes. */
+type Written<Message> = { [Field in keyof Message]: string };
+
+/** The texts that went over the channel since the person signed in or opened the app, their own among them. */
+export class MessageBloc {
+  readonly state = new BehaviorSubject<MessageState>({ kind: 'MessageInitial' });
+
+  private readonly session: SocketRepository;
+  private readonly following: Subscription;
+  private toChannel = new Conversation<PttMessage>();
+  private toMember = new Conversation<PrivatePttMessage>();
+
+  constructor(session: SocketRepository) {
+    this.session = session;
+    this.following = session.messages.subscribe((message) => this.hear(message));
+    this.following.add(session.privateMessages.subscribe((message) => this.hearPrivately(message)));
+    whenAnAccountLeaves(() => this.forget());
+  }
+
+  get messages(): readonly PttMessage[] {
+    return this.toChannel.messages;
+  }
+
+  get privateMessages(): readonly PrivatePttMessage[] {
+    return this.toMember.messages;
+  }
+
+  async sendMessage(message: Written<PttMessage>): Promise<void> {
+    const { room, name, socketId, message: text } = message;
+    const { toChannel } = this;
+    toChannel.write(message);
+    const isSent = await this.session.message(room, name, socketId, text);
+    this.tell(isSent || !toChannel.takeBack(message), { kind: 'SocketMessageSent' });
+  }
+
+  async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<void> {
+    const { toMember } = this;
+    toMember.write(message);
+    const isSent = await this.session.privateMessage(message.message, message.receiver);
+    this.tell(isSent || !toMember.takeBack(message), { kind: 'SocketPrivateMessageSent' });
+  }
+
+  /** Whoever has shown the newest message says so, and it is not shown again. */
+  empty(): void {
+    this.state.next({ kind: 'MessageEmptyState' });
+  }
+
+  close(): void {
+    this.following.unsubscribe();
+    this.state.complete();
+  }
+
+  /** Nobody reads what was written to whoever was in before. */
+  private forget(): void {
+    this.toChannel = new Conversation();
+    this.toMember = new Conversation();
+    this.state.next({ kind: 'MessageInitial' });
+  }
+
+  private tell(isSent: boolean, sent: MessageState): void {
+    if (isSent) AudioPlayerHelper.playSent();
+    else AppNotifications.instance.error(t('ptt.messageNotSent'));
+    this.state.next(isSent ? sent : { kind: 'MessageNotSent' });
+  }
+
+  private hear(message: PttMessage): void {
+    if (!this.toChannel.take(message)) return;
+    AudioPlayerHelper.playChannelMessage();
+    this.state.next({ kind: 'SocketMessagesUpdated', messages: this.messages, newest: message });
+  }
+
+  private hearPrivately(message: PrivatePttMessage): void {
+    if (!this.toMember.take(message)) return;
+    AudioPlayerHelper.playPrivateMessage();
+    this.state.next({ kind: 'SocketPrivateMessagesUpdated', messages: this.privateMessages });
+  }
+}
+
+class Conversation<Message extends PttMessage> {
+  messages: readonly Message[] = [];
+  /** The server sends a person's own messages back to them, each once. */
+  private readonly comingBack: PttMessage[] = [];
+
+  write(message: Message): void {
+    this.messages = [...this.messages, message];
+    this.comingBack.push(message);
+  }
+
+  /** Takes an own message out again that was not sent. False when its copy has come back: then it was. */
+  takeBack(message: Message): boolean {
+    const own = this.comingBack.indexOf(message);
+    if (own < 0) return false;
+    this.comingBack.splice(own, 1);
+    this.messages = this.messages.filter((one) => one !== message);
+    return true;
+  }
+
+  /** False for the copy of an own message. */
+  take(message: Message): boolean {
+    const own = this.comingBack.findIndex(
+      ({ socketId, message: text }) => socketId === message.socketId && text === message.message,
+    );
+    if (own >= 0) {
+      this.comingBack.splice(own, 1);
+      return false;
+    }
+    this.messages = [...this.messages, message];
+    return true;
+  }
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    MessageBloc: MessageBloc;
+  }
+}

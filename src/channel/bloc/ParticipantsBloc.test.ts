@@ -1,0 +1,81 @@
+import { BehaviorSubject, Subject } from 'rxjs';
+import { afterEach, expect, it, vi } from 'vitest';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import type { HandStatusEvent, MicStatusEvent } from '../records/channelEvents.ts';
+import { Participant } from '../records/Participant.ts';
+import type { WhisperModel } from '../records/WhisperModel.ts';
+import { noSocketRepository } from '../SocketRepository.ts';
+import { ParticipantsBloc } from './ParticipantsBloc.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+const people = (...ids: string[]) =>
+  ids.map((id) => Participant.fromJson({ socket_id: id, name: id })).filter((one) => one !== null);
+
+it('sounds when the number of people changes, not when only their connections do', () => {
+  const presence = vi.spyOn(AudioPlayerHelper, 'playChannelPresence');
+  const participantsUpdates = new Subject<readonly Participant[]>();
+  const bloc = new ParticipantsBloc({ ...noSocketRepository, participantsUpdates });
+  participantsUpdates.next(people('kim', 'ada'));
+  participantsUpdates.next(people('kim', 'eve'));
+  participantsUpdates.next(people('kim'));
+  expect(presence).toHaveBeenCalledTimes(2);
+  expect(bloc.state.value.participants).toEqual(people('kim'));
+});
+
+it('remembers what each member told, and who was there then', () => {
+  const handStatusEvents = new Subject<HandStatusEvent>();
+  const micStatusEvents = new Subject<MicStatusEvent>();
+  const bloc = new ParticipantsBloc({ ...noSocketRepository, handStatusEvents, micStatusEvents });
+  const raise = (socketId: string, status: boolean, ...there: string[]) =>
+    handStatusEvents.next({
+      message: { room: 'harbour', name: socketId, socketId, status },
+      participants: people(...there),
+    });
+  raise('kim', true, 'kim');
+  const before = bloc.state.value;
+  raise('ada', true, 'kim', 'ada');
+  raise('kim', false, 'kim', 'ada');
+  raise('', true, 'ada');
+  micStatusEvents.next({
+    status: { room: null, socketId: 'ada', status: true },
+    participants: people('ada'),
+  });
+
+  const { handStatus, micStatus, whisperStatus, participants } = bloc.state.value;
+  expect([...handStatus]).toEqual([
+    ['kim', false],
+    ['ada', true],
+  ]);
+  expect([...micStatus]).toEqual([['ada', true]]);
+  expect(whisperStatus.size).toBe(0);
+  expect(participants).toEqual(people('ada'));
+  expect([...before.handStatus]).toEqual([['kim', true]]);
+});
+
+it('shows whispers both ways while they last', () => {
+  const whisperStarted = new Subject<WhisperModel>();
+  const whisperEnded = new Subject<void>();
+  const whisperingTo = new BehaviorSubject<string | null>('ada');
+  const asked: string[] = [];
+  const bloc = new ParticipantsBloc({
+    ...noSocketRepository,
+    whisperStarted,
+    whisperEnded,
+    whisperingTo,
+    pttWhispering: (socketId) => asked.push(`pttWhispering ${socketId}`),
+    endPttWhispering: () => asked.push('endPttWhispering'),
+  });
+  expect(bloc.state.value.whisperingTo).toBe('ada');
+
+  const whisper = { room: 'harbour', name: 'Kim', socketId: 'kim', target: 'me', producerId: 'p' };
+  whisperStarted.next(whisper);
+  whisperingTo.next(null);
+  expect(bloc.state.value).toMatchObject({ whisper, whisperingTo: null });
+  whisperEnded.next();
+  expect(bloc.state.value.whisper).toBeNull();
+
+  bloc.startWhispering('kim');
+  bloc.endWhispering();
+  expect(asked).toEqual(['pttWhispering kim', 'endPttWhispering']);
+});

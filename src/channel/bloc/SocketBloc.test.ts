@@ -1,0 +1,279 @@
+import { NEVER } from 'rxjs';
+import { describe, expect, it, vi } from 'vitest';
+import { timeInTest } from '../session/timeInTest.fixture.ts';
+import '../../ui/texts/homeTexts.ts';
+import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
+import { leaveChannelThatWasTakenAway } from '../list/leaveChannelThatWasTakenAway.ts';
+import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
+import { refuse } from '../session/Admission.ts';
+import { FakeVoiceService, SilentChannel, silence } from '../session/SessionInTest.fixture.ts';
+import { SocketBloc } from './SocketBloc.ts';
+
+const phone = PttSessionServiceController.instance;
+
+const pass = timeInTest();
+
+/** Kim's app, with the channel "harbour" chosen and a voice service that lets everybody in. */
+async function person(stored: Record<string, string> = {}) {
+  const store = await memoryPrefs();
+  const keys = {
+    active_server_id: 'local_mock',
+    display_name: 'Kim',
+    active_channel_id: 'harbour',
+    active_channel_name: 'Harbour',
+    ...stored,
+  };
+  for (const [key, value] of Object.entries(keys)) await store.setStringValue(key, value);
+  const requestRtcAdmission = vi.fn(async (_channel: string) => ({
+    decision: 'granted' as const,
+    admissionToken: 'cvrtc_secret',
+    expiresAt: new Date(Date.now() + 3_600_000),
+    signalingUrl: 'wss://voice.example/rtc/signaling',
+    denialCode: null,
+  }));
+  const remote = { requestRtcAdmission, reportConnectAction: async () => {} };
+  const service = new FakeVoiceService();
+  const session = new SilentChannel(store, remote, {
+    openSocket: service.openSocket,
+    connectivity: NEVER,
+  });
+  const bloc = new SocketBloc(session, store);
+  const states: string[] = [];
+  bloc.state.subscribe((state) => states.push('joined' in state ? `joined ${state.joined}` : state.kind));
+  const join = async () => {
+    bloc.connectSocket();
+    await pass();
+    bloc.joinChannel('harbour', 'Kim');
+    await pass();
+  };
+  return { store, service, session, bloc, states, join, requestRtcAdmission };
+}
+
+describe('joining', () => {
+  it('goes step by step, and the phone keeps the channel alive', async () => {
+    const startSession = vi.spyOn(phone, 'startSession');
+    const { bloc, states, join, store } = await person();
+    await join();
+    expect(states).toEqual([
+      'SocketInitial',
+      'SocketConnecting',
+      'SocketConnected',
+      'SocketJoining',
+      'joined true',
+    ]);
+    expect(bloc.channelLink.value).toBe('onTheChannel');
+    expect(store.getStringValue('room_name')).toBe('harbour');
+    expect(startSession.mock.calls).toEqual([['Harbour', "You're on the channel. Ready when you are."]]);
+
+    bloc.joinChannel(' harbour ', 'Kim');
+    expect(states.slice(5)).toEqual(['joined true']);
+  });
+
+  it('renews a session that has ended, once, without a word', async () => {
+    const renew = vi.spyOn(SessionRenewal, 'renew').mockResolvedValue('renewed');
+    const { states, join, requestRtcAdmission, bloc } = await person();
+    requestRtcAdmission.mockImplementationOnce(async () => refuse('customer_auth_invalid_token'));
+    await join();
+    expect(states.at(-1)).toBe('joined true');
+
+    renew.mockResolvedValue('refused');
+    requestRtcAdmission.mockImplementation(async () => refuse('customer_auth_invalid_token'));
+    bloc.connectSocket();
+    await pass();
+    expect(bloc.state.value.kind).toBe('SocketError');
+    expect(renew).toHaveBeenCalledTimes(2);
+  });
+
+  it.each([
+    ['no channel is chosen', { active_channel_id: '' }, 'Customer policy did not allow this channel.'],
+    ['nobody knows why', {}, 'Voice connection is unavailable. Please try again.'],
+  ])('says what went wrong when %s', async (_when, stored, message) => {
+    const { bloc, requestRtcAdmission } = await person(stored);
+    requestRtcAdmission.mockRejectedValue(new TypeError('oops'));
+    bloc.connectSocket();
+    await pass();
+    expect(bloc.state.value).toEqual({ kind: 'SocketError', message });
+    expect(bloc.channelLink.value).toBe('notOnAChannel');
+  });
+
+  it('stops where the person has left meanwhile', async () => {
+    const { bloc, service, session } = await person();
+    bloc.connectSocket();
+    bloc.leave();
+    await pass();
+    expect(bloc.state.value.kind).toBe('LeaveState');
+    expect(service.sockets).toEqual([]);
+    expect(session.socketId).toBeNull();
+  });
+});
+
+it('shows a broken connection until the channel is back', async () => {
+  const { bloc, service, join, states } = await person();
+  await join();
+  service.refuses = () => silence;
+  service.breakConnection();
+  expect(bloc.channelLink.value).toBe('reconnecting');
+  expect(bloc.floor.value.status).toBe('reconnecting');
+  service.refuses = () => undefined;
+  await pass(30);
+  expect(states.slice(-2)).toEqual(['SocketReconnecting', 'joined true']);
+  expect([bloc.channelLink.value, bloc.floor.value.status]).toEqual(['onTheChannel', 'idle']);
+});
+
+it('comes back to its own channel, whatever that is called and whichever is chosen by now', async () => {
+  const startSession = vi.spyOn(phone, 'startSession');
+  const { bloc, service, store, join, requestRtcAdmission } = await person();
+  await join();
+  await store.setStringValue('active_channel_id', 'gate');
+  await store.setStringValue('active_channel_name', 'Quay');
+  service.breakConnection();
+  await pass(10);
+  expect(bloc.channelLink.value).toBe('onTheChannel');
+  expect(store.getStringValue('room_name')).toBe('harbour');
+  expect(requestRtcAdmission).toHaveBeenLastCalledWith('harbour');
+  expect(startSession.mock.lastCall?.[0]).toBe('Quay');
+});
+
+it('leaves nothing behind when the organisation takes the channel away', async () => {
+  const { bloc, session, service, store, join, requestRtcAdmission } = await person();
+  session.onRejoinRefused = () => leaveChannelThatWasTakenAway(store, () => bloc.leave());
+  const stopSession = vi.spyOn(phone, 'stopSession');
+  AppNotifications.instance.hostIsPresent();
+  await join();
+  expect(PresenceHeartbeat.instance.channelId).toBe('Harbour');
+  requestRtcAdmission.mockImplementation(async () => refuse('customer_channel_denied'));
+  service.breakConnection();
+  await pass(10);
+  expect(bloc.state.value.kind).toBe('LeaveState');
+  expect(bloc.channelLink.value).toBe('notOnAChannel');
+  expect(store.getStringValue('room_name')).toBeNull();
+  expect(PresenceHeartbeat.instance.channelId).toBe('');
+  expect(stopSession).toHaveBeenCalledOnce();
+  const told = AppNotifications.instance.showing.value.map(({ message }) => message);
+  expect(told).toEqual(['Your manager has taken you off the channel.']);
+});
+
+describe('a page that begins with a channel from before', () => {
+  const before = { room_name: 'harbour' };
+
+  it('takes it up when the phone has kept it', async () => {
+    vi.spyOn(phone, 'restoreActiveSession').mockResolvedValue(true);
+    const { bloc, states } = await person(before);
+    await bloc.restoreJoinedSession();
+    expect(bloc.channelLink.value).toBe('connecting');
+    await pass(10);
+    expect(states).toEqual(['SocketInitial', 'joined false', 'joined true']);
+  });
+
+  it.each([
+    ['nothing has kept it', false],
+    ['the person left it by the notice on the phone', true],
+  ])('has left it when %s', async (_when, hasAskedToLeave) => {
+    vi.spyOn(phone, 'consumePendingLeaveRequest').mockResolvedValue(hasAskedToLeave);
+    vi.spyOn(phone, 'restoreActiveSession').mockResolvedValue(hasAskedToLeave);
+    const { bloc, store } = await person(before);
+    await bloc.restoreJoinedSession();
+    expect(bloc.state.value.kind).toBe('LeaveState');
+    expect(store.getStringValue('room_name')).toBeNull();
+  });
+
+  it('changes nothing where the page is on the channel by itself, or on none', async () => {
+    const { bloc, states, join } = await person();
+    await bloc.restoreJoinedSession();
+    await join();
+    await bloc.restoreJoinedSession();
+    expect(states.at(-1)).toBe('joined true');
+    expect(states).not.toContain('LeaveState');
+  });
+});
+
+describe('talking', () => {
+  /** On the channel; `asked` tells what the voice service was asked about the floor, and the microphone's state. */
+  async function onTheChannel() {
+    const all = await person();
+    await all.join();
+    const { service, session } = all;
+    const asked = () => service.sent.map(([event]) => event).filter((event) => /^user-|-sos$/.test(event));
+    return { ...all, asked, isOpen: () => session.isHeard };
+  }
+  const press = 'user-pushed-ptt-button';
+  const release = 'user-released-ptt-button';
+
+  it('opens the microphone for as long as the button is down', async () => {
+    const { bloc, asked, isOpen } = await onTheChannel();
+    bloc.startRecord('ui');
+    expect(bloc.floor.value).toMatchObject({ status: 'requesting', local: true });
+    await pass();
+    expect(bloc.floor.value).toMatchObject({ status: 'granted', local: true });
+    expect(isOpen()).toBe(true);
+    bloc.stopRecord('ui');
+    expect(isOpen()).toBe(false);
+    await pass();
+    expect(bloc.floor.value.status).toBe('released');
+    expect(asked()).toEqual([press, release]);
+  });
+
+  it('gives back a floor that it is granted too late, whoever was named meanwhile', async () => {
+    const { bloc, service, isOpen } = await onTheChannel();
+    service.answers[press] = () => silence;
+    bloc.startRecord('ui');
+    service.tell('ptt-floor-busy', { room: 'harbour', name: 'Ada', socket_id: 'ada' });
+    bloc.stopRecord('ui');
+    service.held[0]?.({ status: 'granted', floor_id: '7' });
+    await pass();
+    expect(isOpen()).toBe(false);
+    expect(service.all(release).at(-1)).toMatchObject({ floor_id: '7' });
+  });
+
+  it('ends when the right is taken away, whether the finger is up or not', async () => {
+    const { bloc, service, isOpen } = await onTheChannel();
+    bloc.startRecord('ui');
+    await pass();
+    service.tell('ptt-floor-denied', { room: 'harbour', name: 'Kim', reason_code: 'ptt_not_allowed' });
+    expect(isOpen()).toBe(false);
+    bloc.stopRecord('ui');
+    await pass();
+    expect([isOpen(), bloc.pressedElsewhere.value]).toEqual([false, false]);
+  });
+
+  it('gives way to a call for help, and to no press after it', async () => {
+    const { bloc, service, store, asked, isOpen } = await onTheChannel();
+    const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+    const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+    await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+    const playAlert = vi.spyOn(AudioPlayerHelper, 'playAlert');
+    bloc.startRecord('ui');
+    await pass();
+    await bloc.userSosStart();
+    await pass();
+    expect(asked()).toEqual([press, release, 'ptt-start-sos']);
+    expect(playAlert).toHaveBeenCalled();
+    expect(bloc.sosCalls.value).toEqual([expect.objectContaining({ name: 'Kim' })]);
+
+    const pressOnce = () => {
+      bloc.startRecord('hardware');
+      bloc.stopRecord('hardware');
+    };
+    bloc.stopRecord('ui');
+    pressOnce();
+    expect(isOpen()).toBe(true);
+
+    service.answers['ptt-start-sos'] = () => silence;
+    service.breakConnection();
+    await pass(5);
+    pressOnce();
+    service.held.at(-1)?.({ status: 'granted' });
+    expect(asked().slice(3)).toEqual(['ptt-start-sos']);
+    await pass();
+    expect(isOpen()).toBe(true);
+    bloc.userSosEnd();
+    await pass();
+    expect(isOpen()).toBe(false);
+    expect(asked().slice(4)).toEqual(['ptt-end-sos']);
+    expect(bloc.sosCalls.value).toEqual([]);
+  });
+});

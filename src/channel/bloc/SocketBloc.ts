@@ -1,0 +1,270 @@
+import { BehaviorSubject, Subscription } from 'rxjs';
+import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
+import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
+import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { quietly } from '../../network/quietly.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
+import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
+import type { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { SosModel } from '../records/SosModel.ts';
+import type { SocketRepository } from '../SocketRepository.ts';
+import { floorNotificationLine } from './floorNotificationLine.ts';
+import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
+import { TalkPresses } from './TalkPresses.ts';
+
+/** Where a press came from. */
+export type PttInputSource = 'ui' | 'hardware' | 'service' | 'notification';
+
+/** On the way to a channel, on it, and off it again. */
+export type SocketState =
+  | { kind: 'SocketInitial' | 'SocketConnecting' | 'SocketConnected' | 'SocketReconnecting' | 'LeaveState' }
+  | { kind: 'SocketJoining'; displayName: string }
+  /** `joined` is false as long as a session that the phone has kept is being taken up. */
+  | { kind: 'SocketJoinedRoom'; joined: boolean }
+  | { kind: 'SocketError'; message: string };
+
+/**
+ * The person's channel, for the whole app: screens, keys and the phone's own service say here what they want, and draw
+ * what they find. What only passes by on a channel (messages, notices, who comes and goes) the session tells itself.
+ */
+export class SocketBloc {
+  readonly state = new BehaviorSubject<SocketState>({ kind: 'SocketInitial' });
+  readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
+  /** Everybody on the channel who calls for help. */
+  readonly sosCalls = new BehaviorSubject<readonly SosModel[]>([]);
+
+  private readonly session: SocketRepository;
+  private readonly store: SharedPrefsStorageService;
+  private readonly presses: TalkPresses;
+  private readonly following = new Subscription();
+  /** Goes up with everything that the person wants anew. What was under way before comes to nothing. */
+  private wish = 0;
+  /** The service has confirmed the channel, and the connection has held since. */
+  private isConfirmed = false;
+
+  constructor(session: SocketRepository, store: SharedPrefsStorageService) {
+    this.session = session;
+    this.store = store;
+    this.presses = new TalkPresses(session, store);
+    for (const subscription of [
+      session.joinedRoom.subscribe(() => this.joined()),
+      session.disconnected.subscribe(() => this.connectionLost()),
+      session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
+      session.whisperStarted.subscribe(() => AudioPlayerHelper.playWhisper()),
+      session.sosStarted.subscribe((calls) => {
+        AudioPlayerHelper.playAlert();
+        this.sosCalls.next(calls);
+      }),
+      session.sosEnded.subscribe((calls) => this.sosCalls.next(calls)),
+    ]) {
+      this.following.add(subscription);
+    }
+  }
+
+  /** Who may speak now. */
+  get floor(): BehaviorSubject<PttFloorControlState> {
+    return this.presses.floor;
+  }
+
+  /** Somebody talks by a key or a headset: the talk button shows it. */
+  get pressedElsewhere(): BehaviorSubject<boolean> {
+    return this.presses.pressedElsewhere;
+  }
+
+  /** Before a join: connects with an admission for the channel that is stored as the chosen one. */
+  connectSocket(): void {
+    const wish = ++this.wish;
+    const isWanted = () => wish === this.wish;
+    this.tell({ kind: 'SocketConnecting' });
+    this.admitAndConnect(isWanted)
+      .catch(async (error) => {
+        const isRenewed = isExpiredSession(error) && (await SessionRenewal.renew()) === 'renewed';
+        if (!isRenewed) throw error;
+        await this.admitAndConnect(isWanted);
+      })
+      .then(
+        (): SocketState => ({ kind: 'SocketConnected' }),
+        (error): SocketState => ({ kind: 'SocketError', message: whyNotConnected(error) }),
+      )
+      .then((state) => {
+        if (isWanted()) this.tell(state);
+      });
+  }
+
+  /** `SocketJoinedRoom` tells when the person is on the channel. */
+  joinChannel(room: string, displayName: string): void {
+    if (room.trim() && room.trim() === this.stored('room_name')) {
+      this.isOnTheChannel(this.isConfirmed);
+      return;
+    }
+    this.wish += 1;
+    this.presses.startOver();
+    this.tell({ kind: 'SocketJoining', displayName });
+    void quietly(() => this.store.setStringValue('display_name', displayName));
+    this.forget('room_name');
+    void this.session.joinRoom(room, displayName);
+  }
+
+  /** The next channel needs a connection of its own. */
+  closeSocketForSwitch(): void {
+    this.wish += 1;
+    this.isConfirmed = false;
+    this.presses.startOver();
+    this.forget('room_name');
+    this.session.closeSocketForSwitch();
+    this.tell({ kind: 'SocketConnecting' });
+  }
+
+  /** A page that begins takes up the channel that the phone has kept meanwhile. Where none was kept, it is left. */
+  async restoreJoinedSession(): Promise<void> {
+    const phone = PttSessionServiceController.instance;
+    const { wish } = this;
+    if (await phone.consumePendingLeaveRequest()) return this.leave();
+    const [room, name] = [this.stored('room_name'), this.stored('display_name')];
+    if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
+
+    const kept = await phone.activeSessionSnapshot();
+    const isKept = await phone.restoreActiveSession();
+    if (wish !== this.wish) return;
+    if (!isKept) return this.leave();
+    this.session.restoreJoinedSessionSnapshot(name, room);
+    void this.session.ensureChannelSession();
+    phone.updateStatus(
+      kept.content ?? floorNotificationLine(this.floor.value),
+      kept.channelName ?? this.channelName,
+    );
+    this.tell({ kind: 'SocketJoinedRoom', joined: false });
+  }
+
+  /** The person looks at the app again. */
+  appCameForeground(): void {
+    if (this.stored('room_name')) {
+      PttSessionServiceController.instance.updateStatus(floorNotificationLine(this.floor.value));
+    }
+    SessionKeeper.instance.onResumed();
+    void this.session.ensureChannelSession();
+  }
+
+  leave(): void {
+    this.wish += 1;
+    this.isConfirmed = false;
+    // While it is still known which channel the floor belongs to.
+    this.presses.startOver();
+    this.forget('room_name');
+    this.forget('socket_id');
+    this.session.leaveChannel();
+    void PttSessionServiceController.instance.stopSession();
+    this.tell({ kind: 'LeaveState' });
+  }
+
+  startRecord(source: PttInputSource): void {
+    this.presses.start(source);
+  }
+
+  stopRecord(source: PttInputSource): void {
+    this.presses.stop(source);
+  }
+
+  /** For a button that is tapped, not held. */
+  togglePtt(source: PttInputSource): void {
+    this.presses.toggle(source);
+  }
+
+  /** Nothing keeps a call for help waiting, no sound either. */
+  async userSosStart(): Promise<void> {
+    this.presses.end();
+    void this.session.sosStart();
+    await AudioRouteController.instance.beforeASoundOverMedia();
+    AudioPlayerHelper.playAlert();
+  }
+
+  userSosEnd(): void {
+    void this.session.sosEnd();
+  }
+
+  /** Whether this person takes whispers. */
+  async whisper(isOpen: boolean): Promise<void> {
+    this.session.whisper(isOpen);
+    await this.store.setBoolValue('whisper', isOpen);
+  }
+
+  sendHandStatus(isRaised: boolean): void {
+    const { session } = this;
+    session.handleStatus(
+      this.stored('room_name'),
+      this.stored('display_name'),
+      this.stored('socket_id'),
+      isRaised,
+    );
+  }
+
+  close(): void {
+    this.following.unsubscribe();
+    for (const subject of [this.state, this.channelLink, this.sosCalls, this.floor, this.pressedElsewhere]) {
+      subject.complete();
+    }
+  }
+
+  private async admitAndConnect(isWanted: () => boolean): Promise<void> {
+    if (isWanted()) await this.session.requestRtcAdmission(this.stored('active_channel_id'));
+    if (isWanted()) await this.session.connect();
+  }
+
+  private joined(): void {
+    this.isConfirmed = true;
+    this.presses.startOver();
+    this.isOnTheChannel(true);
+  }
+
+  private isOnTheChannel(joined: boolean): void {
+    this.tell({ kind: 'SocketJoinedRoom', joined });
+    const status = floorNotificationLine(this.floor.value);
+    void PttSessionServiceController.instance.startSession(this.channelName, status);
+  }
+
+  /** The session looks for it by itself. */
+  private connectionLost(): void {
+    this.isConfirmed = false;
+    if (this.channelLink.value !== 'notOnAChannel') this.tell({ kind: 'SocketReconnecting' });
+  }
+
+  private tell(state: SocketState): void {
+    const link = nextChannelLink(this.channelLink.value, state);
+    this.channelLink.next(link);
+    const isThere = link === 'onTheChannel' || link === 'reconnecting';
+    PresenceHeartbeat.instance.standingOn(isThere ? this.channelName : '');
+    this.state.next(state);
+  }
+
+  private get channelName(): string {
+    return this.stored('active_channel_name') || this.stored('room_name');
+  }
+
+  private stored(key: string): string {
+    return this.store.getStringValue(key)?.trim() ?? '';
+  }
+
+  /** At once. That it is gone from the disk too, nobody waits for. */
+  private forget(key: 'room_name' | 'socket_id'): void {
+    void quietly(() => this.store.removeKey(key));
+  }
+}
+
+function isExpiredSession(error: unknown): boolean {
+  if (!(error instanceof AccountRepositoryException)) return false;
+  return error.userState === 'signInAgain' || error.code.includes('invalid_token');
+}
+
+function whyNotConnected(error: unknown): string {
+  return error instanceof AccountRepositoryException ? error.message : t('ptt.voiceUnavailable');
+}
+
+declare module '../../services.ts' {
+  interface ServiceTypes {
+    SocketBloc: SocketBloc;
+  }
+}

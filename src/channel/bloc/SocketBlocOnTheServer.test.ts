@@ -1,0 +1,111 @@
+import { NEVER } from 'rxjs';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
+import { PracticeServer } from '../../../server/PracticeServer.ts';
+import { personCalled } from '../../../server/people.ts';
+import { MemberInTest } from '../../../server/voice/MemberInTest.fixture.ts';
+import { RtcAdmissionResponseModel } from '../../account/contract/RtcAdmissionResponseModel.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { SilentChannel } from '../session/SessionInTest.fixture.ts';
+import { signalingSockets } from '../session/SignalingSocket.ts';
+import { SocketBloc } from './SocketBloc.ts';
+
+let server: PracticeServer;
+
+beforeAll(async () => {
+  vi.spyOn(console, 'debug').mockReturnValue();
+  server = await PracticeServer.start({ port: 0 });
+});
+afterAll(() => server.stop());
+
+/** Somebody with the app, who has chosen a channel of the practice server. */
+async function appOf(handle: string) {
+  const app = new AppInTest(server);
+  await app.signIn(handle);
+  const store = await memoryPrefs();
+  await store.setStringValue('active_server_id', 'local_mock');
+  await store.setStringValue('display_name', handle);
+  await store.setStringValue('active_channel_id', '11');
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = [{ channel_id: '11', name: 'Harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+  const remote = {
+    async requestRtcAdmission(channel_id: string) {
+      const requested_scope = { channel_id, operation: 'push_to_talk', media_intent: 'push_to_talk' };
+      const { data } = await app.ask('/rtc/admission', { requested_scope });
+      return RtcAdmissionResponseModel.fromJson(data);
+    },
+    reportConnectAction: async () => {},
+  };
+  const openSocket = signalingSockets({ agent: server.agent as never });
+  const session = new SilentChannel(store, remote, { openSocket, connectivity: NEVER });
+  const bloc = new SocketBloc(session, store);
+  bloc.state.subscribe(({ kind }) => {
+    if (kind === 'SocketConnected') bloc.joinChannel('11', handle);
+  });
+  bloc.connectSocket();
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 20_000);
+  return { session, bloc };
+}
+
+it('joins, talks, is cut in on, loses the right to talk, and leaves', async () => {
+  const amara = personCalled(server.organisation, 'amara');
+  Object.assign(amara, { rank: 5, team: null });
+  Object.assign(personCalled(server.organisation, 'jonas'), { rank: 6, team: null });
+  const jonas = await MemberInTest.join(server, 'jonas');
+  const { bloc, session } = await appOf('amara');
+  const floorIs = (floor: object) => vi.waitFor(() => expect(bloc.floor.value).toMatchObject(floor), 9000);
+
+  bloc.startRecord('ui');
+  await floorIs({ status: 'granted', local: true });
+  expect(await jonas.hears('user-pushed-ptt-button')).toMatchObject({ name: 'amara' });
+  bloc.stopRecord('ui');
+  await jonas.hears('user-released-ptt-button');
+
+  bloc.startRecord('ui');
+  await floorIs({ status: 'granted', local: true });
+  expect(await jonas.ask('user-pushed-ptt-button', { request_id: 'j1' })).toMatchObject({
+    status: 'granted',
+  });
+  await floorIs({ status: 'granted', local: false, name: 'jonas' });
+  bloc.stopRecord('ui');
+  bloc.startRecord('ui');
+  expect(bloc.floor.value).toMatchObject({ local: false, name: 'jonas' });
+  await jonas.ask('user-released-ptt-button', { request_id: 'j1' });
+  await floorIs({ status: 'released' });
+
+  bloc.startRecord('ui');
+  await floorIs({ status: 'granted', local: true });
+  amara.permissions.ptt = false;
+  server.signaling.tellWhatChanged();
+  await floorIs({ status: 'denied', reasonCode: 'ptt_not_allowed' });
+  await jonas.hears('user-released-ptt-button');
+  bloc.stopRecord('ui');
+
+  bloc.leave();
+  expect(await jonas.hears('peer-disconnected')).toMatchObject({ name: 'amara' });
+  expect(bloc.state.value.kind).toBe('LeaveState');
+  session.dispose();
+});
+
+it('is heard again after a break while they call for help, and not after its end', async () => {
+  const kofi = await MemberInTest.join(server, 'kofi');
+  const { bloc, session } = await appOf('mei');
+  void bloc.userSosStart();
+  const isHeard = () => vi.waitFor(() => expect(session.isHeardForSos).toBe(true), 9000);
+  await isHeard();
+  const { socketId } = session;
+  server.signaling.hangUp(personCalled(server.organisation, 'mei'));
+  await kofi.hears('peer-disconnected');
+  await vi.waitFor(() => expect(session.socketId).not.toBe(socketId), 9000);
+  await isHeard();
+  await vi.waitFor(() => expect(bloc.floor.value).toMatchObject({ status: 'granted', local: true }), 9000);
+  expect(bloc.sosCalls.value).toHaveLength(1);
+
+  bloc.userSosEnd();
+  expect(session.isHeard).toBe(false);
+  await vi.waitFor(() => expect(bloc.sosCalls.value).toEqual([]), 9000);
+  bloc.leave();
+  session.dispose();
+});

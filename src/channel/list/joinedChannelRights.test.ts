@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest';
+import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { channelToMoveToWhenTakenOff } from './channelToMoveToWhenTakenOff.ts';
+import { mayTalkOnJoinedChannel, mayWhisperOnJoinedChannel } from './joinedChannelRights.ts';
+
+const channel = (channel_id: string, name: string, can_speak: boolean, can_whisper = can_speak) => ({
+  channel_id,
+  name,
+  permissions: { can_listen: true, can_speak, can_whisper },
+});
+
+/** Whether somebody on "harbour" may talk and whisper there. */
+async function rights(channels: object[] | null, stored: Record<string, string> = {}) {
+  const store = await memoryPrefs();
+  const keys = {
+    active_server_id: 'local_mock',
+    room_name: 'harbour',
+    active_channel_id: 'harbour',
+    active_channel_name: 'Harbour',
+    customer_channel_cache: channels ? JSON.stringify({ policy_revision: 1, channels }) : 'nonsense',
+    ...stored,
+  };
+  for (const [key, value] of Object.entries(keys)) await store.setStringValue(key, value);
+  return [mayTalkOnJoinedChannel(store), mayWhisperOnJoinedChannel(store)];
+}
+
+it.each([
+  ['the channel allows both', [channel('harbour', 'Harbour', true)], {}, [true, true]],
+  ['it allows listening only', [channel('harbour', 'Harbour', false)], {}, [false, false]],
+  ['it allows whispers only', [channel('harbour', 'Harbour', false, true)], {}, [false, true]],
+  ['nobody knows the channel', [channel('gate', 'Gate', false)], {}, [true, true]],
+  ['the list is damaged', null, {}, [true, true]],
+  ['they are on no channel', [channel('harbour', 'Harbour', true)], { room_name: ' ' }, [false, false]],
+  [
+    'the account has lost both',
+    [channel('harbour', 'Harbour', true)],
+    { app_permissions: '{"ptt":false,"whisper":false}' },
+    [false, false],
+  ],
+  ['only its name is left', [channel('new', 'Harbour', false)], {}, [false, false]],
+  [
+    'two channels have swapped their names',
+    [channel('gate', 'Harbour', false), channel('harbour', 'Gate', true)],
+    {},
+    [true, true],
+  ],
+])('tells what somebody may do when %s', async (_when, channels, stored, expected) => {
+  expect(await rights(channels, stored)).toEqual(expected);
+});
+
+it('finds the channel that stands in for one that was taken away', () => {
+  const row = (id: string, name: string, canListen = 1) =>
+    ChannelEntity.fromRow({ id: 1, name, remote_channel_id: id, can_listen: canListen });
+  const move = (...channels: ChannelEntity[]) =>
+    channelToMoveToWhenTakenOff(channels, ' Harbour ', 'h1')?.serverChannelId;
+  expect(move(row('h2', 'Harbour', 0), row('g1', 'Gate'), row('h3', 'Harbour'))).toBe('h3');
+  expect(move(row('h2', 'Harbour'), row('h1', 'Harbour 1'))).toBeUndefined();
+  expect(move(row('h1', 'Harbour', 0))).toBeUndefined();
+  expect(channelToMoveToWhenTakenOff([row('h2', 'Harbour')], 'Harbour', ' ')).toBeNull();
+});

@@ -1,0 +1,88 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
+import { getIt } from '../../services.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { PresenceHeartbeat } from './PresenceHeartbeat.ts';
+
+let store: Awaited<ReturnType<typeof memoryPrefs>>;
+let answer: unknown;
+const said: unknown[] = [];
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  said.length = 0;
+  answer = { ok: true, data: {} };
+  store = await memoryPrefs();
+  await store.setSecureStringValue('api_token', 'secret');
+  await getIt.builtNow('SharedPrefsStorageService', async () => store);
+  const http = CustomerApiClient.instance.dioFor(store);
+  vi.spyOn(http, 'post').mockImplementation(async (path, body) => {
+    said.push([path, body]);
+    if (answer instanceof Error) throw answer;
+    return { data: answer };
+  });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  getIt.clear();
+});
+
+const pass = (seconds = 0) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const here = (on_channel: string) => [
+  '/presence/here',
+  { session_token: 'secret', on_screen: true, on_channel },
+];
+const away = ['/presence/here', { session_token: 'secret', on_screen: false, on_channel: '' }];
+
+it('says every 30 seconds that the person looks at the app, and at once where they are', async () => {
+  const heartbeat = new PresenceHeartbeat();
+  heartbeat.standingOn('Harbour');
+  heartbeat.onScreen();
+  heartbeat.onScreen();
+  await pass(30);
+  expect(said).toEqual([here('Harbour'), here('Harbour')]);
+  heartbeat.standingOn(' Harbour ');
+  heartbeat.standingOn('');
+  await pass();
+  heartbeat.offScreen();
+  await pass(60);
+  expect(said.slice(2)).toEqual([here(''), away]);
+});
+
+it('hands on what a supporter asks for, and lets go of them at sign-out', async () => {
+  const heartbeat = new PresenceHeartbeat();
+  const liveDebug = { heardFromPresence: vi.fn(), stop: vi.fn(async () => {}) };
+  heartbeat.liveDebug = liveDebug;
+  heartbeat.onScreen();
+  await pass();
+  answer = { data: { debug: null } };
+  await pass(30);
+  expect(liveDebug.heardFromPresence.mock.calls).toEqual([[null]]);
+  await heartbeat.stop();
+  expect(liveDebug.stop).toHaveBeenCalledWith('signed_out');
+  expect(said.at(-1)).toEqual(away);
+});
+
+it('has the last word at sign-out, also behind a report that is still on its way', async () => {
+  const heartbeat = new PresenceHeartbeat();
+  heartbeat.onScreen();
+  await heartbeat.stop();
+  await pass(60);
+  expect(said).toEqual([here(''), away]);
+});
+
+it('goes on after a failure, and says nothing of somebody who is signed out', async () => {
+  const heartbeat = new PresenceHeartbeat();
+  answer = new Error('no network');
+  heartbeat.onScreen();
+  await pass(30);
+  expect(said).toHaveLength(2);
+  await PresenceHeartbeat.sayAway(store);
+  expect(said.at(-1)).toEqual(['/presence/here', { session_token: 'secret', on_screen: false }]);
+  await store.removeSecureKey('api_token');
+  await pass(60);
+  await PresenceHeartbeat.sayAway(store);
+  expect(said).toHaveLength(3);
+  heartbeat.offScreen();
+});

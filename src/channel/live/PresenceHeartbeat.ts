@@ -1,0 +1,101 @@
+import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
+import { readObject } from '../../host/readers.ts';
+import { quietly } from '../../network/quietly.ts';
+import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+
+/** A supporter who wants to look at the app asks for it in the server's answers. */
+interface LiveDebug {
+  heardFromPresence(request: unknown): unknown;
+  stop(reason: string): Promise<unknown>;
+}
+
+const saysEvery = 30_000;
+
+/** Tells the server whether the person looks at the app, and on which channel they are. */
+export class PresenceHeartbeat {
+  static readonly instance = new PresenceHeartbeat();
+
+  liveDebug: LiveDebug | null = null;
+
+  private channel = '';
+  private timer: ReturnType<typeof setInterval> | undefined;
+  private saying: Promise<void> | null = null;
+
+  /** Of the channel, as the server is told it; empty for none. */
+  get channelId(): string {
+    return this.channel;
+  }
+
+  onScreen(): void {
+    if (this.timer !== undefined) return;
+    this.timer = setInterval(() => void this.say(true), saysEvery);
+    void this.say(true);
+  }
+
+  offScreen(): void {
+    this.stopTheTimer();
+    void this.say(false);
+  }
+
+  /** Empty for no channel. */
+  standingOn(channel: string): void {
+    if (channel.trim() === this.channel) return;
+    this.channel = channel.trim();
+    if (this.timer !== undefined) void this.say(true);
+  }
+
+  /** The person signs out. */
+  async stop(): Promise<void> {
+    await quietly(() => this.liveDebug?.stop('signed_out'));
+    this.stopTheTimer();
+    // No report comes after this one, so it waits for its turn. By then the next person may be in.
+    await this.saying;
+    if (this.timer === undefined) await this.say(false);
+  }
+
+  /** For whoever runs in the app's place while it is away. */
+  static async sayAway(store: SharedPrefsStorageService): Promise<void> {
+    await quietly(() => report(store, { on_screen: false }));
+  }
+
+  private stopTheTimer(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+  }
+
+  /** One at a time: the next one comes soon enough. */
+  private async say(on_screen: boolean): Promise<void> {
+    this.saying ??= quietly(async () => {
+      const answer = await report(prefs(), { on_screen, on_channel: on_screen ? this.channel : '' });
+      const data = readObject(readObject(answer)?.data);
+      if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
+    }).finally(() => {
+      this.saying = null;
+    });
+    await this.saying;
+  }
+}
+
+interface Presence {
+  readonly on_screen: boolean;
+  readonly on_channel?: string;
+}
+
+/** Null when nobody is signed in. */
+async function report(store: SharedPrefsStorageService, presence: Presence): Promise<unknown> {
+  const session_token = await CustomerApiClient.instance.token(store);
+  if (!session_token) return null;
+  // The last report goes out while the page is being closed, or the person signs out: no time to renew a session.
+  const outlivesThePage = {
+    adapter: 'fetch',
+    fetchOptions: { keepalive: true },
+    corvane_session_tried: true,
+  };
+  const http = CustomerApiClient.instance.dioFor(store);
+  const { data } = await http.post(
+    '/presence/here',
+    { session_token, ...presence },
+    presence.on_screen ? {} : outlivesThePage,
+  );
+  return data;
+}

@@ -1,0 +1,49 @@
+import { parseIsoDate } from '../../network/isoDate.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+
+type Store = SharedPrefsStorageService;
+
+/** A call for help that goes out at the deadline, unless somebody stops it before. */
+export interface SosCountdownState {
+  readonly started: Date;
+  readonly deadline: Date;
+}
+
+export const SosCountdownState = {
+  isExpired: ({ deadline }: SosCountdownState, now = new Date()): boolean => deadline <= now,
+
+  remainingSeconds: ({ deadline }: SosCountdownState, now = new Date()): number =>
+    Math.max(0, Math.ceil((deadline.getTime() - now.getTime()) / 1000)),
+};
+
+/** The countdown is stored, so that it goes on when the app is closed in the middle of it. */
+export const SosCountdownStore = {
+  /** Also when its deadline has passed: the call for help must not be lost. */
+  readActive(store: Store): SosCountdownState | null {
+    const started = parseIsoDate(store.getStringValue('sos_countdown_started_utc') ?? '');
+    const deadline = parseIsoDate(store.getStringValue('sos_countdown_deadline_utc') ?? '');
+    return store.getBoolValue('sos_countdown_active') && started && deadline ? { started, deadline } : null;
+  },
+
+  /** The one that is running keeps its deadline. */
+  async ensureActive(store: Store, seconds: number): Promise<SosCountdownState> {
+    const running = SosCountdownStore.readActive(store);
+    if (running) return running;
+    const started = new Date();
+    const deadline = new Date(started.getTime() + seconds * 1000);
+    await Promise.all([
+      store.setBoolValue('sos_countdown_active', true),
+      store.setStringValue('sos_countdown_started_utc', started.toISOString()),
+      store.setStringValue('sos_countdown_deadline_utc', deadline.toISOString()),
+    ]);
+    return { started, deadline };
+  },
+
+  async clear(store: Store): Promise<void> {
+    await Promise.all([
+      store.setBoolValue('sos_countdown_active', false),
+      store.removeKey('sos_countdown_started_utc'),
+      store.removeKey('sos_countdown_deadline_utc'),
+    ]);
+  },
+};

@@ -1,0 +1,106 @@
+import type { Consumer } from 'mediasoup-client/types';
+import type { Subscription } from 'rxjs';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { VoicePlayer } from '../../voice/VoicePlayer.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+
+/** How the channel is heard: loud, quiet or not at all. */
+export class ChannelOutput extends SessionPart {
+  /** The person has cut the sound off. */
+  channelAudioMuted = false;
+
+  private readonly players = new Map<string, VoicePlayer>();
+  private voicesVolume = 1;
+  private isHushed = false;
+  private focusNeedsAVoice = false;
+  private following: Subscription | undefined;
+
+  /** Follows what the person cuts off, until `dispose`. */
+  start(): void {
+    const routes = AudioRouteController.instance;
+    this.channelAudioMuted = routes.speakerOutputMuted;
+    this.following = routes.changes.subscribe(() => {
+      if (routes.speakerOutputMuted === this.channelAudioMuted) return;
+      this.setChannelAudioMuted(routes.speakerOutputMuted);
+      this.publishOwnListenStatus();
+    });
+    routes.voiceHushers.add(this.hushVoices);
+  }
+
+  dispose(): void {
+    this.following?.unsubscribe();
+    AudioRouteController.instance.voiceHushers.delete(this.hushVoices);
+  }
+
+  configureAudioOutput(): void {
+    void AudioRouteController.instance.reapply();
+  }
+
+  setChannelAudioMuted(muted: boolean): void {
+    this.channelAudioMuted = muted;
+    this.letThrough();
+    if (!muted) void this.session.sync.syncChannelState('speaker_restored');
+  }
+
+  /** Tells the others whether this person hears the channel, and takes whispers. */
+  publishOwnListenStatus(): void {
+    const { state, session } = this;
+    const { roomName: room, socketId: socket_id, whisperStatus } = state;
+    if (!session.notices.allowsCustomerFeature('webrtcPtt') || !room) return;
+    void session.requests.socketRequestWithTimeout('ptt-listen-status', {
+      room,
+      socket_id,
+      audio_muted: AudioRouteController.instance.speakerOutputMuted,
+      whisper_closed: !whisperStatus,
+    });
+  }
+
+  /** While the app reads something aloud, the voices are lower. */
+  async setVoicesVolume(volume: number): Promise<void> {
+    this.voicesVolume = volume;
+    for (const player of this.players.values()) player.volume = volume;
+  }
+
+  /** During a whisper, only these voices are heard. With `whileThere`, everybody is as long as none of them plays. */
+  hearOnly(producerIds: Iterable<string>, { whileThere = false } = {}): void {
+    this.focusNeedsAVoice = whileThere;
+    this.state.focusedProducers = new Set(producerIds);
+    this.letThrough();
+  }
+
+  /** After a whisper, everybody is heard again. */
+  resumeAllConsumers(): void {
+    this.state.focusedProducers = null;
+    this.letThrough();
+  }
+
+  play({ producerId, track }: Consumer): void {
+    this.stopRemoteAudio(producerId);
+    this.letThrough();
+    this.players.set(producerId, new VoicePlayer(new MediaStream([track]), this.voicesVolume));
+  }
+
+  stopRemoteAudio(producerId: string): void {
+    this.players.get(producerId)?.stop();
+    if (this.players.delete(producerId)) this.letThrough();
+  }
+
+  stopAllRemoteAudio(): void {
+    for (const producerId of [...this.players.keys()]) this.stopRemoteAudio(producerId);
+  }
+
+  private readonly hushVoices = (hush: boolean): void => {
+    this.isHushed = hush;
+    this.letThrough();
+  };
+
+  private letThrough(): void {
+    const { consumers, focusedProducers } = this.state;
+    const isOpen = !this.channelAudioMuted && !this.isHushed;
+    const isThere = [...(focusedProducers ?? [])].some((producerId) => consumers.has(producerId));
+    const focus = isThere || !this.focusNeedsAVoice ? focusedProducers : null;
+    for (const [producerId, { track }] of consumers) {
+      track.enabled = isOpen && (focus?.has(producerId) ?? true);
+    }
+  }
+}

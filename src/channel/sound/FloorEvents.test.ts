@@ -1,0 +1,110 @@
+import { expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { acceptedFloorGeneration } from './FloorEvents.ts';
+import { voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
+
+voiceInTest();
+
+const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', priority: 305, floor_generation: 7 };
+
+async function onTheChannel() {
+  const all = await voiceSession();
+  const { session, service, events } = all;
+  await all.join();
+  const heard: string[] = [];
+  events.pushPtt.subscribe(({ name }) => heard.push(`${name} speaks`));
+  events.releasePtt.subscribe(({ name }) => heard.push(`${name} stops`));
+  return {
+    ...all,
+    heard,
+    floor: () => session.state.currentFloorState,
+    speak: async () => {
+      service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted', floor_generation: 5 });
+      await session.floor.push('', '');
+    },
+  };
+}
+
+it('tells who speaks, and takes no news of an older talk or another channel', async () => {
+  const { service, floor, heard } = await onTheChannel();
+  service.tell('user-pushed-ptt-button', ada);
+  expect(floor()).toMatchObject({ status: 'granted', local: false, name: 'Ada', holderPriority: 305 });
+  service.tell('user-released-ptt-button', { ...ada, floor_generation: 6 });
+  for (const event of ['user-released-ptt-button', 'ptt-floor-released']) {
+    service.tell(event, { ...ada, room: 'kitchen', floor_generation: 99 });
+  }
+  expect(floor().status).toBe('granted');
+  service.tell('user-released-ptt-button', { ...ada, name: undefined });
+  expect([floor().status, heard]).toEqual(['released', ['Ada speaks', ' stops']]);
+});
+
+it.each([
+  ['ptt-floor-busy', { ...ada, floor_generation: 1 }, { status: 'busy', local: false, name: 'Ada' }],
+  [
+    'ptt-floor-denied',
+    { reason_code: 'ptt_not_allowed', socket_id: 'socket-1' },
+    { status: 'denied', local: true },
+  ],
+  ['ptt-floor-released', { socket_id: 'socket-1', floor_generation: 5 }, { status: 'released', local: true }],
+  ['ptt-floor-taken', ada, { status: 'released', local: false }],
+])('closes the microphone on %s', async (event, payload, expected) => {
+  const warning = vi.spyOn(AppNotifications.instance, 'warning');
+  const { service, floor, isHeard, speak } = await onTheChannel();
+  await speak();
+  expect(isHeard()).toBe(true);
+  service.tell(event, payload);
+  expect(isHeard()).toBe(false);
+  expect(floor()).toMatchObject(expected);
+  const words =
+    event === 'ptt-floor-taken' ? [['Ada took over the channel. They rank higher than you.']] : [];
+  expect(warning.mock.calls).toEqual(words);
+});
+
+it('opens no microphone because of an event', async () => {
+  const { service, isHeard, floor } = await onTheChannel();
+  service.tell('ptt-floor-granted', { socket_id: 'socket-1' });
+  expect([floor().status, floor().local, isHeard()]).toEqual(['granted', true, false]);
+});
+
+it('knows this person by their id, and without one by their press or their name', async () => {
+  const { service, session, floor } = await onTheChannel();
+  const isMine = (payload: object) => {
+    service.tell('user-pushed-ptt-button', payload);
+    return floor().local;
+  };
+  expect(isMine({ name: 'Kim', socket_id: 'another-kim' })).toBe(false);
+  expect(isMine({ name: 'Kim', room: 'harbour' })).toBe(true);
+  expect(isMine({ name: 'Ada', room: 'harbour' })).toBe(false);
+  session.floor.emitFloorState({ ...floor(), requestId: 'floor-1' });
+  expect(isMine({ request_id: 'floor-1' })).toBe(true);
+});
+
+it('closes the microphone when a sync says that somebody else has the floor', async () => {
+  const { session, isHeard, floor, speak } = await onTheChannel();
+  await speak();
+  session.floorEvents.applyFloorHolderFromState({ socket_id: 'socket-1' });
+  session.floorEvents.applyFloorHolderFromState(undefined);
+  session.floorEvents.applyFloorHolderFromState({ ...ada, floor_generation: 4 });
+  expect([floor().status, isHeard()]).toEqual(['granted', true]);
+  session.floorEvents.applyFloorHolderFromState(ada);
+  expect([floor().name, isHeard()]).toEqual(['Ada', false]);
+});
+
+it('tells when this person ranks otherwise', async () => {
+  const { service, floor } = await onTheChannel();
+  service.tell('ptt-standing-changed', { my_priority: ' 410 ' });
+  service.tell('ptt-standing-changed', {});
+  expect(floor().myPriority).toBe(410);
+});
+
+it.each([
+  ['7', 7],
+  [4, null],
+  [5, 5],
+  ['soon', 5],
+  [undefined, 5],
+  [6.9, 6],
+])('takes %j as %j after the fifth talk', (value, expected) => {
+  expect(acceptedFloorGeneration(value, 5)).toBe(expected);
+});

@@ -1,0 +1,168 @@
+import { readObject, readText } from '../../host/readers.ts';
+import { parseInteger, textForm } from '../../network/contractReaders.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
+import type { ProducerInfo } from '../records/channelEvents.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+
+/** What the voice service tells of the floor: who speaks, who stopped, and what became of this person's press. */
+export class FloorEvents extends SessionPart {
+  /** The newest talk that was heard of. What tells of an older one comes too late. */
+  private generation = 0;
+
+  memberPushed(payload: unknown): void {
+    if (!this.isNews(payload)) return;
+    const { session } = this;
+    const holderPriority = readTalkPriority(readObject(payload)?.priority);
+    this.tell({ ...PttFloorControlState.fromRemoteEvent(payload, 'granted'), holderPriority }, payload);
+    void session.watches.watchThatWeCanHear(socketIdIn(payload));
+    session.metrics.latency.recordInstant('remotePressObserved');
+    session.events.pushPtt.next(this.memberIn(payload));
+  }
+
+  memberReleased(payload: unknown): void {
+    if (!this.isNews(payload)) return;
+    const { session } = this;
+    this.tell(PttFloorControlState.fromRemoteEvent(payload, 'released'), payload);
+    session.metrics.latency.recordInstant('remoteReleaseObserved');
+    session.events.releasePtt.next(this.memberIn(payload));
+  }
+
+  floorGranted(payload: unknown): void {
+    this.floorIs('granted', payload);
+  }
+
+  floorBusy(payload: unknown): void {
+    this.floorIs('busy', payload);
+  }
+
+  floorDenied(payload: unknown): void {
+    this.floorIs('denied', payload);
+  }
+
+  floorReleased(payload: unknown): void {
+    if (this.isNews(payload)) this.floorIs('released', payload);
+  }
+
+  /** Somebody who ranks higher speaks now. */
+  floorTaken(payload: unknown): void {
+    this.floorIs('released', payload);
+    this.session.microphone.stopRecord();
+    AppNotifications.instance.warning(floorTakenWords(payload));
+  }
+
+  /** This person's rank is another one. */
+  standingChanged(payload: unknown): void {
+    const { my_priority } = readObject(payload) ?? {};
+    if (my_priority === undefined || my_priority === null) return;
+    this.state.myPriority = readTalkPriority(my_priority);
+    this.session.floor.emitFloorState(this.state.currentFloorState);
+  }
+
+  /** Who has the floor by what the service says when it is asked for everything. */
+  applyFloorHolderFromState(holder: unknown): void {
+    const { state, session } = this;
+    const { status, local, holderSocketId } = state.currentFloorState;
+    const held = floorHeldBy(holder, state.mediaRoom, 'floor_held_on_sync');
+    if (held) {
+      const isKnown = status === 'busy' && held.holderSocketId === holderSocketId;
+      if (isKnown || held.holderSocketId === this.mySocketId || !this.floorEventIsCurrent(holder)) return;
+      // If this person spoke, they lost the floor without hearing of it.
+      session.microphone.stopRecord();
+      session.floor.emitFloorState(held);
+    } else if (status !== 'idle' && !(local && (status === 'requesting' || status === 'granted'))) {
+      session.floor.emitFloorState(PttFloorControlState.idle);
+    }
+  }
+
+  /** Remembers the talk that this is about, unless a newer one is known. */
+  floorEventIsCurrent(payload: unknown): boolean {
+    const accepted = acceptedFloorGeneration(readObject(payload)?.floor_generation, this.generation);
+    this.generation = accepted ?? this.generation;
+    return accepted !== null;
+  }
+
+  /** Each channel counts its own talks. */
+  startOver(): void {
+    this.generation = 0;
+  }
+
+  /** Another channel counts its talks otherwise: its numbers are not to be remembered. */
+  private isNews(payload: unknown): boolean {
+    return this.session.roster.acceptRoomScopedPayload(payload) && this.floorEventIsCurrent(payload);
+  }
+
+  private get mySocketId(): string {
+    return this.state.socket?.id ?? this.state.socketId;
+  }
+
+  private floorIs(status: PttFloorStatus, payload: unknown): void {
+    const { session } = this;
+    if (!session.roster.acceptRoomScopedPayload(payload)) return;
+    // Granted or not: only the answer to their own press opens somebody's microphone.
+    if (status !== 'granted') session.microphone.stopRecord();
+    const floor = this.tell(PttFloorControlState.fromRemoteEvent(payload, status), payload);
+    if (floor.status === 'denied') session.floor.noteRefusal(floor.reasonCode ?? 'ptt_floor_denied');
+  }
+
+  private tell(told: PttFloorControlState, payload: unknown): PttFloorControlState {
+    const named = this.session.roster.namedFromRoster(told, payload);
+    const floor = { ...named, local: this.isMine(named) };
+    this.session.floor.emitFloorState(floor);
+    return floor;
+  }
+
+  private isMine({ holderSocketId, requestId, name, room }: PttFloorControlState): boolean {
+    const { currentFloorState, displayName, roomName } = this.state;
+    if (this.mySocketId && holderSocketId) return holderSocketId === this.mySocketId;
+    if (requestId && requestId === currentFloorState.requestId) return true;
+    return displayName !== '' && displayName === name?.trim() && (!room || !roomName || room === roomName);
+  }
+
+  private memberIn(payload: unknown): ProducerInfo {
+    const json = readObject(payload);
+    const inner = readObject(json?.payload);
+    const textOf = (key: string) => textForm(json?.[key]).trim() || textForm(inner?.[key]).trim();
+    return { room: textOf('room'), name: textOf('name') || this.session.roster.nameOf(socketIdIn(payload)) };
+  }
+}
+
+/** A priority as services write it; nothing readable is the lowest. */
+export function readTalkPriority(value: unknown): number {
+  const number = typeof value === 'string' ? parseInteger(value) : value;
+  return typeof number === 'number' && Number.isFinite(number) ? Math.trunc(number) : 0;
+}
+
+/** The floor of a channel on which somebody is in the middle of a sentence. */
+export function floorHeldBy(holder: unknown, room: string, reasonCode: string): PttFloorControlState | null {
+  const json = readObject(holder);
+  const holderSocketId = textForm(json?.socket_id).trim();
+  if (!json || !holderSocketId) return null;
+  return {
+    ...PttFloorControlState.idle,
+    status: 'busy',
+    room,
+    name: readText(json.name),
+    reasonCode,
+    holderPriority: readTalkPriority(json.priority),
+    holderSocketId,
+  };
+}
+
+/** The number of a talk, or of the one known before where none is given; null when a newer one is known. */
+export function acceptedFloorGeneration(value: unknown, current: number): number | null {
+  const generation = typeof value === 'number' ? Math.trunc(value) : parseInteger(textForm(value));
+  if (generation === null || !Number.isFinite(generation)) return current;
+  return generation < current ? null : generation;
+}
+
+function socketIdIn(payload: unknown): string {
+  const json = readObject(payload);
+  return textForm(json?.socket_id ?? json?.socketId).trim();
+}
+
+function floorTakenWords(payload: unknown): string {
+  const name = textForm(readObject(payload)?.name).trim();
+  return name ? t('ptt.floorTaken', { name }) : t('ptt.floorTakenBySomebody');
+}

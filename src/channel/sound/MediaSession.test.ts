@@ -1,0 +1,97 @@
+import { Device } from 'mediasoup-client';
+import { describe, expect, it, vi } from 'vitest';
+import { becomes, pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
+
+const device = voiceInTest();
+
+it('keeps the ways around firewalls that it knows until the server names others', async () => {
+  const { session, join } = await voiceSession();
+  const create = vi.spyOn(Device.prototype, 'createSendTransport');
+  const relay = { urls: 'turn:relay.example', username: 'kim', credential: 'secret' };
+  for (const iceServers of [[relay, { username: 'nobody' }], [{ urls: [] }], 'nonsense']) {
+    await join({ iceServers });
+    session.joining.leaveChannel();
+  }
+  const used = create.mock.calls.map(([{ iceServers }]) => iceServers);
+  expect(used).toEqual(Array(3).fill([{ ...relay, urls: [relay.urls] }]));
+});
+
+describe('a way that breaks', () => {
+  async function onTheChannel() {
+    const all = await voiceSession();
+    await all.join();
+    const floors: (string | null)[] = [];
+    all.events.floorControl.subscribe(({ reasonCode }) => floors.push(reasonCode));
+    return { ...all, floors, joins: () => all.service.all('ptt-join-request').length };
+  }
+
+  it('may come back by itself', async () => {
+    const { session, joins } = await onTheChannel();
+    const { sendTransport } = session.state;
+    if (sendTransport) becomes(sendTransport, 'disconnected');
+    await pass(5);
+    if (sendTransport) becomes(sendTransport, 'connected');
+    await pass(30);
+    expect(joins()).toBe(1);
+  });
+
+  it.each([
+    ['disconnected', 6],
+    ['failed', 0],
+  ] as const)('is made anew when it stays %s', async (state, after) => {
+    const { session, floors, joins, service } = await onTheChannel();
+    const { sendTransport, recvTransport } = session.state;
+    if (sendTransport) becomes(sendTransport, state);
+    if (recvTransport) becomes(recvTransport, state);
+    await pass(after + 0.1);
+    expect(floors).toEqual([`media_transport_${state}`]);
+    await pass(5);
+    expect([joins(), service.connects.length, session.lifecycle.phase]).toEqual([2, 2, 'ready']);
+  });
+
+  it('is made anew again when the next one breaks at once, but not before 20 seconds are over', async () => {
+    const { session, joins } = await onTheChannel();
+    const breaks = () => session.state.sendTransport && becomes(session.state.sendTransport, 'failed');
+    breaks();
+    await pass(10);
+    breaks();
+    await pass(9);
+    expect(joins()).toBe(2);
+    await pass(5);
+    expect(joins()).toBe(3);
+  });
+
+  it('is nothing to the next channel', async () => {
+    const { session, join, joins } = await onTheChannel();
+    const { sendTransport } = session.state;
+    if (sendTransport) becomes(sendTransport, 'disconnected');
+    session.joining.leaveChannel();
+    await join();
+    await pass(30);
+    expect(joins()).toBe(2);
+  });
+});
+
+it('joins anew when the service does not connect the sound', async () => {
+  const { service, session, join } = await voiceSession();
+  const usual = service.answers['ptt-connect-transport'];
+  service.answers['ptt-connect-transport'] = () => {
+    if (usual) service.answers['ptt-connect-transport'] = usual;
+    return { ok: false };
+  };
+  await join();
+  await pass(10);
+  expect(service.all('ptt-join-request')).toHaveLength(2);
+  expect([session.lifecycle.phase, session.state.producer?.closed]).toEqual(['ready', false]);
+});
+
+it('leaves nothing running after a call', async () => {
+  const { session, join, isHeard } = await voiceSession();
+  session.admission.useCallAdmission('call-token', 'wss://voice.example/rtc/signaling');
+  await join();
+  session.microphone.startRecord();
+  expect(isHeard()).toBe(true);
+  session.joining.disconnect();
+  await pass(30);
+  expect([device.openMicrophones(), vi.getTimerCount()]).toEqual([0, 0]);
+});

@@ -1,0 +1,169 @@
+import type { Device, Transport, TransportOptions } from 'mediasoup-client/types';
+import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { noAnswer } from '../session/Requests.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+import { readIceServers, readRtpCapabilities, readTransportOptions } from './mediaParameters.ts';
+
+const seconds = 1000;
+const waitsToBeHeardFor = 8 * seconds;
+
+/** The ways of the sound: the device that speaks the router's codecs, one transport out and one in. */
+export class MediaSession extends SessionPart {
+  private iceServers: readonly RTCIceServer[] = [];
+  /** When a broken transport made everything begin anew, by a clock that nobody sets. */
+  private rebuiltAt = -Infinity;
+
+  /** Loaded for the join that is under way now. */
+  get deviceIsReady(): boolean {
+    return this.state.device !== null;
+  }
+
+  /** The server's; when none of them can be used, the former ones stay. */
+  rememberIceServers(iceServers: unknown): void {
+    const usable = readIceServers(iceServers);
+    if (usable.length > 0) this.iceServers = usable;
+  }
+
+  async createDevice(routerCapabilities: unknown): Promise<void> {
+    const { state } = this;
+    const { mediaGeneration } = state;
+    const { joinGeneration: attempt } = this.session.lifecycle;
+    const routerRtpCapabilities = readRtpCapabilities(routerCapabilities);
+    if (!routerRtpCapabilities) throw new Error('The service did not say what its router speaks.');
+    const device = await this.newDevice();
+    await device.load({ routerRtpCapabilities });
+    const still_current = mediaGeneration === state.mediaGeneration;
+    VoiceTrace.event('device.loaded', { attempt, still_current });
+    if (still_current) state.device = device;
+  }
+
+  /** The library comes with the first channel that is joined. */
+  async newDevice(): Promise<Device> {
+    const { Device } = await import('mediasoup-client');
+    return Device.factory();
+  }
+
+  async createSendTransport(options: unknown): Promise<void> {
+    const { state, session } = this;
+    const transport = state.device?.createSendTransport(this.withIceServers(options)) ?? null;
+    state.sendTransport = transport;
+    if (!transport) return;
+    this.follow(transport, 'transport.send_up');
+    transport.on('produce', async ({ kind, rtpParameters }, done, refused) => {
+      const answer = await session.requests.socketRequestResponseWithTimeout('ptt-create-producer', {
+        transportId: transport.id,
+        kind,
+        rtpParameters,
+        room: state.mediaRoom,
+        is_share: false,
+      });
+      const id = textForm(readObject(answer)?.id);
+      if (id) done({ id });
+      else refused(new Error('The service does not take the voice.'));
+    });
+  }
+
+  async createReceiveTransport(options: unknown): Promise<void> {
+    const { state } = this;
+    const transport = state.device?.createRecvTransport(this.withIceServers(options)) ?? null;
+    state.recvTransport = transport;
+    if (transport) this.follow(transport, 'transport.recv_up');
+  }
+
+  /** Ends when this person's voice can go out, or after eight seconds. Without a voice there is nothing to wait for. */
+  whenReadyToBeHeard(): Promise<void> {
+    const { sendTransport: transport, producer } = this.state;
+    if (!transport || !producer || transport.connectionState === 'connected') return Promise.resolve();
+    return new Promise((resolve) => {
+      const late = setTimeout(() => {
+        VoiceTrace.event('transport.up_timed_out', { after_ms: waitsToBeHeardFor });
+        resolve();
+      }, waitsToBeHeardFor);
+      const ready = () => {
+        clearTimeout(late);
+        resolve();
+      };
+      transport.on('connectionstatechange', (now) => now === 'connected' && ready());
+      transport.observer.once('close', ready);
+    });
+  }
+
+  /** Ends everything that makes sound on a channel. The microphone may stay open for the next session. */
+  closeChannelMediaState(stopLocalStream: boolean): void {
+    const { state, session } = this;
+    state.mediaGeneration += 1;
+    this.endWhispers();
+    session.floor.forgetPress();
+    session.floorEvents.startOver();
+    session.sync.stopChannelSync();
+    session.microphone.leaveChannel(stopLocalStream);
+    session.speakers.closeConsumers();
+    state.sendTransport?.close();
+    state.recvTransport?.close();
+    state.sendTransport = null;
+    state.recvTransport = null;
+    state.device = null;
+    state.roomProducers = [];
+  }
+
+  resetMediaSession(): void {
+    const media_generation = this.state.mediaGeneration;
+    VoiceTrace.event('media.session_reset', { media_generation, stopped_local_stream: true });
+    this.closeChannelMediaState(true);
+  }
+
+  private endWhispers(): void {
+    const { state, session } = this;
+    const { whisperingTo, whisperEnded } = session.events;
+    state.whispering = false;
+    state.focusedProducers = null;
+    if (whisperingTo.value !== null) whisperingTo.next(null);
+    if (state.whisperedBy === null) return;
+    state.whisperedBy = null;
+    whisperEnded.next();
+  }
+
+  private withIceServers(options: unknown): TransportOptions {
+    const transport = readTransportOptions(options);
+    if (!transport) throw new Error('The service did not say where the sound goes.');
+    return { ...transport, iceServers: [...this.iceServers] };
+  }
+
+  private follow(transport: Transport, whenUp: string): void {
+    const { state, session } = this;
+    transport.on('connect', async ({ dtlsParameters }, done, refused) => {
+      const answer = await session.requests.socketRequestResponseWithTimeout('ptt-connect-transport', {
+        transportId: transport.id,
+        dtlsParameters,
+        room: state.mediaRoom,
+      });
+      if (answer !== noAnswer && readObject(answer)?.ok !== false) return done();
+      refused(new Error('The service does not connect the sound.'));
+      // Its other end may be connected all the same, and would refuse another attempt.
+      if (!transport.closed) session.rebuilding.rejoinAfterMediaLoss();
+    });
+    let lookAgain: ReturnType<typeof setTimeout> | undefined;
+    transport.on('connectionstatechange', (said) => {
+      clearTimeout(lookAgain);
+      if (said === 'connected') VoiceTrace.event(whenUp, { said });
+      if (said !== 'failed' && said !== 'disconnected') return;
+      session.metrics.callQuality.recordIceFailure();
+      // One that is only disconnected may come back by itself. And what breaks at once is not made anew at once.
+      const patience = said === 'failed' ? 0 : 6 * seconds;
+      const pause = this.rebuiltAt + 20 * seconds - performance.now();
+      lookAgain = setTimeout(() => this.stayedBroken(transport, said), Math.max(patience, pause));
+    });
+  }
+
+  private stayedBroken(transport: Transport, said: string): void {
+    const { state, session } = this;
+    if (transport.closed || !state.hasActiveJoinSession) return;
+    this.rebuiltAt = performance.now();
+    const why = `media_transport_${said}`;
+    session.floor.emitFloorState(PttFloorControlState.reconnecting(state.displayName, why, state.rejoinRoom));
+    session.rebuilding.rebuildSessionFromScratch();
+  }
+}

@@ -1,0 +1,179 @@
+import { describe, expect, it, vi } from 'vitest';
+import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { silence } from '../session/SessionInTest.fixture.ts';
+import { pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
+
+const device = voiceInTest();
+
+it('is ready and silent on a channel, and closed with it', async () => {
+  const { session, service, isHeard, join } = await voiceSession();
+  await join();
+  expect(service.all('ptt-create-producer')).toMatchObject([
+    { room: 'harbour', kind: 'audio', is_share: false },
+  ]);
+  expect([session.lifecycle.phase, device.openMicrophones(), isHeard()]).toEqual(['ready', 1, false]);
+
+  session.microphone.startRecord();
+  expect(isHeard()).toBe(true);
+  session.joining.leaveChannel();
+  await join();
+  expect([device.openMicrophones(), isHeard()]).toEqual([1, false]);
+  session.joining.leaveChannel();
+  expect(device.openMicrophones()).toBe(0);
+});
+
+it('sends nothing while the way to the others is being opened', async () => {
+  const { service, join, isHeard } = await voiceSession();
+  const enabled: boolean[] = [];
+  service.answers['ptt-create-producer'] = () => {
+    enabled.push(...device.microphones.map((track) => track.enabled));
+    return { id: 'mine' };
+  };
+  await join();
+  expect([enabled, isHeard()]).toEqual([[false], false]);
+});
+
+it('leaves in peace whoever has not allowed the microphone, and lets them listen', async () => {
+  device.status.mockResolvedValue('denied');
+  const { session, join } = await voiceSession();
+  await join();
+  expect(session.lifecycle.phase).toBe('ready');
+  await pass(120);
+  expect(device.getUserMedia).not.toHaveBeenCalled();
+  expect(session.lifecycle.phase).toBe('ready');
+});
+
+describe('a voice that is let through before there is a way for it', () => {
+  async function withoutAWay() {
+    const all = await voiceSession();
+    all.service.answers['ptt-create-producer'] = () => silence;
+    await all.join();
+    all.session.microphone.startRecord();
+    expect(all.isHeard()).toBe(false);
+    return { ...all, open: () => all.service.held[0]?.({ id: 'mine' }) };
+  }
+
+  it('is heard as soon as there is one', async () => {
+    const { isHeard, open } = await withoutAWay();
+    open();
+    await pass(1);
+    expect(isHeard()).toBe(true);
+  });
+
+  it('stays unheard when it was stopped meanwhile', async () => {
+    const { session, isHeard, open } = await withoutAWay();
+    session.microphone.stopRecord();
+    expect(device.microphones.some(({ enabled }) => enabled)).toBe(false);
+    open();
+    await pass(1);
+    expect(isHeard()).toBe(false);
+  });
+
+  it('is not taken along to another channel', async () => {
+    const { session, service, join, isHeard, open } = await withoutAWay();
+    session.joining.leaveChannel();
+    service.answers['ptt-create-producer'] = () => ({ id: 'next' });
+    await join();
+    open();
+    await pass(1);
+    expect([session.state.producer?.id, isHeard()]).toEqual(['next', false]);
+  });
+});
+
+it('closes a microphone that the browser opens too late', async () => {
+  const { session, join } = await voiceSession();
+  const { getUserMedia } = device;
+  const open = getUserMedia.getMockImplementation();
+  let finish = () => {};
+  getUserMedia.mockImplementationOnce(async () => {
+    await new Promise<void>((resolve) => {
+      finish = resolve;
+    });
+    return open?.() as never;
+  });
+  await join();
+  session.joining.leaveChannel();
+  finish();
+  await pass(1);
+  expect([device.microphones.length, device.openMicrophones()]).toEqual([1, 0]);
+});
+
+it('stays closed when somebody has left before they allowed it', async () => {
+  const { session, join } = await voiceSession();
+  device.status.mockResolvedValue('denied');
+  await join();
+  let allow = (_status: 'granted') => {};
+  vi.spyOn(PlatformPermissions, 'request').mockReturnValue(new Promise((answer) => (allow = answer)));
+  void session.microphone.ensureVoiceCaptureReady();
+  await pass(1);
+  session.joining.leaveChannel();
+  allow('granted');
+  await pass(1);
+  expect(device.getUserMedia).not.toHaveBeenCalled();
+});
+
+it('is followed by another one when it is unplugged during a talk', async () => {
+  const { session, isHeard, join } = await voiceSession();
+  await join();
+  session.microphone.startRecord();
+  device.microphones[0]?.unplug();
+  await pass(1);
+  expect([device.microphones.length, device.openMicrophones(), isHeard()]).toEqual([2, 1, true]);
+});
+
+it('tries again when the service or the device refuses, less and less often', async () => {
+  device.getUserMedia.mockRejectedValueOnce(new Error('in use')).mockRejectedValueOnce(new Error('in use'));
+  const { service, session, join } = await voiceSession();
+  const asked: number[] = [];
+  const begin = Date.now();
+  service.answers['ptt-create-producer'] = () => {
+    asked.push(Date.now() - begin);
+    return asked.length < 3 ? { ok: false } : { id: 'mine' };
+  };
+  await join();
+  await pass(60);
+  expect(asked).toEqual([700, 1500, 4500]);
+  expect(session.state.producer?.id).toBe('mine');
+});
+
+describe('before a press', () => {
+  async function prepared(change: () => void) {
+    const all = await voiceSession();
+    await all.join();
+    change();
+    await Promise.all([all.session.microphone.ensureVoiceCaptureReady(), pass(1)]);
+    return all;
+  }
+
+  it('is opened anew when it has become another one', async () => {
+    const controller = AudioRouteController.instance;
+    const { session, service } = await prepared(() => Object.assign(controller, { routeGeneration: 1 }));
+    Object.assign(controller, { routeGeneration: 0 });
+    expect([device.microphones.length, device.openMicrophones()]).toEqual([2, 1]);
+    expect(service.all('ptt-create-producer')).toHaveLength(2);
+    expect(session.state.producer?.id).toBe('mine-2');
+  });
+
+  it('is opened anew when it was unplugged', async () => {
+    await prepared(() => device.microphones[0]?.stop());
+    expect([device.microphones.length, device.openMicrophones()]).toEqual([2, 1]);
+  });
+
+  it('is asked for when it was not allowed, unless the phone is locked', async () => {
+    device.status.mockResolvedValue('denied');
+    const locked = vi.spyOn(keyguardChannel, 'isLocked').mockResolvedValue(true);
+    const ask = vi.spyOn(MicrophoneReadiness, 'ask').mockImplementation(async () => {
+      device.status.mockResolvedValue('granted');
+      return true;
+    });
+    const { session } = await prepared(() => {});
+    expect([ask.mock.calls.length, MicrophoneReadiness.missedWhileLocked.value]).toEqual([0, true]);
+    locked.mockResolvedValue(false);
+    await Promise.all([session.microphone.ensureVoiceCaptureReady(), pass(1)]);
+    expect([device.openMicrophones(), MicrophoneReadiness.missedWhileLocked.value]).toEqual([1, false]);
+    expect(session.state.producer).not.toBeNull();
+  });
+});

@@ -1,0 +1,257 @@
+import type { Producer } from 'mediasoup-client/types';
+import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
+import { SoundDevices } from '../../host/SoundDevices.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { playWaitingVoices } from '../../voice/VoicePlayer.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+import { SingleFlight } from './SingleFlight.ts';
+import { switchSender } from './switchSender.ts';
+
+const attempts = 14;
+const operation = 'produce_audio';
+
+/**
+ * This person's voice: the microphone, and the producer that carries it to the others. Both are ready and silent from
+ * the moment the channel is joined, so that a press need only let the voice through.
+ */
+export class Microphone extends SessionPart {
+  /** Which route the microphone was opened for; less than any when it never was. */
+  captureRouteGeneration = -1;
+
+  private readonly opening = new SingleFlight();
+  private readonly producing = new SingleFlight();
+  /** From `startRecord` to `stopRecord`. */
+  private transmitting = false;
+
+  get wantsToBeHeard(): boolean {
+    return this.state.whispering || this.transmitting;
+  }
+
+  get localVoiceIsLive(): boolean {
+    return this.track?.readyState === 'live';
+  }
+
+  get captureOutlivedItsRoute(): boolean {
+    const { routeGeneration } = AudioRouteController.instance;
+    return this.state.localStream !== null && this.captureRouteGeneration !== routeGeneration;
+  }
+
+  get voiceIsUsable(): boolean {
+    return this.localVoiceIsLive && !this.captureOutlivedItsRoute;
+  }
+
+  get producerIsLive(): boolean {
+    const { producer } = this.state;
+    return producer !== null && !producer.closed;
+  }
+
+  /** Lets the voice through, as soon as there is a way for it. */
+  startRecord(): void {
+    const { session } = this;
+    if (!session.notices.allowsCustomerFeature('webrtcPtt')) return;
+    this.transmitting = true;
+    const had_live_producer = this.producerIsLive;
+    // The first word comes before everything else.
+    if (had_live_producer) this.resumeLocalProducer('transmit_start');
+    else void this.produceAudio();
+    session.tracing.traceVoice('transmit.start', {
+      had_live_producer,
+      call_session: this.state.isCallSession,
+    });
+    session.tracing.startFlowSampler();
+    session.metrics.callQuality.recordAudioTransition('local_audio_started');
+    if (had_live_producer) void session.watches.watchThatWeAreActuallyHeard();
+  }
+
+  stopRecord(): void {
+    const { session, state } = this;
+    const isSilent = !this.transmitting && (state.producer?.paused ?? true);
+    this.transmitting = false;
+    if (isSilent || state.whispering) return;
+    session.tracing.stopFlowSampler();
+    this.pauseLocalProducer('transmit_stop');
+    session.tracing.traceVoice('transmit.stop');
+    session.metrics.callQuality.recordAudioTransition('local_audio_stopped');
+  }
+
+  /** Opens the microphone, unless it is open. */
+  startLocalVoice(): Promise<void> {
+    return this.opening.run(this.state.mediaGeneration, () => this.openTheMicrophone());
+  }
+
+  /** Makes the producer, unless there is one. */
+  produceAudio(): Promise<void> {
+    const { mediaGeneration } = this.state;
+    return this.producing.run(mediaGeneration, () => this.keepProducing(mediaGeneration));
+  }
+
+  /** Makes ready for a press or a whisper whatever is not. */
+  async ensureVoiceCaptureReady(): Promise<void> {
+    const reopen = this.captureOutlivedItsRoute && !this.wantsToBeHeard;
+    if (!reopen && this.producerIsLive && this.localVoiceIsLive) return;
+    if (!this.state.sendTransport || !this.session.notices.allowsCustomerFeature('webrtcPtt')) return;
+    if (reopen || !this.localVoiceIsLive) {
+      if (!(await mayBeOpened())) return;
+      await this.startLocalVoice();
+    }
+    if (this.localVoiceIsLive) await this.produceAudio();
+  }
+
+  /** Silent at once; the microphone stays open for the next press. */
+  pauseLocalProducer(reason: string): void {
+    this.letThrough(false, reason);
+  }
+
+  resumeLocalProducer(reason: string): void {
+    this.letThrough(true, reason);
+  }
+
+  /** The channel is closed. The microphone may stay open for the next one. */
+  leaveChannel(stopLocalStream: boolean): void {
+    // A call goes on when its connection is back, without anybody pressing.
+    if (!this.state.isCallSession) this.transmitting = false;
+    this.closeProducer();
+    if (stopLocalStream) this.closeMicrophone();
+  }
+
+  /** Whoever needs them makes both anew. */
+  dropCapture(): void {
+    this.closeProducer();
+    this.closeMicrophone();
+  }
+
+  private get track(): MediaStreamTrack | undefined {
+    return this.state.localStream?.getAudioTracks()[0];
+  }
+
+  private closeProducer(): void {
+    this.state.producer?.close();
+    this.state.producer = null;
+  }
+
+  private closeMicrophone(): void {
+    stop(this.state.localStream);
+    this.state.localStream = null;
+  }
+
+  private letThrough(isHeard: boolean, reason: string): void {
+    const { track } = this;
+    const { producer } = this.state;
+    // A producer may be on its way, and would carry the voice already.
+    if (track) track.enabled = isHeard;
+    if (!producer || producer.closed) return;
+    if (isHeard) producer.resume();
+    else producer.pause();
+    void switchSender(producer, reason);
+  }
+
+  private async openTheMicrophone(): Promise<void> {
+    const { state, session } = this;
+    // The person may have left while they were asked for it.
+    if (!state.sendTransport) return;
+    if (this.voiceIsUsable) return VoiceTrace.event('capture.kept');
+    session.tracing.traceVoice('capture.opening');
+    if (state.localStream) this.dropCapture();
+    const { mediaGeneration } = state;
+    const { routeGeneration } = AudioRouteController.instance;
+    try {
+      await AudioRouteController.takeTheAudioFromWebRtc();
+      const { microphoneId } = SoundDevices.instance;
+      const audio = microphoneId ? { deviceId: microphoneId } : true;
+      const stream = await navigator.mediaDevices.getUserMedia({ audio });
+      // Nobody is left on a channel with an open microphone, however long the browser took.
+      if (mediaGeneration !== state.mediaGeneration) return stop(stream);
+      state.localStream = stream;
+      this.captureRouteGeneration = routeGeneration;
+      // Unplugged. Whoever speaks is heard on, by way of another one.
+      this.track?.addEventListener('ended', () => {
+        if (stream === state.localStream) void session.watches.reopenTheMicrophone();
+      });
+      session.answer.joinSetupMovedOn('producerPreparing', 'capture opened');
+      session.tracing.traceVoice('capture.opened', { route_at_capture: routeGeneration });
+      void playWaitingVoices();
+    } catch (error) {
+      session.tracing.traceVoice('capture.failed', { error: String(error) });
+    }
+  }
+
+  private async keepProducing(generation: number): Promise<void> {
+    const { state, session } = this;
+    const { guardrails } = session;
+    const isGone = () => generation !== state.mediaGeneration || !state.sendTransport;
+    // Asking is up to those who know why the person is asked.
+    if (!(await MicrophoneReadiness.granted())) return VoiceTrace.event('produce.not_allowed');
+    for (let attempt = 0; attempt < attempts; attempt++) {
+      if (this.producerIsLive) return VoiceTrace.event('produce.already_sending', { attempt });
+      const { delay } = guardrails.mediaAttemptDecision(operation);
+      await new Promise((resolve) => setTimeout(resolve, delay || 200 + 300 * attempt));
+      const isProduced = !isGone() && (await this.produce(attempt, isGone));
+      if (isGone()) {
+        const now = state.mediaGeneration;
+        return VoiceTrace.event('produce.session_gone', { asked_for: generation, now, attempt });
+      }
+      if (isProduced) {
+        guardrails.recordMediaSuccess(operation);
+        return void session.tracing.traceVoiceFlow('produce.succeeded');
+      }
+      guardrails.recordMediaFailure(operation);
+    }
+    VoiceTrace.event('produce.gave_up', { attempts });
+  }
+
+  private async produce(attempt: number, isGone: () => boolean): Promise<boolean> {
+    const { state, session } = this;
+    session.answer.joinSetupMovedOn('producerPreparing', 'handing the microphone over');
+    if (!this.voiceIsUsable) await this.startLocalVoice();
+    const { track } = this;
+    const { sendTransport } = state;
+    if (!track || !this.voiceIsUsable || !sendTransport || isGone()) {
+      const has_send_transport = sendTransport !== null;
+      VoiceTrace.event('produce.no_usable_track', { attempt, has_send_transport });
+      return false;
+    }
+    try {
+      VoiceTrace.event('produce.handing_track', { attempt });
+      // The way is open before anybody can close it. Until then, only who wants to be heard is.
+      track.enabled = this.wantsToBeHeard;
+      // The microphone outlives its producers.
+      const options = { track, stopTracks: false, disableTrackOnPause: false };
+      const producer = await sendTransport.produce(options);
+      if (isGone()) producer.close();
+      else this.producerArrived(producer);
+      return true;
+    } catch (error) {
+      VoiceTrace.event('produce.threw', { attempt, error: String(error) });
+      return false;
+    }
+  }
+
+  private producerArrived(producer: Producer): void {
+    const { tracing, watches } = this.session;
+    this.state.producer = producer;
+    tracing.traceVoice('producer.arrived');
+    if (this.wantsToBeHeard) {
+      this.resumeLocalProducer('producer_arrived_while_transmitting');
+      void watches.watchThatWeAreActuallyHeard();
+    } else this.pauseLocalProducer('producer_arrived_idle');
+  }
+}
+
+async function mayBeOpened(): Promise<boolean> {
+  const { granted, ask, missedWhileLocked } = MicrophoneReadiness;
+  if (!(await granted())) {
+    if (await keyguardChannel.isLocked()) {
+      missedWhileLocked.next(true);
+      return false;
+    }
+    if (!(await ask())) return false;
+  }
+  missedWhileLocked.next(false);
+  return true;
+}
+
+function stop(stream: MediaStream | null): void {
+  for (const track of stream?.getTracks() ?? []) track.stop();
+}

@@ -1,0 +1,137 @@
+import { describe, expect, it, vi } from 'vitest';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { silence } from '../session/SessionInTest.fixture.ts';
+import { FakeAudio, pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
+
+voiceInTest();
+
+const ada = { producer: 'ada-1', socket_id: 'ada', name: 'Ada' };
+const ben = { producer: 'ben-1', socket_id: 'ben', name: 'Ben' };
+
+async function onTheChannel(existingProducers: readonly object[] = []) {
+  const all = await voiceSession();
+  const { service, session } = all;
+  await all.join({ existingProducers });
+  return {
+    ...all,
+    heard: () => [...session.state.consumers].filter(([, { track }]) => track.enabled).map(([id]) => id),
+    asked: () => service.all('ptt-create-consumer').map(({ producerId }) => producerId),
+    appear: ({ producer, ...more }: typeof ada) =>
+      service.tell('ptt-new-producer', { ...more, producerId: producer, room: 'harbour' }),
+  };
+}
+
+it('plays whoever is here, and whoever comes, for as long as they are', async () => {
+  const { service, heard, appear, session } = await onTheChannel([ada]);
+  appear(ben);
+  appear(ben);
+  await pass(1);
+  expect([heard(), FakeAudio.playing.size]).toEqual([['ada-1', 'ben-1'], 2]);
+
+  service.tell('producer-closed', { producer_id: 'ada-1' });
+  expect([heard(), FakeAudio.playing.size]).toEqual([['ben-1'], 1]);
+  session.joining.leaveChannel();
+  expect([heard(), FakeAudio.playing.size]).toEqual([[], 0]);
+});
+
+describe('a voice that does not come', () => {
+  it('is asked for again, up to six times', async () => {
+    const { service, asked, appear } = await onTheChannel();
+    service.answers['ptt-create-consumer'] = () => ({ ok: false });
+    appear(ada);
+    await pass(60);
+    expect(asked()).toHaveLength(6);
+  });
+
+  it('is asked for again only when the service has closed what it made for it', async () => {
+    const { service, asked, appear } = await onTheChannel();
+    service.answers['ptt-create-consumer'] = () => ({ id: 'unusable' });
+    service.answers['ptt-close-consumer'] = () => silence;
+    appear(ada);
+    await pass(3);
+    expect(asked()).toHaveLength(1);
+    service.held[0]?.({ ok: true });
+    await pass(1);
+    expect(asked()).toHaveLength(2);
+  });
+
+  it('is no sign of a poor connection when it was announced after the channel was left', async () => {
+    const { service, session, appear } = await onTheChannel();
+    const failed = vi.spyOn(session.guardrails, 'recordMediaFailure');
+    session.joining.leaveChannel();
+    appear(ada);
+    await pass(60);
+    expect([failed.mock.calls, service.all('ptt-close-consumer')]).toEqual([[], []]);
+  });
+
+  it('is not asked for again when it has ended', async () => {
+    const { service, session, asked, appear } = await onTheChannel();
+    service.answers['ptt-create-consumer'] = () => ({ error: 'stream_ended' });
+    appear(ada);
+    await pass(60);
+    expect([asked(), session.state.roomProducers]).toEqual([['ada-1'], []]);
+  });
+
+  it.each<[string, (all: Awaited<ReturnType<typeof onTheChannel>>) => void]>([
+    ['it has ended meanwhile', ({ service }) => service.tell('producer-closed', { producer_id: 'ada-1' })],
+    ['the channel was left meanwhile', ({ session }) => session.joining.leaveChannel()],
+  ])('is not played when %s', async (_what, happens) => {
+    const all = await onTheChannel();
+    const { service, heard, appear } = all;
+    const usual = service.answers['ptt-create-consumer'];
+    service.answers['ptt-create-consumer'] = () => silence;
+    appear(ada);
+    await pass(0.3);
+    happens(all);
+    service.held[0]?.(usual?.({ producerId: 'ada-1' }));
+    await pass(60);
+    expect([heard(), FakeAudio.playing.size]).toEqual([[], 0]);
+  });
+});
+
+it('lets only the whisperer through, and nobody while the person has cut the sound off', async () => {
+  const { session, service, heard, appear } = await onTheChannel([ada, ben]);
+  const { speakers, output } = session;
+  speakers.focusOnProducer(' ada-1 ');
+  appear({ producer: 'cem-1', socket_id: 'cem', name: 'Cem' });
+  await pass(1);
+  expect(heard()).toEqual(['ada-1']);
+
+  const controller = AudioRouteController.instance;
+  const cut = (speakerOutputMuted: boolean) => {
+    Object.assign(controller, { speakerOutputMuted });
+    controller.changes.next();
+  };
+  output.start();
+  cut(true);
+  output.resumeAllConsumers();
+  expect(heard()).toEqual([]);
+  cut(false);
+  output.dispose();
+  expect(heard()).toEqual(['ada-1', 'ben-1', 'cem-1']);
+  const told = service.all('ptt-listen-status').map(({ audio_muted }) => audio_muted);
+  expect(told).toEqual([false, true, false]);
+});
+
+it('silences the others for a whisper only while its voice is there', async () => {
+  const { service, heard, appear } = await onTheChannel([ben]);
+  service.tell('ptt-whispering', { socket_id: 'ada', target: 'socket-1', producer_id: 'ada-1' });
+  expect(heard()).toEqual(['ben-1']);
+  await pass(1);
+  expect(heard()).toEqual(['ada-1']);
+
+  // The whisperer's microphone is replaced.
+  service.tell('producer-closed', { producer_id: 'ada-1' });
+  expect(heard()).toEqual(['ben-1']);
+  appear({ ...ada, producer: 'ada-2' });
+  await pass(1);
+  expect(heard()).toContain('ada-2');
+});
+
+it('plays the voices as loud as wanted, those that come later too', async () => {
+  const { session, appear } = await onTheChannel([ada]);
+  await session.output.setVoicesVolume(0.3);
+  appear(ben);
+  await pass(1);
+  expect([...FakeAudio.playing].map(({ volume }) => volume)).toEqual([0.3, 0.3]);
+});

@@ -1,0 +1,153 @@
+import type { Consumer } from 'mediasoup-client/types';
+import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { RoomProducer } from '../records/RoomProducer.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+import { readRtpParameters } from './mediaParameters.ts';
+
+const attempts = 6;
+
+/** The others' voices: fetches each one, plays it, and lets it go. */
+export class RemoteSpeakers extends SessionPart {
+  /** The voices that are being fetched. Whoever finds another mark than their own is not wanted any more. */
+  private readonly fetching = new Map<string, symbol>();
+
+  /** Goes on trying for as long as the voice is there. */
+  consume(producer: string): void {
+    const producerId = producer.trim();
+    if (!producerId || this.state.consumers.has(producerId) || this.fetching.has(producerId)) return;
+    const mark = Symbol(producerId);
+    this.fetching.set(producerId, mark);
+    const isWanted = () => this.fetching.get(producerId) === mark;
+    void this.fetch(producerId, isWanted).finally(() => isWanted() && this.fetching.delete(producerId));
+  }
+
+  /** The voice is not heard any more, whether it goes on or not. */
+  drop(producerId: string): void {
+    const { consumers } = this.state;
+    this.fetching.delete(producerId);
+    consumers.get(producerId)?.close();
+    consumers.delete(producerId);
+    this.session.output.stopRemoteAudio(producerId);
+  }
+
+  closeConsumers(): void {
+    const { state, session } = this;
+    this.fetching.clear();
+    for (const producerId of [...state.consumers.keys()]) {
+      session.metrics.callQuality.recordAudioTransition('remote_audio_detached');
+      this.drop(producerId);
+    }
+    session.output.stopAllRemoteAudio();
+  }
+
+  /** While this voice is there, only it is heard, until `ChannelOutput.resumeAllConsumers`. */
+  focusOnProducer(producer: string): void {
+    const producerId = producer.trim();
+    if (!producerId) return;
+    this.session.output.hearOnly([producerId], { whileThere: true });
+    this.consume(producerId);
+  }
+
+  producerAppeared(payload: unknown): void {
+    const { state, session } = this;
+    const producer = RoomProducer.fromJson(payload);
+    if (!producer || !session.roster.acceptRoomScopedPayload(payload)) return;
+    state.roomProducers = [...state.roomProducers, producer];
+    this.consume(producer.producerId ?? '');
+  }
+
+  producerClosed(payload: unknown): void {
+    this.forget(producerIn(payload));
+  }
+
+  stopListening(payload: unknown): void {
+    this.drop(producerIn(payload));
+  }
+
+  listenStatusArrived(payload: unknown): void {
+    const status = readObject(payload);
+    this.session.roster.update(textForm(status?.socket_id ?? status?.socketId), {
+      audioMuted: status?.audio_muted === true,
+      whisperClosed: status?.whisper_closed === true,
+    });
+  }
+
+  private forget(producerId: string): void {
+    const { state } = this;
+    state.roomProducers = state.roomProducers.filter((one) => one.producerId !== producerId);
+    this.drop(producerId);
+  }
+
+  private async fetch(producerId: string, isWanted: () => boolean): Promise<void> {
+    const { guardrails, requests } = this.session;
+    const operation = `consume_audio:${producerId}`;
+    for (let attempt = 0; attempt < attempts; attempt++) {
+      const { delay } = guardrails.mediaAttemptDecision(operation);
+      await new Promise((resolve) => setTimeout(resolve, 200 + 400 * attempt + delay));
+      if (!isWanted()) return;
+      // Between two sessions there is nobody to ask, which is no fault of the connection.
+      if (!this.state.recvTransport) continue;
+      const answer = await this.requestConsumer(producerId);
+      if (!isWanted()) return;
+      if (answer?.error === 'stream_ended') return this.forget(producerId);
+      const consumer = await this.receive(producerId, answer);
+      if (consumer && isWanted()) {
+        guardrails.recordMediaSuccess(operation);
+        return this.attach(consumer);
+      }
+      consumer?.close();
+      if (!isWanted()) return;
+      guardrails.recordMediaFailure(operation);
+      const { mediaRoom: room } = this.state;
+      const closing = requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
+      // It names the voice, not the attempt: overtaken by the next one, it would close that.
+      if (answer) await closing;
+    }
+  }
+
+  private async requestConsumer(producerId: string): Promise<Record<string, unknown> | null> {
+    const { device, recvTransport, mediaRoom: room } = this.state;
+    if (!device || !recvTransport) return null;
+    const { recvRtpCapabilities: rtpCapabilities } = device;
+    const payload = { producerId, transportId: recvTransport.id, rtpCapabilities, room };
+    return readObject(
+      await this.session.requests.socketRequestResponseWithTimeout('ptt-create-consumer', payload),
+    );
+  }
+
+  private async receive(
+    producerId: string,
+    answer: Record<string, unknown> | null,
+  ): Promise<Consumer | null> {
+    const rtpParameters = readRtpParameters(answer?.rtpParameters);
+    const id = textForm(answer?.id);
+    const { recvTransport } = this.state;
+    if (!rtpParameters || !id || !recvTransport) return null;
+    try {
+      return await recvTransport.consume({ id, producerId, kind: 'audio', rtpParameters });
+    } catch (error) {
+      VoiceTrace.event('consumer.failed', { producer_id: producerId, error: String(error) });
+      return null;
+    }
+  }
+
+  private attach(consumer: Consumer): void {
+    const { state, session } = this;
+    const { id: consumer_id, producerId, paused } = consumer;
+    const socket_id = state.socket?.id ?? null;
+    VoiceTrace.event('consumer.attached', { consumer_id, producer_id: producerId, paused, socket_id });
+    state.consumers.set(producerId, consumer);
+    session.output.play(consumer);
+    session.metrics.latency.recordRemoteAudioAttached();
+    session.metrics.callQuality.recordAudioTransition('remote_audio_attached');
+    void AudioRouteController.instance.reapply();
+  }
+}
+
+function producerIn(payload: unknown): string {
+  const json = readObject(payload);
+  return textForm(json?.producer_id ?? json?.producerId);
+}

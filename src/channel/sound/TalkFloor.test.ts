@@ -1,0 +1,193 @@
+import { describe, expect, it, vi } from 'vitest';
+import { silence } from '../session/SessionInTest.fixture.ts';
+import { pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
+
+const press = 'user-pushed-ptt-button';
+const release = 'user-released-ptt-button';
+const granted = { status: 'granted', floor_id: 'floor-a', floor_generation: 4 };
+
+voiceInTest();
+
+async function onTheChannel() {
+  const all = await voiceSession();
+  const { service, session, events } = all;
+  await all.join();
+  service.answers[press] = () => granted;
+  service.answers[release] = () => ({ status: 'released' });
+  const floors: string[] = [];
+  events.floorControl.subscribe(({ status, local }) => floors.push(local ? `my ${status}` : status));
+  return {
+    ...all,
+    floors,
+    push: () => session.floor.push('', ''),
+    release: () => session.floor.release('', ''),
+  };
+}
+
+it('opens the microphone when the floor is granted, and gives both back', async () => {
+  const { service, floors, isHeard, push, release: letGo } = await onTheChannel();
+  const answered = push();
+  expect([floors, isHeard()]).toEqual([['my requesting'], false]);
+  await answered;
+  expect([floors.at(-1), isHeard()]).toEqual(['my granted', true]);
+  await push();
+
+  const released = letGo();
+  expect(isHeard()).toBe(false);
+  await released;
+  expect(floors).toEqual(['my requesting', 'my granted', 'my released']);
+  const [asked, ...more] = service.all(press);
+  expect(asked).toMatchObject({ room: 'harbour', name: 'Kim', action: 'press' });
+  expect(more).toEqual([]);
+  expect(service.all(release)).toEqual([{ ...asked, action: 'release', floor_id: 'floor-a' }]);
+});
+
+it.each([
+  ['busy', { status: 'busy', speaker_name: 'Ada' }, 'busy', 'busy'],
+  ['refused in one word', false, 'my denied', 'floor_denied'],
+  ['not ok', { ok: false }, 'denied', 'floor_denied'],
+  ['refused for good', { status: 'denied', reason_code: 'ptt_not_allowed' }, 'my denied', 'ptt_not_allowed'],
+  ['acknowledged with nothing', null, 'my timeout', 'floor_press_timeout'],
+  ['not answered', silence, 'my timeout', 'floor_press_timeout'],
+  ['about a channel that was lost', { rejoin_required: true, error: 'gone' }, 'my denied', 'gone'],
+])('opens no microphone when the answer is %s', async (_how, answer, floor, reasonCode) => {
+  const { service, floors, isHeard, push, hooks } = await onTheChannel();
+  service.answers[press] = () => answer;
+  void push();
+  await pass(10);
+  expect([floors.includes(floor), isHeard()]).toEqual([true, false]);
+  expect(hooks.recordAction).toHaveBeenCalledWith(
+    expect.objectContaining({ category: 'pttDenied', reasonCode }),
+  );
+});
+
+it('asks for nothing that this device knows to be impossible', async () => {
+  const { service, session, store, floors, push } = await onTheChannel();
+  const permissions = { can_listen: true, can_speak: false };
+  const channels = [{ channel_id: '7', name: 'harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+  await push();
+  await store.removeKey('customer_channel_cache');
+  await store.removeKey('room_name');
+  await push();
+  session.connection.drop();
+  await session.floor.push('harbour', 'Kim');
+  expect(floors).toEqual(['my denied', 'my denied', 'reconnecting']);
+  expect(service.all(press)).toEqual([]);
+});
+
+describe('an answer that comes when the button is up again', () => {
+  it.each([
+    ['a grant is given back', granted, [{ floor_id: 'floor-a' }]],
+    ['a refusal is forgotten', { status: 'busy' }, []],
+  ])('%s', async (_what, answer, givenBack) => {
+    const { service, floors, isHeard, push, release: letGo } = await onTheChannel();
+    service.answers[press] = () => silence;
+    void push();
+    await letGo();
+    service.held[0]?.(answer);
+    await pass(1);
+    expect([floors, isHeard()]).toEqual([['my requesting', 'my released'], false]);
+    const [asked] = service.all(press);
+    const { request_id } = asked ?? {};
+    expect(service.all(release).slice(1)).toMatchObject(givenBack.map((floor) => ({ ...floor, request_id })));
+  });
+
+  it('opens no microphone on the next channel', async () => {
+    const { service, session, isHeard, push, join } = await onTheChannel();
+    service.answers[press] = () => silence;
+    void push();
+    session.joining.leaveChannel();
+    await join();
+    service.held[0]?.(granted);
+    await pass(1);
+    expect(isHeard()).toBe(false);
+    expect(service.all(release)).toMatchObject([{ action: 'release' }, { floor_id: 'floor-a' }]);
+  });
+});
+
+it('gives back a floor that is granted after the press was given up, though the button is still down', async () => {
+  const { service, isHeard, push, release: letGo } = await onTheChannel();
+  service.answers[press] = () => silence;
+  void push();
+  await pass(11);
+  service.held[0]?.(granted);
+  await pass(1);
+  expect(isHeard()).toBe(false);
+  await letGo();
+  expect(service.all(release)).toHaveLength(2);
+});
+
+it('gives the floor back when the sound is lost in the middle of a talk, and says that it is over', async () => {
+  const { service, floors, isHeard, push, release: letGo } = await onTheChannel();
+  await push();
+  service.answers['ptt-join-request'] = () => silence;
+  service.tell('ptt-error', { rejoin_required: true });
+  expect([floors.at(-1), isHeard()]).toEqual(['reconnecting', false]);
+  await letGo();
+  expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
+});
+
+it('asks again right after a release, whose answer then changes nothing', async () => {
+  const { service, floors, isHeard, push, release: letGo } = await onTheChannel();
+  await push();
+  service.answers[release] = () => silence;
+  void letGo();
+  await push();
+  service.held[0]?.({ status: 'released' });
+  await pass(1);
+  expect(service.all(press)).toHaveLength(2);
+  expect([floors.at(-1), isHeard()]).toEqual(['my granted', true]);
+});
+
+it('says that a talk is over, though a press that came to nothing is released before the answer', async () => {
+  const { service, session, floors, push, release: letGo } = await onTheChannel();
+  await push();
+  service.answers[release] = () => silence;
+  void letGo();
+  vi.spyOn(session.notices, 'allowsCustomerFeature').mockReturnValue(false);
+  await push();
+  await letGo();
+  service.held[0]?.({ status: 'released' });
+  await pass(1);
+  expect(floors.at(-1)).toBe('my released');
+});
+
+it('shows the floor of a call for help, whatever becomes of the release before it', async () => {
+  const { service, session, store, floors, isHeard, push, release: letGo } = await onTheChannel();
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+  await push();
+  service.answers[release] = () => silence;
+  void letGo();
+  await session.sos.sosStart();
+  service.tell('ptt-floor-granted', { socket_id: 'socket-1' });
+  await pass(11);
+  expect([floors.at(-1), isHeard()]).toEqual(['my granted', true]);
+});
+
+describe('a press is given back', () => {
+  it.each<[string, (all: Awaited<ReturnType<typeof onTheChannel>>) => unknown]>([
+    ['was never answered', () => pass(11)],
+    [
+      'waits while a sync names another speaker',
+      ({ session }) => session.floorEvents.applyFloorHolderFromState({ socket_id: 'ada', name: 'Ada' }),
+    ],
+    [
+      'is not allowed any more',
+      ({ session }) => vi.spyOn(session.notices, 'allowsCustomerFeature').mockReturnValue(false),
+    ],
+  ])('when it %s', async (_what, happens) => {
+    const all = await onTheChannel();
+    const { service, isHeard } = all;
+    service.answers[press] = () => silence;
+    void all.push();
+    await happens(all);
+    await all.release();
+    expect(service.all(release)).toHaveLength(1);
+    expect(isHeard()).toBe(false);
+    await all.release();
+    expect(service.all(release)).toHaveLength(1);
+  });
+});

@@ -1,0 +1,191 @@
+import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { type AskedFor, PttFloorControlState } from '../PttFloorControlState.ts';
+import { noAnswer } from '../session/Requests.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+import { PressGenerations } from './PressGenerations.ts';
+import { transmitDecision } from './transmitDecision.ts';
+
+/** A press that was sent and not given back yet. For all that this device knows, it holds the floor. */
+interface Press {
+  readonly asked: AskedFor;
+  readonly generation: number;
+  readonly since: number;
+  /** Names the floor that was granted, when the service gave it a name. */
+  floorId: string | null;
+}
+
+/** Asks for the floor when the talk button goes down, and gives it back when it comes up. */
+export class TalkFloor extends SessionPart {
+  private readonly generations = new PressGenerations();
+  private press: Press | null = null;
+  private lastRequestId = 0;
+
+  /** Ends when the press has been answered or refused. */
+  async push(givenRoom: string, givenName: string): Promise<void> {
+    const { state, session } = this;
+    const { status, local } = state.currentFloorState;
+    VoiceTrace.event('floor.pressed', { floor_status: status, floor_is_mine: local });
+    if (!session.notices.allowsCustomerFeature('webrtcPtt')) {
+      return VoiceTrace.event('floor.press_refused', { why: 'feature_denied' });
+    }
+    const room = givenRoom.trim() || state.roomName;
+    const name = givenName.trim() || state.displayName;
+    if (!room || !name) return this.refuse('missing_joined_channel', room, name);
+    const { allowed, reason } = transmitDecision(session.store, room);
+    if (!allowed) return this.refuse(reason, room, name);
+    if (!state.isConnected) {
+      const why = 'socket_not_connected';
+      this.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
+      return this.noteRefusal(why);
+    }
+    // Once released, a press is over, even while the floor still looks taken because the service hasn't answered.
+    if (this.press && local && (status === 'requesting' || status === 'granted')) {
+      return VoiceTrace.event('floor.press_refused', { why: `already_${status}` });
+    }
+    await this.ask({ name, requestId: this.newRequestId(), room });
+  }
+
+  /** Ends when the release has been answered. Whatever has changed since the press, it is given back. */
+  async release(_room: string, _name: string): Promise<void> {
+    const { session, state, press } = this;
+    const { status, local } = state.currentFloorState;
+    // Without a press nothing becomes outdated: the release before may still wait for its answer.
+    const generation = press && this.generations.pressed();
+    this.press = null;
+    session.microphone.stopRecord();
+    if (!press) {
+      return VoiceTrace.event('floor.release_withheld', { floor_status: status, floor_is_mine: local });
+    }
+    const { asked, floorId: floor_id } = press;
+    const since = session.metrics.latency.markStart();
+    VoiceTrace.event('floor.release_sent', { request_id: asked.requestId, floor_id });
+    const answer = await this.giveBack(press);
+    const floor =
+      answer === noAnswer
+        ? PttFloorControlState.refused('timeout', 'floor_release_timeout', asked)
+        : PttFloorControlState.fromReleaseAck(answer, asked);
+    const isFree = floor.status === 'released' || floor.status === 'idle';
+    session.metrics.latency.recordElapsed('release', since, isFree);
+    // This must not cover up a newer press, a call for help, or somebody else who speaks by now.
+    const isOutdated = generation !== this.generations.current || session.sos.isHeard;
+    if (!isOutdated && state.currentFloorState.local) this.emitFloorState(floor);
+  }
+
+  /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
+  forgetPress(): void {
+    const { press } = this;
+    const { local, status, name, room } = this.state.currentFloorState;
+    this.generations.pressed();
+    this.press = null;
+    if (press) void this.giveBack(press);
+    if (!local || (status !== 'requesting' && status !== 'granted')) return;
+    this.emitFloorState(PttFloorControlState.reconnecting(name, 'media_closed', room));
+  }
+
+  /** Tells everybody how the floor stands now. */
+  emitFloorState(floor: PttFloorControlState): void {
+    const { state, session } = this;
+    state.currentFloorState = { ...floor, myPriority: state.myPriority ?? floor.myPriority };
+    session.events.floorControl.next(state.currentFloorState);
+  }
+
+  noteRefusal(reasonCode: string, channelScopePresent = true): void {
+    this.session.notices.recordAuditAction({
+      category: 'pttDenied',
+      outcome: 'denied',
+      channelScopePresent,
+      reasonCode,
+    });
+  }
+
+  private refuse(reason: string, room: string, name: string): void {
+    const asked = { room: room || null, name: name || null };
+    this.emitFloorState(PttFloorControlState.refused('denied', reason, asked));
+    this.noteRefusal(reason, reason !== 'missing_joined_channel');
+  }
+
+  private async ask(asked: AskedFor): Promise<void> {
+    const { requests, microphone, metrics } = this.session;
+    const since = metrics.latency.markStart();
+    const press: Press = { asked, generation: this.generations.pressed(), since, floorId: null };
+    this.press = press;
+    this.emitFloorState(PttFloorControlState.requesting(asked));
+    const { requestId: request_id, room } = asked;
+    VoiceTrace.event('floor.press_sent', { request_id, room });
+    const answering = requests.socketRequestWithTimeout(
+      'user-pushed-ptt-button',
+      payloadOf(press, 'press'),
+      // An acknowledgement that says nothing grants nothing.
+      (answer) => answer !== null && this.answered(press, answer),
+    );
+    void microphone.ensureVoiceCaptureReady();
+    if (!(await answering)) this.answered(press, noAnswer);
+  }
+
+  private answered(press: Press, answer: unknown): void {
+    const { session, generations } = this;
+    const { requestId: request_id } = press.asked;
+    const timed_out = answer === noAnswer;
+    const said = timed_out ? null : textForm(answer);
+    VoiceTrace.event('floor.press_answered', { request_id, timed_out, answer: said });
+    const floor = floorAfterPress(answer, press.asked);
+    const isGranted = floor.status === 'granted';
+    if (isGranted) press.floorId = textForm(readObject(answer)?.floor_id).trim() || null;
+
+    const does = generations.whatTheAnswerMayDo(isGranted, press.generation);
+    if (does !== 'actOnIt') {
+      const { generation: pressed_in } = press;
+      const fields = { request_id, pressed_in, current: generations.current, answer: floor.status, does };
+      VoiceTrace.event('floor.press_answered_after_stop', fields);
+      if (does === 'giveItBack') void this.giveBack(press);
+      return;
+    }
+    // The service may have granted the floor without being heard: it is still given back, and a later answer too.
+    if (timed_out) generations.pressed();
+    else if (!isGranted) this.press = null;
+    session.floorEvents.floorEventIsCurrent(answer);
+    if (needsTheChannel(answer)) this.comeBackToTheChannel(answer);
+    if (isGranted) session.microphone.startRecord();
+    else session.microphone.stopRecord();
+    this.emitFloorState(floor);
+    session.metrics.latency.recordElapsed('press', press.since, isGranted);
+    if (!isGranted) this.noteRefusal(floor.reasonCode ?? floor.status);
+  }
+
+  private giveBack(press: Press): Promise<unknown> {
+    const payload = payloadOf(press, 'release');
+    return this.session.requests.socketRequestResponseWithTimeout('user-released-ptt-button', payload);
+  }
+
+  private comeBackToTheChannel(answer: unknown): void {
+    const { lifecycle, rebuilding } = this.session;
+    const { phase } = lifecycle;
+    VoiceTrace.event('floor.press_needs_the_channel', { error: textForm(readObject(answer)?.error), phase });
+    if (lifecycle.isProgressing || phase === 'leaving') return;
+    lifecycle.move('recovering', 'press', 'the service says this device is not in the channel');
+    rebuilding.rejoinAfterMediaLoss();
+  }
+
+  /** Microseconds, as services expect them. The clock may stand still between two presses. */
+  private newRequestId(): string {
+    this.lastRequestId = Math.max(this.lastRequestId + 1, Date.now() * 1000);
+    return `floor-${this.lastRequestId}`;
+  }
+}
+
+function payloadOf({ asked, floorId }: Press, action: 'press' | 'release') {
+  const { room, name, requestId: request_id } = asked;
+  return { room, name, request_id, action, ...(floorId && { floor_id: floorId }) };
+}
+
+const needsTheChannel = (answer: unknown): boolean => readObject(answer)?.rejoin_required === true;
+
+function floorAfterPress(answer: unknown, asked: AskedFor): PttFloorControlState {
+  if (answer === noAnswer) return PttFloorControlState.refused('timeout', 'floor_press_timeout', asked);
+  const floor = PttFloorControlState.fromPressAck(answer, asked);
+  // Nobody has the floor of a channel that they are not on.
+  if (floor.status !== 'granted' || !needsTheChannel(answer)) return floor;
+  return PttFloorControlState.refused('denied', floor.reasonCode ?? 'rejoin_required', asked);
+}

@@ -1,0 +1,42 @@
+import type { PttFloorControlState } from '../PttFloorControlState.ts';
+
+/** What a talk screen knows besides the floor itself. */
+export interface TalkSurroundings {
+  readonly joined: boolean;
+  /** Whoever speaks now, if their name is known. */
+  readonly speaker: string;
+  readonly whisperedTo: boolean;
+}
+
+type Floor = PttFloorControlState;
+
+/** What the floor means to the talk button. */
+export const TheTalkFloor = {
+  mayCutInOnSomebodySpeaking(floor: Floor, around: TalkSurroundings): boolean {
+    return concernsSomebodyElse(floor, around) && outranks(floor) && somebodySpeaks(floor, around);
+  },
+
+  /** A speaker who is only known by name blocks those alone who may not speak anyway. */
+  blockedBySomebodySpeaking(floor: Floor, around: TalkSurroundings, maySpeak: boolean): boolean {
+    if (!concernsSomebodyElse(floor, around) || outranks(floor)) return false;
+    return somebodySpeaks(floor, maySpeak ? { ...around, speaker: '' } : around);
+  },
+
+  /** Whether this person may speak from now on. */
+  afterTheFloorChanged(floor: Floor): boolean {
+    if (floor.status === 'granted') return floor.local || outranks(floor);
+    return floor.status === 'busy' ? outranks(floor) : floor.status !== 'reconnecting';
+  },
+};
+
+const concernsSomebodyElse = ({ local }: Floor, { joined, whisperedTo }: TalkSurroundings): boolean =>
+  joined && !whisperedTo && !local;
+
+/** Somebody of the same rank doesn't. */
+const outranks = ({ myPriority, holderPriority }: Floor): boolean =>
+  myPriority !== null && holderPriority !== null && holderPriority < myPriority;
+
+function somebodySpeaks({ status }: Floor, { speaker }: TalkSurroundings): boolean {
+  if (status === 'granted' || status === 'busy') return true;
+  return (status === 'idle' || status === 'released') && speaker.trim() !== '';
+}

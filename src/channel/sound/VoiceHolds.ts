@@ -1,0 +1,67 @@
+import { Subscription } from 'rxjs';
+import type { AirKind } from '../../voice/AirKind.ts';
+import { TheSoundComesFirst } from '../../voice/TheSoundComesFirst.ts';
+import type { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { SosModel } from '../records/SosModel.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+
+let sessions = 0;
+
+/** While somebody is heard or speaks, the app's own sounds and announcements wait. */
+export class VoiceHolds extends SessionPart {
+  /** The talk channel and a call hold at the same time, each for itself. */
+  private readonly name = `voice#${++sessions}/`;
+  private following: Subscription | undefined;
+
+  /** Follows what the session tells, until `dispose`. */
+  start(): void {
+    const { floorControl, whisperStarted, whisperEnded, whisperingTo, sosStarted, sosEnded, disconnected } =
+      this.session.events;
+    const following = new Subscription();
+    following.add(floorControl.subscribe((floor) => this.hold('floor', airKindOfFloor(floor))));
+    following.add(whisperStarted.subscribe(() => this.hold('whisper-in', 'voiceArriving')));
+    following.add(whisperEnded.subscribe(() => this.hold('whisper-in', null)));
+    following.add(
+      whisperingTo.subscribe((target) => this.hold('whisper-out', target?.trim() ? 'microphoneOpen' : null)),
+    );
+    for (const alerts of [sosStarted, sosEnded]) {
+      following.add(alerts.subscribe((running) => this.followAlerts(running)));
+    }
+    following.add(disconnected.subscribe(() => this.release()));
+    this.following = following;
+  }
+
+  dispose(): void {
+    this.following?.unsubscribe();
+    this.release();
+  }
+
+  /** From the moment this person calls for help, before anybody has granted it. */
+  holdForMySos(isOn: boolean): void {
+    this.session.hooks.holdSpeech(`${this.name}sos-mine`, isOn ? 'microphoneOpen' : null);
+  }
+
+  private hold(what: 'floor' | 'whisper-in' | 'whisper-out', kind: AirKind | null): void {
+    const name = `${this.name}${what}`;
+    TheSoundComesFirst.instance.hold(name, kind !== null);
+    this.session.hooks.holdSpeech(name, kind);
+  }
+
+  private followAlerts(running: readonly SosModel[]): void {
+    const { socketId, sosCall } = this.state;
+    this.session.hooks.holdSpeech(`${this.name}sos`, running.length > 0 ? 'sos' : null);
+    const isMineRunning = running.some((alert) => alert.socketId === socketId);
+    const isMineAskedFor = sosCall.local && sosCall.status === 'requesting';
+    if (!isMineRunning && !isMineAskedFor) this.holdForMySos(false);
+  }
+
+  private release(): void {
+    TheSoundComesFirst.instance.releaseEverythingFrom(this.name);
+    this.session.hooks.releaseSpeech(this.name);
+  }
+}
+
+function airKindOfFloor({ status, local }: PttFloorControlState): AirKind | null {
+  if (local && (status === 'requesting' || status === 'granted')) return 'microphoneOpen';
+  return status === 'granted' || status === 'busy' ? 'voiceArriving' : null;
+}

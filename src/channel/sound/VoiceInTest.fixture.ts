@@ -1,0 +1,133 @@
+import * as fakeParameters from 'mediasoup-client/fakeParameters';
+import { FakeHandler } from 'mediasoup-client/handlers/FakeHandler';
+import type { ConnectionState, Transport } from 'mediasoup-client/types';
+import { afterEach, beforeEach, vi } from 'vitest';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
+import { sessionInTest } from '../session/SessionInTest.fixture.ts';
+
+/** A microphone's track, or a voice's. Nothing sounds here. */
+class FakeTrack extends EventTarget {
+  readonly kind = 'audio';
+  readonly id = crypto.randomUUID();
+  readyState = 'live';
+  enabled = true;
+
+  stop(): void {
+    this.readyState = 'ended';
+  }
+
+  /** Ends without anybody here having stopped it. */
+  unplug(): void {
+    this.stop();
+    this.dispatchEvent(new Event('ended'));
+  }
+}
+
+class FakeStream {
+  private readonly tracks: readonly FakeTrack[];
+
+  constructor(tracks: readonly FakeTrack[]) {
+    this.tracks = tracks;
+  }
+
+  getTracks = () => this.tracks;
+  getAudioTracks = () => this.tracks;
+}
+
+/** What plays a voice. */
+export class FakeAudio {
+  static playing = new Set<FakeAudio>();
+  volume = 1;
+  private source: unknown = null;
+
+  set srcObject(source: unknown) {
+    this.source = source;
+    if (source) FakeAudio.playing.add(this);
+    else FakeAudio.playing.delete(this);
+  }
+
+  get srcObject(): unknown {
+    return this.source;
+  }
+
+  async play(): Promise<void> {}
+  async setSinkId(): Promise<void> {}
+}
+
+export const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+
+/** For a test file: time that only passes by `pass`, and a device whose microphone nobody has forbidden. */
+export function voiceInTest() {
+  const microphones: FakeTrack[] = [];
+  const getUserMedia = vi.fn(async () => {
+    const track = new FakeTrack();
+    microphones.push(track);
+    return new FakeStream([track]);
+  });
+  const status = vi.fn(async (): Promise<PermissionStatus> => 'granted');
+  beforeEach(() => {
+    vi.useFakeTimers();
+    vi.spyOn(console, 'debug').mockReturnValue();
+    vi.stubGlobal('Audio', FakeAudio);
+    vi.stubGlobal('MediaStream', FakeStream);
+    vi.stubGlobal('navigator', { mediaDevices: { getUserMedia } });
+    vi.spyOn(PlatformPermissions, 'status').mockImplementation(status);
+    vi.spyOn(PlatformPermissions, 'request').mockImplementation(status);
+    FakeAudio.playing.clear();
+    microphones.length = 0;
+    for (const fake of [getUserMedia, status]) fake.mockReset();
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+    vi.restoreAllMocks();
+  });
+  const openMicrophones = () => microphones.filter(({ readyState }) => readyState === 'live').length;
+  return { microphones, openMicrophones, getUserMedia, status };
+}
+
+/** What becomes of a transport on the network. */
+export function becomes({ handler }: Transport, state: ConnectionState): void {
+  if (handler instanceof FakeHandler) handler.setConnectionState(state);
+}
+
+/** A session whose service takes and gives voices. */
+export async function voiceSession() {
+  const all = await sessionInTest();
+  const { service, session } = all;
+  let producers = 0;
+  Object.assign(service.answers, {
+    'ptt-connect-transport': ({ transportId }: { transportId: string }) => {
+      const { sendTransport, recvTransport } = session.state;
+      const transport = transportId === sendTransport?.id ? sendTransport : recvTransport;
+      queueMicrotask(() => transport && becomes(transport, 'connected'));
+      return { result: true };
+    },
+    'ptt-create-producer': () => ({ id: `mine-${++producers}` }),
+    'ptt-create-consumer': ({ producerId }: { producerId: string }) => {
+      const { id, rtpParameters } = fakeParameters.generateConsumerRemoteParameters({
+        codecMimeType: 'audio/opus',
+      });
+      return { id, producerId, rtpParameters };
+    },
+  });
+  await session.connection.connect();
+  return {
+    ...all,
+    /** Whether anybody could hear this person now. */
+    isHeard: () => {
+      const { producer, localStream } = session.state;
+      const [track] = localStream?.getAudioTracks() ?? [];
+      return !!producer && !producer.closed && !producer.paused && !!track?.enabled;
+    },
+    async join(more: object = {}) {
+      service.answers['ptt-join-request'] = ({ room }) => {
+        queueMicrotask(() => service.letIn(room, more));
+        return { ok: true };
+      };
+      await session.joining.joinRoom('harbour', 'Kim');
+      await pass(1);
+    },
+  };
+}

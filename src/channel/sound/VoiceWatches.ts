@@ -1,0 +1,186 @@
+import type { Consumer, Producer, Transport } from 'mediasoup-client/types';
+import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { readObject } from '../../host/readers.ts';
+import { textForm } from '../../network/contractReaders.ts';
+import { LinkQuality, LinkReading, LinkRoad, LinkWatch } from '../../network/LinkWatch.ts';
+import { type VoiceFlow, VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { SessionPart } from '../session/SessionPart.ts';
+
+const seconds = 1000;
+/** Between two looks. Less than that is no voice, only what belongs to the connection. */
+const leastBytes = 200;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** Notices when a channel that looks well carries no sound, and repairs what is missing. */
+export class VoiceWatches extends SessionPart {
+  private hearing = 0;
+  private beingHeard = 0;
+  private linkTimer: ReturnType<typeof setInterval> | undefined;
+  private readonly lastRepair = { ear: -Infinity, microphone: -Infinity, sendPath: -Infinity };
+
+  /** Somebody began to speak. Their voice may still be on its way. */
+  async watchThatWeCanHear(speakerSocketId: string): Promise<void> {
+    const { state, session } = this;
+    if (!speakerSocketId || speakerSocketId === state.socket?.id || session.output.channelAudioMuted) return;
+    const watch = ++this.hearing;
+    for (let attempt = 0; attempt < 5; attempt++) {
+      if (attempt > 0) await wait(900);
+      if (watch !== this.hearing || !this.isSpeaking(speakerSocketId)) return;
+      const consumer = this.voiceOf(speakerSocketId);
+      if (consumer?.track.enabled) return this.judgeTheEar(consumer, speakerSocketId, watch);
+    }
+    const has_consumer = this.voiceOf(speakerSocketId) !== undefined;
+    VoiceTrace.event('hearing_watch.no_path', { speaker_socket_id: speakerSocketId, has_consumer });
+  }
+
+  async watchThatWeAreActuallyHeard(): Promise<void> {
+    const { state, session } = this;
+    const watch = ++this.beingHeard;
+    const { producer } = state;
+    if (!producer) return VoiceTrace.event('heard_watch.no_producer');
+    const before = await flowOf(producer);
+    session.tracing.traceVoice('heard_watch.before', { flow: before });
+    if (!before) return VoiceTrace.event('heard_watch.unreadable');
+    await wait(1600);
+    const isOver = watch !== this.beingHeard || !session.microphone.wantsToBeHeard;
+    if (isOver || producer !== state.producer) return;
+    const after = await flowOf(producer);
+    const moved = movedBetween(before, after);
+    session.tracing.traceVoice('heard_watch.judged', { flow: after, moved });
+    if (moved !== null && moved <= leastBytes) await this.reopenTheMicrophone();
+  }
+
+  /** Reads this person's own connection every five seconds and tells the others. */
+  watchMyLink(): void {
+    clearInterval(this.linkTimer);
+    this.linkTimer = setInterval(() => void this.reportMyLink(), 5 * seconds);
+  }
+
+  stopWatchingMyLink(): void {
+    clearInterval(this.linkTimer);
+    this.session.events.myLink.next(LinkReading.unknown);
+  }
+
+  /** The worse one of the two ways. */
+  async readLink(): Promise<LinkReading> {
+    const { sendTransport, recvTransport, mediaGeneration } = this.state;
+    const transports = [sendTransport, recvTransport].filter((transport) => transport !== null);
+    const readings = (await Promise.all(transports.map(readingOf))).filter((reading) => reading !== null);
+    const unreadable: LinkReading =
+      transports.length > 0 ? { ...LinkReading.unknown, quality: 'bad' } : LinkReading.unknown;
+    const [first = unreadable, ...others] = readings;
+    const link = others.reduce((worst, one) => (isWorse(one, worst) ? one : worst), first);
+    if (mediaGeneration === this.state.mediaGeneration) this.session.events.myLink.next(link);
+    return link;
+  }
+
+  /** Called again and again while a session stands. */
+  async repairWhateverIsMissing(): Promise<void> {
+    const { state, session } = this;
+    const { lifecycle, microphone } = session;
+    const isMissing = () =>
+      state.hasActiveJoinSession &&
+      !lifecycle.isJoining &&
+      lifecycle.phase !== 'leaving' &&
+      !microphone.producerIsLive &&
+      state.sendTransport !== null;
+    if (!isMissing() || !session.notices.allowsCustomerFeature('webrtcPtt')) return;
+    if (!(await MicrophoneReadiness.granted()) || !isMissing() || !this.mayRepair('sendPath', 20)) return;
+    lifecycle.move('degradedSend', 'watchdog', 'on the channel with no stream on it');
+    VoiceTrace.event('repair.send_path', { missing: lifecycle.whatIsMissing() });
+    await microphone.produceAudio();
+    const isMended = microphone.producerIsLive && lifecycle.phase === 'degradedSend';
+    if (isMended) lifecycle.move('ready', 'watchdog', 'the stream is back');
+  }
+
+  linkReportArrived(payload: unknown): void {
+    const { roster, events } = this.session;
+    const report = readObject(payload);
+    const socketId = textForm(report?.socket_id ?? report?.socketId);
+    if (!socketId) return;
+    roster.update(socketId, {
+      linkQuality: textForm(report?.quality),
+      linkProtocol: textForm(report?.protocol),
+    });
+    events.peerLinkReports.next({ name: textForm(report?.name) || roster.nameOf(socketId) });
+  }
+
+  /** The next producer lets the voice through by itself, if it is still wanted. */
+  async reopenTheMicrophone(): Promise<void> {
+    if (!this.mayRepair('microphone', 15)) return;
+    this.session.microphone.dropCapture();
+    await this.session.microphone.produceAudio();
+  }
+
+  private async judgeTheEar(consumer: Consumer, speakerSocketId: string, watch: number): Promise<void> {
+    const { producerId: producer_id, id: consumer_id } = consumer;
+    const who = { speaker_socket_id: speakerSocketId, producer_id, consumer_id };
+    const before = await flowOf(consumer);
+    VoiceTrace.event('hearing_watch.before', { ...who, flow: before });
+    if (!before) return;
+    await wait(2500);
+    if (watch !== this.hearing || !this.isSpeaking(speakerSocketId)) return;
+    if (this.state.consumers.get(producer_id) !== consumer) return;
+    const after = await flowOf(consumer);
+    const moved = movedBetween(before, after);
+    VoiceTrace.event('hearing_watch.judged', { ...who, flow_before: before, flow_after: after, moved });
+    if (moved !== null && moved <= leastBytes) await this.reopenTheEar(producer_id);
+  }
+
+  private async reopenTheEar(producerId: string): Promise<void> {
+    if (!this.mayRepair('ear', 20)) return;
+    const { state, session } = this;
+    session.speakers.drop(producerId);
+    const payload = { producerId, room: state.mediaRoom };
+    await session.requests.socketRequestWithTimeout('ptt-close-consumer', payload);
+    // They may have gone meanwhile, or this person.
+    if (!state.roomProducers.some((one) => one.producerId === producerId)) return;
+    session.speakers.consume(producerId);
+    await wait(5 * seconds);
+    if (!state.consumers.has(producerId)) await session.sync.syncChannelState('voice_not_arriving');
+  }
+
+  private async reportMyLink(): Promise<void> {
+    const { state, session } = this;
+    if (!state.socket || !state.hasActiveJoinSession) return;
+    const { quality, road, connected } = await this.readLink();
+    const { roomName: room, displayName: name } = state;
+    if (!connected || !room) return;
+    const payload = { room, quality, protocol: LinkRoad.toWire(road), name };
+    void session.requests.socketRequestWithTimeout('ptt-link-quality', payload);
+  }
+
+  private isSpeaking(socketId: string): boolean {
+    const { status, holderSocketId } = this.state.currentFloorState;
+    return (status === 'granted' || status === 'busy') && (holderSocketId ?? socketId) === socketId;
+  }
+
+  private voiceOf(socketId: string): Consumer | undefined {
+    const { roomProducers, consumers } = this.state;
+    return consumers.get(roomProducers.find((one) => one.socketId === socketId)?.producerId ?? '');
+  }
+
+  /** What stays silent must not be made anew again and again. A clock that is set back doesn't count. */
+  private mayRepair(what: keyof typeof this.lastRepair, every: number): boolean {
+    if (Math.abs(Date.now() - this.lastRepair[what]) <= every * seconds) return false;
+    this.lastRepair[what] = Date.now();
+    return true;
+  }
+}
+
+async function flowOf(voice: Producer | Consumer): Promise<VoiceFlow | null> {
+  return voice.getStats().then(VoiceTrace.readFlow, () => null);
+}
+
+/** A browser counts nothing before the first packet. */
+function movedBetween(before: VoiceFlow | null, after: VoiceFlow | null): number | null {
+  return before && after && (after.bytes ?? 0) - (before.bytes ?? 0);
+}
+
+async function readingOf(transport: Transport): Promise<LinkReading | null> {
+  return transport.getStats().then(LinkWatch.read, () => null);
+}
+
+const isWorse = (one: LinkReading, other: LinkReading): boolean =>
+  LinkQuality.isWorse(one.quality, other.quality) || (other.connected && !one.connected);

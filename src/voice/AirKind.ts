@@ -1,0 +1,2 @@
+/** Why spoken announcements have to wait. */
+export type AirKind = 'voiceArriving' | 'microphoneOpen' | 'sos';
