@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { hashOf } from '../server/account/secrets.ts';
+import { personCalled } from '../server/organisation/people.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
-import { personCalled } from '../server/people.ts';
 import {
   arriveAt,
   channelsOf,

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { personCalled } from '../server/people.ts';
+import { personCalled } from '../server/organisation/people.ts';
 import { arriveAt, channelsOf, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { personCalled } from '../server/people.ts';
+import { personCalled } from '../server/organisation/people.ts';
 import { endTalk } from '../server/voice/floor.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { personCalled } from '../server/people.ts';
+import { personCalled } from '../server/organisation/people.ts';
 import { arriveAt, eventually, fill, isIn, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';

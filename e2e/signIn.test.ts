@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { ManifestChanges } from '../server/manifest.ts';
+import type { ManifestChanges } from '../server/organisation/manifest.ts';
 import { arriveAt, chooseServer, fill, isIn, press, sees, signIn, signOut } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';

@@ -5,7 +5,7 @@ import { verifyAsync } from '@noble/ed25519';
 import axios, { type AxiosRequestConfig } from 'axios';
 import { io } from 'socket.io-client';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { manifestPath } from './manifest.ts';
+import { manifestPath } from './organisation/manifest.ts';
 import { PracticeServer, type PracticeServerOptions } from './PracticeServer.ts';
 
 const api = '/api/customer/v1';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import files from '@fastify/static';
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import type { BuildSettings } from '../src/network/buildSettings.ts';
-import { stagingName } from './manifest.ts';
+import { stagingName } from './organisation/manifest.ts';
 import type { PracticeServer } from './PracticeServer.ts';
 import { Refusal } from './Refusal.ts';
 

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { type BrowserContext, chromium } from 'playwright-core';
-import { peopleToTry } from '../server/organisation.ts';
+import { peopleToTry } from '../server/organisation/practiceOrganisation.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { appFolder, buildApp } from './buildApp.ts';
 import { chromiumPath, practiceFlags } from './chromium.ts';

@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
-import { branchToEnter } from '../branches.ts';
+import { branchToEnter } from '../organisation/branches.ts';
+import { addPerson } from '../organisation/people.ts';
+import type { Branch, GuestDoor, Organisation } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
-import { addPerson } from '../people.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Branch, GuestDoor, Organisation } from '../records.ts';
 import { Attempts } from './Attempts.ts';
 import { addDevice, deviceOn, findDevice } from './devices.ts';
 import { isTheSecret } from './secrets.ts';

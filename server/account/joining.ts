@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
-import { branchToEnter } from '../branches.ts';
+import { branchToEnter } from '../organisation/branches.ts';
+import { addPerson, findPerson } from '../organisation/people.ts';
+import type { Branch, Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
-import { addPerson, findPerson } from '../people.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Branch, Organisation, Person } from '../records.ts';
 import { addDevice, deviceOn } from './devices.ts';
 import { isTooShort } from './passwords.ts';
 import { approvalOf } from './signInAnswer.ts';

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerDeviceRegistrationResponseModel } from '../../src/account/contract/CustomerDeviceRegistrationResponseModel.ts';
 import { GuestPass } from '../../src/account/guests/GuestPass.ts';
+import { personCalled } from '../organisation/people.ts';
+import type { Branch, Organisation } from '../organisation/records.ts';
 import { PracticeServer } from '../PracticeServer.ts';
-import { personCalled } from '../people.ts';
-import type { Branch, Organisation } from '../records.ts';
 import { AppInTest } from './AppInTest.fixture.ts';
 
 let server: PracticeServer;

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
-import { branchOf } from '../branches.ts';
+import { branchOf } from '../organisation/branches.ts';
+import type { Branch, Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { Refusal, type RefusalCode } from '../Refusal.ts';
-import type { Branch, Organisation, Person } from '../records.ts';
 import { Attempts } from './Attempts.ts';
 import { isTheSecret } from './secrets.ts';
 import { endSessions, whoseSession } from './sessions.ts';

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { personCalled } from '../organisation/people.ts';
+import type { Organisation, Session } from '../organisation/records.ts';
 import { PracticeServer } from '../PracticeServer.ts';
-import { personCalled } from '../people.ts';
-import type { Organisation, Session } from '../records.ts';
 import { AppInTest } from './AppInTest.fixture.ts';
 import { resetPassword } from './passwords.ts';
 

@@ -1,10 +1,10 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
-import { branchOf, panelCodeOn } from '../branches.ts';
+import { branchOf, panelCodeOn } from '../organisation/branches.ts';
+import { banOn } from '../organisation/people.ts';
+import type { Organisation, Person, Session, SessionEnd } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
-import { banOn } from '../people.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Organisation, Person, Session, SessionEnd } from '../records.ts';
 import { findDevice } from './devices.ts';
 import { hashOf, newToken } from './secrets.ts';
 import { signInAnswer } from './signInAnswer.ts';

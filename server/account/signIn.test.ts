@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerLoginResponseModel } from '../../src/account/contract/CustomerLoginResponseModel.ts';
+import { personCalled } from '../organisation/people.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
 import { PracticeServer } from '../PracticeServer.ts';
-import { personCalled } from '../people.ts';
-import type { Organisation, Person } from '../records.ts';
 import { AppInTest } from './AppInTest.fixture.ts';
 
 let server: PracticeServer;

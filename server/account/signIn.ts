@@ -1,10 +1,10 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
-import { branchToEnter, panelCodeOn } from '../branches.ts';
+import { branchToEnter, panelCodeOn } from '../organisation/branches.ts';
+import { banOn, findPerson } from '../organisation/people.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
-import { banOn, findPerson } from '../people.ts';
 import { Refusal } from '../Refusal.ts';
-import type { Organisation, Person } from '../records.ts';
 import { Attempts } from './Attempts.ts';
 import { admitDevice, deviceOn } from './devices.ts';
 import { isTooShort, refuseForeignPasswords } from './passwords.ts';

@@ -1,6 +1,6 @@
 import { capabilities } from '../../src/account/rights/AppPermissions.ts';
-import { branchOf } from '../branches.ts';
-import type { Approval, Organisation, Person } from '../records.ts';
+import { branchOf } from '../organisation/branches.ts';
+import type { Approval, Organisation, Person } from '../organisation/records.ts';
 import type { NewSession } from './sessions.ts';
 
 const reasons: Record<Approval, string | undefined> = {

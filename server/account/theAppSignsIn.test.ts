@@ -6,8 +6,8 @@ import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
 import { newDevice, serverProfile } from '../../src/account/session/newDevice.fixture.ts';
 import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
+import { personCalled } from '../organisation/people.ts';
 import { PracticeServer } from '../PracticeServer.ts';
-import { personCalled } from '../people.ts';
 import { resetPassword } from './passwords.ts';
 
 /** The app's own client, with the app's own storage, on the server that stands in for a customer's. */

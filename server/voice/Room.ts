@@ -1,5 +1,5 @@
 import type { DefaultEventsMap, Socket } from 'socket.io';
-import type { Admission, Person } from '../records.ts';
+import type { Admission, Person } from '../organisation/records.ts';
 import type { Place } from './places.ts';
 import type { VoiceRouter } from './VoiceRouter.ts';
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { LiveEvent } from '../../src/account/contract/LiveEvent.ts';
+import { personCalled } from '../organisation/people.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
 import { PracticeServer } from '../PracticeServer.ts';
-import { personCalled } from '../people.ts';
-import type { Organisation, Person } from '../records.ts';
 import { admissionFor, MemberInTest } from './MemberInTest.fixture.ts';
 
 let server: PracticeServer;

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { readText } from '../../src/host/readers.ts';
-import type { Person } from '../records.ts';
+import type { Person } from '../organisation/records.ts';
 import { type Member, nameOf, type Room, type Talk, tell } from './Room.ts';
 import { type Answers, refusal } from './requests.ts';
 import type { VoiceService } from './VoiceService.ts';

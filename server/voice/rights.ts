@@ -1,9 +1,8 @@
 import type { Capability } from '../../src/account/rights/AppPermissions.ts';
 import { findDevice } from '../account/devices.ts';
 import { approvalOf, rightsOf } from '../account/signInAnswer.ts';
-import { denialOf } from '../admission.ts';
-import { channelsOf } from '../channels.ts';
-import { banOn, restrictionOn } from '../people.ts';
+import { channelsOf } from '../channels/channels.ts';
+import { banOn, restrictionOn } from '../organisation/people.ts';
 import type {
   Admission,
   ChannelPermissions,
@@ -11,7 +10,8 @@ import type {
   Organisation,
   Person,
   Restriction,
-} from '../records.ts';
+} from '../organisation/records.ts';
+import { denialOf } from './admission.ts';
 
 /** What a deed on a channel takes: of the customer, of the person and of the channel. */
 interface Needs {

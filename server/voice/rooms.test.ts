@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { personCalled } from '../organisation/people.ts';
 import { PracticeServer } from '../PracticeServer.ts';
-import { personCalled } from '../people.ts';
 import { MemberInTest } from './MemberInTest.fixture.ts';
 
 let server: PracticeServer;

@@ -1,6 +1,6 @@
-import { channelsOf } from '../channels.ts';
-import { restrictionOn } from '../people.ts';
-import type { Organisation, Person } from '../records.ts';
+import { channelsOf } from '../channels/channels.ts';
+import { restrictionOn } from '../organisation/people.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
 import type { News } from './LiveLine.ts';
 
 /** How somebody stands at one moment, in texts that can be compared. */

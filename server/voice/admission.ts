@@ -1,12 +1,12 @@
 import type { FastifyInstance } from 'fastify';
-import { readObject, readText } from '../src/host/readers.ts';
-import { hashOf, newToken } from './account/secrets.ts';
-import { whoAsks } from './account/sessions.ts';
-import { channelsOf } from './channels.ts';
-import { signalingUrl } from './manifest.ts';
-import type { PracticeServer } from './PracticeServer.ts';
-import { Refusal, type RefusalCode } from './Refusal.ts';
-import type { Organisation, Person } from './records.ts';
+import { readObject, readText } from '../../src/host/readers.ts';
+import { hashOf, newToken } from '../account/secrets.ts';
+import { whoAsks } from '../account/sessions.ts';
+import { channelsOf } from '../channels/channels.ts';
+import { signalingUrl } from '../organisation/manifest.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
+import { Refusal, type RefusalCode } from '../Refusal.ts';
 
 const lasts = 300_000;
 

@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify';
-import { buildSettings } from '../src/network/buildSettings.ts';
-import { branchOf } from './branches.ts';
-import type { PracticeServer } from './PracticeServer.ts';
-import { Refusal } from './Refusal.ts';
+import { buildSettings } from '../../src/network/buildSettings.ts';
+import { branchOf } from '../organisation/branches.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
+import { Refusal } from '../Refusal.ts';
 
 interface Asked {
   Params: { project: string; platform: string };

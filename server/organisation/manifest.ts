@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify';
-import type { PracticeServer } from './PracticeServer.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
 
 export const manifestPath = '/.well-known/corvane/customer-bootstrap.json';
 

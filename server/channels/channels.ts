@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify';
-import { whoAsks } from './account/sessions.ts';
-import { rightsOf } from './account/signInAnswer.ts';
-import type { PracticeServer } from './PracticeServer.ts';
-import { restrictionOn } from './people.ts';
-import type { Channel, Organisation, Person } from './records.ts';
+import { whoAsks } from '../account/sessions.ts';
+import { rightsOf } from '../account/signInAnswer.ts';
+import { restrictionOn } from '../organisation/people.ts';
+import type { Channel, Organisation, Person } from '../organisation/records.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
 
 export function channelRoutes(api: FastifyInstance, { organisation }: PracticeServer): void {
   /** The channels, and with them the latest news about the account. */

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify';
-import { whoAsks, whoseSession } from './account/sessions.ts';
-import type { PracticeServer } from './PracticeServer.ts';
+import { whoAsks, whoseSession } from '../account/sessions.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
 
 /** What the app tells and needs no answer to. Tests read it in the server's list of requests. */
 export function reportRoutes(api: FastifyInstance, { organisation }: PracticeServer): void {

@@ -1,4 +1,4 @@
-import { presets } from './presets.ts';
+import { presets } from '../profile/presets.ts';
 import type { Organisation, Person, Restriction } from './records.ts';
 
 export function newPerson(id: number, name: string, facts: Partial<Person>): Person {

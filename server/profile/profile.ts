@@ -1,14 +1,14 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
-import type { Capability } from '../src/account/rights/AppPermissions.ts';
-import { readBool, readObject, readText } from '../src/host/readers.ts';
-import { whoAsks } from './account/sessions.ts';
-import { rightsOf } from './account/signInAnswer.ts';
-import { branchOf } from './branches.ts';
-import { channelsOf } from './channels.ts';
-import type { PracticeServer } from './PracticeServer.ts';
+import type { Capability } from '../../src/account/rights/AppPermissions.ts';
+import { readBool, readObject, readText } from '../../src/host/readers.ts';
+import { whoAsks } from '../account/sessions.ts';
+import { rightsOf } from '../account/signInAnswer.ts';
+import { channelsOf } from '../channels/channels.ts';
+import { branchOf } from '../organisation/branches.ts';
+import type { Organisation, Person, Photograph, Profile } from '../organisation/records.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
+import { Refusal } from '../Refusal.ts';
 import { drawPreset, presets } from './presets.ts';
-import { Refusal } from './Refusal.ts';
-import type { Organisation, Person, Photograph, Profile } from './records.ts';
 
 const longestName = 60;
 const longestBio = 180;

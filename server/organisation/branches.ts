@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify';
-import { readObject, readText } from '../src/host/readers.ts';
-import type { PracticeServer } from './PracticeServer.ts';
-import { Refusal } from './Refusal.ts';
+import { readObject, readText } from '../../src/host/readers.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
+import { Refusal } from '../Refusal.ts';
 import type { Branch, Organisation } from './records.ts';
 
 /** Without a panel code it is the branch that the bare address serves. */

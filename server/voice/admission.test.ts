@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { CustomerChannelListResponseModel } from '../src/account/contract/CustomerChannelListResponseModel.ts';
-import { RtcAdmissionResponseModel } from '../src/account/contract/RtcAdmissionResponseModel.ts';
-import { AppInTest } from './account/AppInTest.fixture.ts';
-import { hashOf } from './account/secrets.ts';
-import { PracticeServer } from './PracticeServer.ts';
-import { personCalled } from './people.ts';
+import { CustomerChannelListResponseModel } from '../../src/account/contract/CustomerChannelListResponseModel.ts';
+import { RtcAdmissionResponseModel } from '../../src/account/contract/RtcAdmissionResponseModel.ts';
+import { AppInTest } from '../account/AppInTest.fixture.ts';
+import { hashOf } from '../account/secrets.ts';
+import { personCalled } from '../organisation/people.ts';
+import { PracticeServer } from '../PracticeServer.ts';
 
 let server: PracticeServer;
 let app: AppInTest;

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify';
-import { whoseSession } from './account/sessions.ts';
+import { whoseSession } from '../account/sessions.ts';
+import type { PracticeServer } from '../PracticeServer.ts';
 import { branchOf } from './branches.ts';
-import type { PracticeServer } from './PracticeServer.ts';
 
 /** What the customer API tells before anybody signs in: the configuration, and what is known of a branch. */
 export function customerRoutes(api: FastifyInstance, { organisation }: PracticeServer): void {

@@ -1,14 +1,14 @@
 import axios from 'axios';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
-import { PersonPictureStore } from '../src/account/pictures/PersonPictureStore.ts';
-import { CustomerProfileService } from '../src/account/profile/CustomerProfileService.ts';
-import { signedInPrefs } from '../src/account/signedInPrefs.fixture.ts';
-import { getIt } from '../src/services.ts';
-import type { SharedPrefsStorageService } from '../src/storage/SharedPrefsStorageService.ts';
-import { AppInTest } from './account/AppInTest.fixture.ts';
-import { PracticeServer } from './PracticeServer.ts';
-import { personCalled } from './people.ts';
-import type { Person } from './records.ts';
+import { PersonPictureStore } from '../../src/account/pictures/PersonPictureStore.ts';
+import { CustomerProfileService } from '../../src/account/profile/CustomerProfileService.ts';
+import { signedInPrefs } from '../../src/account/signedInPrefs.fixture.ts';
+import { getIt } from '../../src/services.ts';
+import type { SharedPrefsStorageService } from '../../src/storage/SharedPrefsStorageService.ts';
+import { AppInTest } from '../account/AppInTest.fixture.ts';
+import { personCalled } from '../organisation/people.ts';
+import type { Person } from '../organisation/records.ts';
+import { PracticeServer } from '../PracticeServer.ts';
 
 let server: PracticeServer;
 let store: SharedPrefsStorageService;

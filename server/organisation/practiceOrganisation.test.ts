@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { peopleToTry, practiceOrganisation } from './organisation.ts';
+import { peopleToTry, practiceOrganisation } from './practiceOrganisation.ts';
 
 it.each(['corvane.localhost', 'harbour.corvane.localhost'])('%s has records that fit together', (name) => {
   const { branches, channels, people } = practiceOrganisation(name);
