@@ -12,6 +12,7 @@ import { voiceWorkerPath } from './voiceWorker.ts';
 const steps: [heading: string, run: () => number | Promise<number>][] = [
   ['What the tests need', prepare],
   ['Format and lint', () => run('biome', 'check', '--error-on-warnings', '.')],
+  ['Layers', () => run('node', 'tools/checkLayers.ts')],
   ['Types', () => run('tsc', '--noEmit')],
   ['Unit tests', () => runTests('unit')],
   ['Build', () => buildApp().then(() => 0)],
