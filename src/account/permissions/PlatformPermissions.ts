@@ -1,4 +1,5 @@
 import { type PermissionStatus, permissionsChannel } from '../../host/channels/permissionsChannel.ts';
+import { askToReadPosition } from '../../host/readPosition.ts';
 import type { AppPermission } from './AppPermission.ts';
 import { PermissionSheets } from './PermissionSheets.tsx';
 
@@ -43,7 +44,7 @@ async function browserStatus(permission: AppPermission): Promise<PermissionStatu
 async function askInTheBrowser(permission: AppPermission): Promise<PermissionStatus> {
   try {
     if (permission === 'notifications') await Notification.requestPermission();
-    if (permission === 'location') await wantAPosition();
+    if (permission === 'location') await askToReadPosition();
     if (permission === 'microphone') await wantAStream({ audio: true });
     if (permission === 'camera') await wantAStream({ video: true });
   } catch {
@@ -55,13 +56,4 @@ async function askInTheBrowser(permission: AppPermission): Promise<PermissionSta
 async function wantAStream(kind: MediaStreamConstraints): Promise<void> {
   const stream = await navigator.mediaDevices.getUserMedia(kind);
   for (const track of stream.getTracks()) track.stop();
-}
-
-/** Over as soon as the person has answered: the position itself may take long. */
-async function wantAPosition(): Promise<void> {
-  const permission = await navigator.permissions.query({ name: 'geolocation' });
-  await new Promise<unknown>((answered) => {
-    permission.onchange = answered;
-    navigator.geolocation.getCurrentPosition(answered, answered);
-  });
 }

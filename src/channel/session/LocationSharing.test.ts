@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { readPosition } from '../../host/readPosition.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
@@ -6,6 +7,16 @@ import { sessionInTest } from './SessionInTest.fixture.ts';
 
 const pass = timeInTest();
 const bergen = { latitude: 60.39, longitude: 5.32 };
+const fix = {
+  ...bergen,
+  accuracyMetres: 9,
+  altitudeMetres: null,
+  metresPerSecond: null,
+  heading: null,
+  at: new Date(),
+};
+
+vi.mock('../../host/readPosition.ts');
 
 const config = {
   api_version: 'customer-c0-v1',
@@ -25,9 +36,9 @@ const config = {
 async function onTheChannel(permission: 'granted' | 'denied' = 'granted') {
   vi.spyOn(PlatformPermissions, 'status').mockResolvedValue(permission);
   const all = await sessionInTest();
-  const { store, service, session, events, hooks } = all;
+  const { store, service, session, events } = all;
   await store.setStringValue('customer_bootstrap_config', JSON.stringify(config));
-  hooks.readPosition = vi.fn(async () => bergen);
+  vi.mocked(readPosition).mockClear().mockResolvedValue({ fix });
   await session.connection.connect();
   await session.joining.joinRoom('harbour', 'Kim');
   await pass();
@@ -50,10 +61,10 @@ it('tells the channel where the person is, but not more often than it may', asyn
 });
 
 it('keeps the position for a call for help where the device lets nothing else out, and says so once asked', async () => {
-  const { location, sent, session, told, hooks } = await onTheChannel('denied');
+  const { location, sent, session, told } = await onTheChannel('denied');
   await location.sharePositionIfEverythingAllows();
   expect([told, session.state.lastPosition]).toEqual([[], null]);
-  expect(hooks.readPosition).not.toHaveBeenCalled();
+  expect(readPosition).not.toHaveBeenCalled();
   location.sendLocation(bergen);
   await pass();
   expect(sent()).toEqual([]);
@@ -71,7 +82,7 @@ it('shares nothing at all when the account may not', async () => {
 });
 
 it('greets newcomers with the position, as exactly as the connection bears', async () => {
-  const { service, sent, hooks, session } = await onTheChannel();
+  const { service, sent, session } = await onTheChannel();
   const quality = vi.spyOn(session.guardrails, 'quality', 'get').mockReturnValue('online');
   service.tell('new-participant-joined', { socket_id: 'ada', name: 'Ada' });
   await pass(4);
@@ -79,7 +90,7 @@ it('greets newcomers with the position, as exactly as the connection bears', asy
   quality.mockReturnValue('lowConnectivity');
   service.tell('new-participant-joined', { socket_id: 'ben', name: 'Ben' });
   await pass(4);
-  expect(vi.mocked(hooks.readPosition).mock.calls).toEqual([[{ accuracy: 'medium' }], [{ accuracy: 'low' }]]);
+  expect(vi.mocked(readPosition).mock.calls).toEqual([[{ accuracy: 'medium' }], [{ accuracy: 'low' }]]);
 });
 
 it('knows where each member was last, until this person leaves', async () => {

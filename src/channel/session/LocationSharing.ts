@@ -9,6 +9,7 @@ import {
   type LocationTelemetryDecision,
   LocationTelemetryPolicy,
 } from '../../account/rights/LocationTelemetryPolicy.ts';
+import { readPosition } from '../../host/readPosition.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
@@ -32,8 +33,8 @@ export class LocationSharing extends SessionPart {
       const { allowed, accuracyMetres } = await this.decide();
       if (!allowed) return;
       const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
-      const position = await this.session.hooks.readPosition({ accuracy });
-      if (position) this.sendLocation(position);
+      const { fix } = await readPosition({ accuracy });
+      if (fix) this.sendLocation({ latitude: fix.latitude, longitude: fix.longitude });
     });
   }
 

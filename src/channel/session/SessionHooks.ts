@@ -44,8 +44,6 @@ export interface SessionHooks {
   /** There is a connection again: reports that could not be sent may go out now. */
   sendPendingSosEvents(): Promise<unknown>;
 
-  /** Where the device is now; null when nobody can tell. */
-  readPosition(wanted: { accuracy: 'low' | 'medium' }): Promise<Position | null>;
   rememberMyPlace(position: Position): Promise<unknown>;
 }
 
@@ -57,6 +55,5 @@ export const noSessionHooks: SessionHooks = {
   releaseSpeech() {},
   reportSosEvent: async () => 'skippedEndpointUnavailable',
   async sendPendingSosEvents() {},
-  readPosition: async () => null,
   async rememberMyPlace() {},
 };

@@ -1,19 +1,8 @@
 import { expect, it, vi } from 'vitest';
+import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { locateSelf } from './locateSelf.ts';
 
 const summit = { latitude: 54.5, longitude: -3.2 };
-
-/** Knows where it is now, or only where it was, or neither. */
-function device(knows: 'now' | 'before' | 'nothing'): Pick<Geolocation, 'getCurrentPosition'> {
-  return {
-    getCurrentPosition(found, failed, { maximumAge = 0 } = {}) {
-      const isKnown = knows === 'now' || (knows === 'before' && maximumAge > 0);
-      const coords = { ...summit, accuracy: 9 } as GeolocationCoordinates;
-      if (isKnown) found({ coords } as GeolocationPosition);
-      else failed?.({} as GeolocationPositionError);
-    },
-  };
-}
 
 it.each([
   ['now', true, summit],
@@ -21,8 +10,11 @@ it.each([
   ['nothing', true, null],
   ['now', false, null],
 ] as const)('a device that knows its place %s, on a page that is open: %s', async (knows, isOpen, place) => {
+  const device = new LocationInTest();
+  if (knows === 'now') device.now = summit;
+  if (knows === 'before') device.before = summit;
   const map = { sendUserLocation: vi.fn() };
-  const found = await locateSelf({ isWanted: () => isOpen, geolocation: device(knows), map });
+  const found = await locateSelf({ isWanted: () => isOpen, map });
   expect(found).toEqual(place);
   expect(map.sendUserLocation.mock.calls).toEqual(place ? [[place]] : []);
 });

@@ -1,0 +1,44 @@
+import { onTestFinished, vi } from 'vitest';
+
+/** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
+export class LocationInTest {
+  permission: PermissionState = 'granted';
+  now: { latitude: number; longitude: number } | 'switchedOff' | 'searching' = 'switchedOff';
+  before: { latitude: number; longitude: number } | null = null;
+  questions = 0;
+  readonly searches: PositionOptions[] = [];
+
+  private readonly waiting: (() => void)[] = [];
+
+  constructor() {
+    const getCurrentPosition = this.read.bind(this);
+    const query = async () => ({ state: this.permission });
+    const own = Object.getOwnPropertyDescriptor(globalThis, 'navigator');
+    vi.stubGlobal('navigator', { geolocation: { getCurrentPosition }, permissions: { query } });
+    onTestFinished(() => void Object.defineProperty(globalThis, 'navigator', own ?? {}));
+  }
+
+  personAnswers(permission: PermissionState): void {
+    this.permission = permission;
+    for (const goOn of this.waiting.splice(0)) goOn();
+  }
+
+  private read(found: (position: object) => void, failed: (error: object) => void, options: PositionOptions) {
+    const tell = (place: object) =>
+      found({
+        coords: { ...place, accuracy: 9, altitude: null, speed: 0, heading: Number.NaN },
+        timestamp: Date.now(),
+      });
+    if (this.permission === 'prompt') {
+      this.questions++;
+      this.waiting.push(() => this.read(found, failed, options));
+    } else if (this.permission === 'denied') failed({ code: 1 });
+    else if (options.maximumAge && this.before) tell(this.before);
+    else if (options.timeout === 0) failed({ code: 3 });
+    else {
+      this.searches.push(options);
+      if (this.now === 'switchedOff') failed({ code: 2 });
+      else if (this.now !== 'searching') tell(this.now);
+    }
+  }
+}

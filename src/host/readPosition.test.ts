@@ -1,0 +1,37 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { LocationInTest } from './LocationInTest.fixture.ts';
+import { lastKnownPosition, readPosition } from './readPosition.ts';
+
+const summit = { latitude: 54.5, longitude: -3.2 };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it.each([
+  ['granted', summit, { fix: { ...summit, accuracyMetres: 9, heading: null } }],
+  ['granted', 'switchedOff', { fix: null, why: 'unavailable' }],
+  ['granted', 'searching', { fix: null, why: 'timedOut' }],
+  ['denied', summit, { fix: null, why: 'refused' }],
+  ['prompt', summit, { fix: null, why: 'refused' }],
+] as const)('asks nobody by itself: permission %s, device %j', async (permission, now, reading) => {
+  const device = Object.assign(new LocationInTest(), { permission, now, before: summit });
+  const read = readPosition({ accuracy: 'medium', timeout: 6_000 });
+  await vi.advanceTimersByTimeAsync(6_000);
+  expect(await read).toMatchObject(reading);
+  expect((await lastKnownPosition())?.latitude).toBe(permission === 'granted' ? 54.5 : undefined);
+  expect(device.questions).toBe(0);
+});
+
+it.each([
+  ['granted', 5_999, undefined, 1],
+  ['denied', 5_999, 'refused', 0],
+  ['granted', 6_000, 'timedOut', 0],
+] as const)('a question that is %s after %i of 6000 ms', async (answer, after, why, searches) => {
+  const device = Object.assign(new LocationInTest(), { permission: 'prompt', now: summit });
+  const read = readPosition({ accuracy: 'high', timeout: 6_000, mayAsk: true });
+  await vi.advanceTimersByTimeAsync(after);
+  device.personAnswers(answer);
+  await vi.advanceTimersByTimeAsync(0);
+  expect((await read).why).toBe(why);
+  expect([device.questions, device.searches.length, vi.getTimerCount()]).toEqual([1, searches, 0]);
+});

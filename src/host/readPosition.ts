@@ -1,0 +1,121 @@
+import { permissionsChannel } from './channels/permissionsChannel.ts';
+
+/** Where the device was at one moment. What it can't tell is null. */
+export interface PositionFix {
+  readonly latitude: number;
+  readonly longitude: number;
+  readonly accuracyMetres: number;
+  readonly altitudeMetres: number | null;
+  readonly metresPerSecond: number | null;
+  /** Degrees clockwise from north. */
+  readonly heading: number | null;
+  readonly at: Date;
+}
+
+/** `refused`: the app may not, or not yet. `unavailable`: location is switched off, or the device can't tell. */
+export type WhyNoPosition = 'refused' | 'unavailable' | 'timedOut';
+
+export type PositionReading =
+  | { readonly fix: PositionFix; readonly why?: undefined }
+  | { readonly fix: null; readonly why: WhyNoPosition };
+
+export interface PositionWish {
+  /** Only `high` switches the satellite receiver on. */
+  readonly accuracy: 'low' | 'medium' | 'high';
+  /** In milliseconds, the time that the person takes over a question included. */
+  readonly timeout?: number;
+  /** Whether the person may be asked for their permission. Unless this says so, nobody is. */
+  readonly mayAsk?: boolean;
+}
+
+/** Where the device is now, or why nobody knows. Never fails, and never takes longer than it was given. */
+export function readPosition({
+  accuracy,
+  timeout = 15_000,
+  mayAsk = false,
+}: PositionWish): Promise<PositionReading> {
+  return within(timeout, async (isOver) => {
+    if (!(await (mayAsk ? askToReadPosition() : isAllowed()))) return none('refused');
+    return isOver() ? none('timedOut') : locate({ enableHighAccuracy: accuracy === 'high', timeout });
+  });
+}
+
+/** Where the device was found last, however long ago. Asks nobody and starts no search. */
+export async function lastKnownPosition({ timeout = 600 } = {}): Promise<PositionFix | null> {
+  const { fix } = await within(timeout, async () =>
+    (await isAllowed()) ? locate({ maximumAge: Number.POSITIVE_INFINITY, timeout: 0 }) : none('refused'),
+  );
+  return fix;
+}
+
+/** Whether the position may be read, once the person has answered. That takes as long as they like. */
+export async function askToReadPosition(): Promise<boolean> {
+  if (await isAllowed()) return true;
+  if ((await permissionsChannel.request('location')) === undefined) {
+    const permission = await browserPermission();
+    if (!permission) return false;
+    // A browser asks when a page wants a position, but the position itself may take long.
+    await new Promise<unknown>((answered) => {
+      permission.onchange = answered;
+      void locate({ timeout: 0 }).then(answered);
+    });
+  }
+  return isAllowed();
+}
+
+async function isAllowed(): Promise<boolean> {
+  const status = (await permissionsChannel.status('location')) ?? (await browserPermission())?.state;
+  return status === 'granted' || status === 'limited';
+}
+
+async function browserPermission(): Promise<PermissionStatus | null> {
+  try {
+    return await navigator.permissions.query({ name: 'geolocation' });
+  } catch {
+    return null;
+  }
+}
+
+/** The browser's own timer stands still while it asks for permission, and while the page is out of sight. */
+function within(
+  timeout: number,
+  read: (isOver: () => boolean) => Promise<PositionReading>,
+): Promise<PositionReading> {
+  return new Promise((answer) => {
+    let isOver = false;
+    const timer = setTimeout(() => {
+      isOver = true;
+      answer(none('timedOut'));
+    }, timeout);
+    void read(() => isOver)
+      .then(answer)
+      .finally(() => clearTimeout(timer));
+  });
+}
+
+const reasons: Record<number, WhyNoPosition> = { 1: 'refused', 2: 'unavailable', 3: 'timedOut' };
+
+function locate(options: PositionOptions): Promise<PositionReading> {
+  return new Promise<PositionReading>((answer) => {
+    navigator.geolocation.getCurrentPosition(
+      (position) => answer({ fix: fixOf(position) }),
+      ({ code }) => answer(none(reasons[code] ?? 'unavailable')),
+      options,
+    );
+  }).catch(() => none('unavailable'));
+}
+
+function fixOf({ coords, timestamp }: GeolocationPosition): PositionFix {
+  return {
+    latitude: coords.latitude,
+    longitude: coords.longitude,
+    accuracyMetres: coords.accuracy,
+    altitudeMetres: coords.altitude,
+    metresPerSecond: coords.speed,
+    // Not a number for a device that stands still.
+    heading: Number.isFinite(coords.heading) ? coords.heading : null,
+    at: new Date(timestamp),
+  };
+}
+
+const none = (why: WhyNoPosition): PositionReading => ({ fix: null, why });
