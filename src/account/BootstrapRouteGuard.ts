@@ -6,7 +6,6 @@ import { GuestVisit } from './guests/GuestVisit.ts';
 import { SessionState } from './SessionState.ts';
 import { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
 import { storedAccounts } from './saved/storedAccounts.ts';
-import { forgetTheAccount } from './whenAnAccountLeaves.ts';
 
 type Store = SharedPrefsStorageService;
 
@@ -76,24 +75,28 @@ export const BootstrapRouteGuard = {
     // A guest is signed out by the window that they are in, and by nobody else who finds them here.
     if (BootstrapRouteGuard.isStoredGuestVisit(store) && (await GuestVisit.isLiveElsewhere())) return;
     const claimed = BootstrapRouteGuard.claimsASignIn(store);
-    if (claimed && endedByServer && Date.now() - signOutChosenAt >= signingOutTakes) {
-      endedByServerAt = Date.now();
-    }
+    const isTheServersDoing = endedByServer && Date.now() - signOutChosenAt >= signingOutTakes;
+    if (claimed && isTheServersDoing) endedByServerAt = Date.now();
     GuestVisit.ended();
     const scopeId = CustomerAccountScope.activeScopeId(store);
     // A guest never comes back with the session of an earlier visit.
     const takesTheSession = clearSecureSession || authMode(store) === 'guest';
     // In one go, since nobody waits for it: a sign-in that follows at once must not lose its keys to it.
-    await Promise.all([
-      // The account's copy of the session would pass for one that it can come back with.
-      takesTheSession && scopeId && CustomerAccountScope.clearScopedRuntime(store, scopeId),
-      store.setBoolValue('is_user_login', false),
-      store.setBoolValue('must_change_password', false),
-      store.removeKey('auth_mode'),
-      CustomerAccountScope.clearActiveAccountForServer(store, CustomerAccountScope.activeServerId(store)),
-      CustomerAccountScope.clearActiveRuntime(store, { clearSecureSession: takesTheSession }),
-    ]);
-    await forgetTheAccount(store);
+    const takeAway = () =>
+      Promise.all([
+        // The account's copy of the session would pass for one that it can come back with.
+        takesTheSession && scopeId && CustomerAccountScope.clearScopedRuntime(store, scopeId),
+        store.setBoolValue('is_user_login', false),
+        store.setBoolValue('must_change_password', false),
+        store.removeKey('auth_mode'),
+        CustomerAccountScope.clearActiveAccountForServer(store, CustomerAccountScope.activeServerId(store)),
+        CustomerAccountScope.clearActiveRuntime(store, { clearSecureSession: takesTheSession }),
+      ]);
+    await CustomerAccountScope.accountInForceLeaves(
+      store,
+      isTheServersDoing ? 'endedByServer' : 'signedOut',
+      takeAway,
+    );
     if (claimed) SessionState.instance.next();
   },
 

@@ -1,12 +1,13 @@
 import { Subject } from 'rxjs';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { withLock } from '../storage/withLock.ts';
+import { inTurn, withLock } from '../storage/withLock.ts';
 import { GuestVisit } from './guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from './rights/ActiveRestriction.ts';
-import { SessionState } from './SessionState.ts';
 import { ConnectedSystem, connectedSystemKey } from './servers/ConnectedSystem.ts';
-import { forgetTheAccount } from './whenAnAccountLeaves.ts';
+import type { WhyAnAccountLeaves } from './visit/AccountLeaving.ts';
+import type { WhichAccount } from './visit/AccountVisit.ts';
+import { accountLeaves, accountsHaveSettled, leavingsAreTold } from './visit/accountLeaves.ts';
 
 type Store = SharedPrefsStorageService;
 
@@ -88,6 +89,19 @@ export const CustomerAccountScope = {
     return accountId && CustomerAccountScope.scopeId(accountId, CustomerAccountScope.activeServerId(store));
   },
 
+  whichAccount: (accountId: string, serverId: string): WhichAccount => ({
+    scopeId: CustomerAccountScope.scopeId(accountId, serverId),
+    accountId,
+    serverId,
+  }),
+
+  accountInForce(store: Store): WhichAccount | null {
+    const accountId = CustomerAccountScope.activeAccountId(store);
+    return accountId
+      ? CustomerAccountScope.whichAccount(accountId, CustomerAccountScope.activeServerId(store))
+      : null;
+  },
+
   /** Whose rows are whose in everything that is kept per account. */
   databaseScopeId: (store: Store | null): string =>
     (store && CustomerAccountScope.activeScopeId(store)) ?? 'legacy_single_account',
@@ -143,10 +157,35 @@ export const CustomerAccountScope = {
    * session.
    */
   oneChangeAtATime: (store: Store, change: () => Promise<void>): Promise<void> =>
-    withLock('account_in_force', async () => {
-      await store.reload();
-      await change();
+    CustomerAccountScope.betweenChanges(async () => {
+      await leavingsAreTold();
+      await withLock('account_in_force', async () => {
+        await store.reload();
+        await change().finally(() => accountsHaveSettled(store));
+      });
     }),
+
+  /** While no change is half done in this window. */
+  betweenChanges: (work: () => Promise<void>): Promise<void> => inTurn('changes in this window', work),
+
+  /** The visit of whoever is in force ends, then `takeAway` starts, both at once. */
+  async accountInForceLeaves(
+    store: Store,
+    why: WhyAnAccountLeaves,
+    takeAway?: () => Promise<unknown>,
+  ): Promise<void> {
+    const account = CustomerAccountScope.accountInForce(store);
+    if (account)
+      await accountLeaves(store, { ...account, why, wasInForce: true, elsewhere: false }, takeAway);
+    else await takeAway?.();
+  },
+
+  /** An account that was put away loses the session that it could have come back with. */
+  async endSessionOutOfForce(store: Store, account: WhichAccount, why: WhyAnAccountLeaves): Promise<void> {
+    const hadOne = await store.getSecureStringValueFresh(copyIn(account.scopeId)('api_token'));
+    await CustomerAccountScope.clearScopedRuntime(store, account.scopeId);
+    if (hadOne) await accountLeaves(store, { ...account, why, wasInForce: false, elsewhere: false });
+  },
 
   /**
    * The first half of every change of account or server. The account in force keeps its copy; then its session
@@ -156,25 +195,19 @@ export const CustomerAccountScope = {
     const scopeId = CustomerAccountScope.activeScopeId(store);
     // A guest doesn't come back.
     const isGuest = store.getStringValue('auth_mode') === 'guest';
-    if (scopeId && isGuest) await CustomerAccountScope.clearScopedRuntime(store, scopeId);
-    else if (scopeId) await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
-    // Its time would run out on whoever is signed in then.
-    GuestVisit.ended();
-    await forgetTheAccount(store);
+    await CustomerAccountScope.accountInForceLeaves(store, 'switched', async () => {
+      if (scopeId && isGuest) await CustomerAccountScope.clearScopedRuntime(store, scopeId);
+      else if (scopeId) await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
+      // Its time would run out on whoever is signed in then.
+      GuestVisit.ended();
+    });
     await Promise.all([removeSecrets(store, plain), removeKeys(store, channelKeys)]);
   },
 
   /** Another window has put somebody else in force, or nobody. What is stored is right already; here nobody knows yet. */
-  async changedInAnotherWindow(store: Store): Promise<void> {
+  changedInAnotherWindow(store: Store): void {
     GuestVisit.ended();
-    await forgetTheAccount(null);
     tellWhatChanged(store, new Set(textKeys));
-  },
-
-  /** The last step when an account comes back with the session that it had. */
-  async accountCameBack(store: Store): Promise<void> {
-    if (store.getStringValue('auth_mode') === 'guest') await store.setStringValue('auth_mode', 'logged_in');
-    SessionState.instance.next();
   },
 };
 

@@ -2,11 +2,13 @@ import 'fake-indexeddb/auto';
 import { afterEach, expect, it, vi } from 'vitest';
 import { openBackends } from '../storage/browserBackends.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { followOtherWindows } from './followOtherWindows.ts';
 import { GuestVisit } from './guests/GuestVisit.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissions } from './rights/AppPermissions.ts';
 import { SessionState } from './SessionState.ts';
+import { AccountVisit } from './visit/AccountVisit.ts';
 import { whenAnAccountLeaves } from './whenAnAccountLeaves.ts';
 
 const openWindow = () => new SharedPrefsStorageService(() => openBackends('two windows')).init();
@@ -19,6 +21,9 @@ it('goes on as whoever came in elsewhere, and leaves alone what is stored of the
   await MyAccount.instance.heard(here, { bio: 'Ships first', role: 'Driver' });
   MyAccount.instance.start(here);
   GuestVisit.began();
+  AccountVisit.current.next(
+    new AccountVisit(CustomerAccountScope.whichAccount('ada', CustomerAccountScope.defaultServerId())),
+  );
   const heard: string[] = [];
   const permissions = AppPermissions.changes.value;
   whenAnAccountLeaves((store) => heard.push(store ? 'with the store' : 'forget'));

@@ -1,4 +1,5 @@
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
@@ -21,6 +22,7 @@ export const startupHooks: StartupHooks = {
     await Promise.all([configureDependencies(), import('./MyApp.tsx')]);
     nextStep('reading what is saved on this device');
     await dropAStaleSignIn(prefs());
+    await beginVisit(prefs());
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');

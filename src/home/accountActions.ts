@@ -4,6 +4,7 @@ import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { SessionState } from '../account/SessionState.ts';
 import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
 import { storedAccounts } from '../account/saved/storedAccounts.ts';
+import { beginVisit } from '../account/visit/beginVisit.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -41,6 +42,7 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
   AppNotifications.instance.clear();
+  await beginVisit(store);
   SessionState.instance.next();
 }
 

@@ -27,6 +27,12 @@ export class CipheredStore implements SecureStore {
     );
   }
 
+  keys(): Promise<string[]> {
+    return this.database.use(async ({ db }) =>
+      (await answer(readFrom(db, 'secure').getAllKeys())).map(String),
+    );
+  }
+
   write(key: string, value: string): Promise<void> {
     return inTurn(turnOf(key), () =>
       this.database.use(async ({ db, cipherKey }) =>

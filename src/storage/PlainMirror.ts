@@ -9,6 +9,7 @@ const ofThisWindow: ReadonlySet<string> = new Set(['room_name', 'socket_id']);
 /** The plain settings in memory, in step with the disk and with the app's other windows and workers. */
 export class PlainMirror implements PlainStore {
   readonly changedElsewhere = new Subject<string>();
+  readonly toldByOthers = new Subject<unknown>();
 
   private readonly database: SettingsDatabase;
   private readonly others: BroadcastChannel;
@@ -22,13 +23,22 @@ export class PlainMirror implements PlainStore {
     this.database = database;
     this.others = new BroadcastChannel(channelName);
     this.others.onmessage = ({ data }) => {
+      if (typeof data !== 'string') return this.toldByOthers.next(data);
       // Only the disk knows whose write came last. A window that can't ask it keeps what it has.
-      if (typeof data === 'string' && !ofThisWindow.has(data)) this.lookUp(data).catch(() => {});
+      if (!ofThisWindow.has(data)) this.lookUp(data).catch(() => {});
     };
   }
 
   read(key: string): PlainEntry | undefined {
     return this.entries.get(key);
+  }
+
+  keys(): string[] {
+    return [...this.entries.keys()];
+  }
+
+  tellOthers(word: object): void {
+    this.others.postMessage(word);
   }
 
   write(key: string, entry: PlainEntry): Promise<void> {

@@ -3,6 +3,7 @@ import type { LocalDatabase } from './database/LocalDatabase.ts';
 import { memoryDatabase } from './database/memoryDatabase.fixture.ts';
 import { ScopedLocalDataCleanup } from './ScopedLocalDataCleanup.ts';
 
+const ada = { scopeId: 'harbour::harbour:ada', accountId: 'harbour:ada', serverId: 'harbour' };
 const people = ['harbour:ada', 'harbour:ben'];
 
 async function twoAccounts() {
@@ -34,7 +35,7 @@ async function twoAccounts() {
         },
         {
           sql: `INSERT INTO channels (id, account_scope_id, account_id, name, created_at, updated_at)
-            VALUES (${channel}, $account, $account, 'Dock 4', 0, 0)`,
+            VALUES (${channel}, 'harbour::' || $account, $account, 'Dock 4', 0, 0)`,
           bind,
         },
         {
@@ -50,7 +51,7 @@ const read = (database: LocalDatabase, sql: string) => database.run({ sql });
 
 it('stops what an account would still send when it signs out, and keeps its rows', async () => {
   const { database, cleanup } = await twoAccounts();
-  await cleanup.logoutAccount('harbour:ada');
+  await cleanup.logoutAccount(ada);
   const revoked = await read(database, 'SELECT id, revoked_at FROM account_sessions ORDER BY id');
   expect(revoked).toEqual([
     { id: 'harbour:ada1', revoked_at: expect.any(Number) },
@@ -61,13 +62,13 @@ it('stops what an account would still send when it signs out, and keeps its rows
   const outbox = await read(database, 'SELECT status FROM offline_outbox ORDER BY id');
   expect(outbox.map(({ status }) => status)).toEqual(['disabled', 'sent', 'pending', 'sent']);
 
-  await cleanup.logoutAccount('harbour:ada');
+  await cleanup.logoutAccount(ada);
   expect(await read(database, 'SELECT id, revoked_at FROM account_sessions ORDER BY id')).toEqual(revoked);
 });
 
 it("deletes an account's rows and what hangs on them, and nobody else's", async () => {
   const { database, cleanup } = await twoAccounts();
-  await cleanup.deleteAccount('harbour:ada');
+  await cleanup.deleteAccount(ada);
   for (const [table, left] of [
     ['accounts', 1],
     ['account_sessions', 2],
@@ -77,5 +78,20 @@ it("deletes an account's rows and what hangs on them, and nobody else's", async 
     ['customer_servers', 1],
   ]) {
     expect(await read(database, `SELECT count(*) AS left FROM ${table}`), String(table)).toEqual([{ left }]);
+  }
+});
+
+it('finds a table that it never heard of, and spares the same id on another server', async () => {
+  const { database, cleanup } = await twoAccounts();
+  await database.run(
+    { sql: 'CREATE TABLE drafts (account_scope_id TEXT)' },
+    { sql: "INSERT INTO drafts VALUES ('harbour::harbour:ada'), ('airport::harbour:ada')" },
+  );
+  const namesake = { ...ada, scopeId: 'airport::harbour:ada', serverId: 'airport' };
+  await cleanup.logoutAccount(namesake);
+  await cleanup.deleteAccount(namesake);
+  expect(await read(database, 'SELECT * FROM drafts')).toEqual([{ account_scope_id: ada.scopeId }]);
+  for (const rows of ['accounts', 'channels', "offline_outbox WHERE status = 'pending'"]) {
+    expect(await read(database, `SELECT * FROM ${rows}`), rows).toHaveLength(2);
   }
 });

@@ -17,12 +17,16 @@ export type PlainEntry =
 /** Plain settings: read from memory, written through to the disk and to the app's other windows. */
 export interface PlainStore {
   read(key: string): PlainEntry | undefined;
+  keys(): string[];
   write(key: string, entry: PlainEntry): Promise<void>;
   remove(key: string): Promise<void>;
   /** Takes over what other windows and workers wrote. */
   reload(): Promise<void>;
   /** The keys whose values another window or worker has changed. */
   readonly changedElsewhere: Observable<string>;
+  /** A word that is stored nowhere. It arrives before the news of what is written after it. */
+  tellOthers(word: object): void;
+  readonly toldByOthers: Observable<unknown>;
 }
 
 /**
@@ -31,6 +35,7 @@ export interface PlainStore {
  */
 export interface SecureStore {
   read(key: string): Promise<string | null>;
+  keys(): Promise<string[]>;
   write(key: string, value: string): Promise<void>;
   remove(key: string): Promise<void>;
 }
@@ -106,6 +111,10 @@ export class SharedPrefsStorageService {
     return this.plain.read(key) !== undefined;
   }
 
+  keys(): string[] {
+    return this.plain.keys();
+  }
+
   async setStringValue(key: string, value: string): Promise<void> {
     return this.plain.write(key, { type: 'string', value });
   }
@@ -137,6 +146,21 @@ export class SharedPrefsStorageService {
 
   get changedElsewhere(): Observable<string> {
     return this.plain.changedElsewhere;
+  }
+
+  tellOtherWindows(word: object): void {
+    this.plain.tellOthers(word);
+  }
+
+  get toldByOtherWindows(): Observable<unknown> {
+    return this.plain.toldByOthers;
+  }
+
+  /** Also those that are still on their way to the disk. */
+  async secureKeys(): Promise<string[]> {
+    const stored = await (await this.open()).secure.keys();
+    const written = [...this.secureCache].flatMap(([key, value]) => (value === null ? [] : key));
+    return [...new Set([...stored, ...written])];
   }
 
   async getSecureStringValue(key: string): Promise<string | null> {

@@ -9,13 +9,17 @@ export function memoryBackends(): StorageBackends {
   return {
     plain: {
       read: (key) => plain.get(key),
+      keys: () => [...plain.keys()],
       write: async (key, entry) => void plain.set(key, entry),
       remove: async (key) => void plain.delete(key),
       reload: async () => {},
       changedElsewhere: NEVER,
+      tellOthers() {},
+      toldByOthers: NEVER,
     },
     secure: {
       read: async (key) => secure.get(key) ?? null,
+      keys: async () => [...secure.keys()],
       write: async (key, value) => void secure.set(key, value),
       remove: async (key) => void secure.delete(key),
     },

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { PersonPictureStore } from './PersonPictureStore.ts';
 
@@ -39,7 +40,7 @@ it('fetches a picture once for all who ask, with the session, and once for each 
   const [one, other] = await Promise.all([store.read(`${base}/1?v=0`), store.read(`${base}/1?v=0`)]);
   expect(one).toBe(other);
   expect(store.keptAt(`${base}/1?v=0`)).toBe(one);
-  await prefs.setStringValue('active_account_id', 'bob');
+  await CustomerAccountScope.setActiveAccountForServer(prefs, 'bob', 'harbour');
   expect(store.keptAt(`${base}/1?v=0`)).toBeNull();
   await store.read(`${base}/1?v=0`);
   expect(asked).toEqual(['/1?v=0 Bearer cvses_ada', '/1?v=0 Bearer cvses_ada']);

@@ -3,7 +3,9 @@ import { BehaviorSubject } from 'rxjs';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { withTheSession } from '../requests/PresentsTheSession.ts';
+import type { AccountLeaving } from '../visit/AccountLeaving.ts';
 
 const mostKept = 120;
 const timeout = 36_000;
@@ -63,6 +65,15 @@ export class PersonPictureStore {
     return url.href;
   }
 
+  /** People's ids mean somebody else on the next account's server; a removed account keeps no pictures. */
+  forget({ scopeId, why, wasInForce }: AccountLeaving): void {
+    if (wasInForce) this.stamps.clear();
+    if (why !== 'removed') return;
+    for (const key of this.kept.keys()) {
+      if (key.startsWith(`${scopeId}|`)) this.kept.delete(key);
+    }
+  }
+
   private async fetch(key: string, address: string): Promise<Blob | null> {
     try {
       const client = withTheSession(axios.create({ timeout, responseType: 'arraybuffer' }));
@@ -85,7 +96,7 @@ export class PersonPictureStore {
 
 /** Two accounts may see different pictures at the same address. */
 function keyOf(address: string): string {
-  return `${prefs().getStringValue('active_account_id') ?? ''}|${address}`;
+  return `${CustomerAccountScope.activeScopeId(prefs())}|${address}`;
 }
 
 /** 0 for an address that is no person's. */

@@ -52,6 +52,7 @@ async function device() {
   const secrets = new Map<string, string>();
   backends.secure = {
     read: async (key) => secrets.get(key) ?? null,
+    keys: async () => [...secrets.keys()],
     write: async (key, value) => void secrets.set(key, value),
     remove: async (key) => void secrets.delete(key),
   };

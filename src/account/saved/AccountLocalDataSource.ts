@@ -1,15 +1,19 @@
 import { quietly } from '../../network/quietly.ts';
+import { removeScope } from '../../storage/removeScope.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountStateError } from '../session/AccountParts.ts';
-import { forgetTheAccount } from '../whenAnAccountLeaves.ts';
+import type { WhyAnAccountLeaves } from '../visit/AccountLeaving.ts';
+import type { WhichAccount } from '../visit/AccountVisit.ts';
+import { accountLeaves } from '../visit/accountLeaves.ts';
+import { accountCameBack } from '../visit/beginVisit.ts';
 import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { storedAccounts } from './storedAccounts.ts';
 
 /** What the local database does when an account signs out or goes. */
 export interface LocalAccountData {
-  logoutAccount(accountId: string): Promise<void>;
-  deleteAccount(accountId: string): Promise<void>;
+  logoutAccount(account: WhichAccount): Promise<void>;
+  deleteAccount(account: WhichAccount): Promise<void>;
 }
 
 /** The accounts of this device, and which of them is in force. */
@@ -48,40 +52,49 @@ export class AccountLocalDataSource {
     return CustomerAccountScope.oneChangeAtATime(this.store, () => this.putInForce(account));
   }
 
-  async clearActiveAccount(): Promise<void> {
-    await CustomerAccountScope.clearActiveAccountForServer(this.store, this.serverId);
-    await CustomerAccountScope.clearActiveRuntime(this.store);
-    await forgetTheAccount(this.store);
+  clearActiveAccount(why: WhyAnAccountLeaves = 'signedOut'): Promise<void> {
+    const { store, serverId } = this;
+    const scopeId = CustomerAccountScope.activeScopeId(store);
+    return CustomerAccountScope.accountInForceLeaves(store, why, () =>
+      Promise.all([
+        scopeId && CustomerAccountScope.clearScopedRuntime(store, scopeId),
+        CustomerAccountScope.clearActiveAccountForServer(store, serverId),
+        CustomerAccountScope.clearActiveRuntime(store),
+      ]),
+    );
   }
 
   /** The account stays in the list; its session and everything else it ran on goes. */
   async logoutAccount(id: string): Promise<void> {
-    await CustomerAccountScope.clearScopedRuntime(
-      this.store,
-      CustomerAccountScope.scopeId(id, this.serverId),
-    );
+    const account = CustomerAccountScope.whichAccount(id, this.serverId);
     if (CustomerAccountScope.activeAccountId(this.store) === id) await this.clearActiveAccount();
+    else await CustomerAccountScope.endSessionOutOfForce(this.store, account, 'signedOut');
     // A database that can't be opened must not keep anybody signed in.
-    await quietly(async () => this.localData?.logoutAccount(id));
+    await quietly(async () => this.localData?.logoutAccount(account));
   }
 
-  /** The first account left on the server takes the place of the one in force. */
+  /** Nothing stays under its scope. The first account left on the server takes the place of the one in force. */
   async deleteAccount(id: string, serverId = this.serverId): Promise<void> {
     const { store } = this;
-    const scopeId = CustomerAccountScope.scopeId(id, serverId);
-    const left = storedAccounts.read(store).filter((account) => !isSame(account, { id, serverId }));
+    const account = CustomerAccountScope.whichAccount(id, serverId);
+    const left = storedAccounts.read(store).filter((one) => !isSame(one, { id, serverId }));
     await storedAccounts.write(store, left);
-    await CustomerAccountScope.clearScopedRuntime(store, scopeId);
-    if (CustomerAccountScope.activeScopeId(store) === scopeId) {
+    const wasInForce = CustomerAccountScope.activeScopeId(store) === account.scopeId;
+    if (wasInForce) {
       // Cleared first: an account that is merely left would get its copy back.
-      await this.clearActiveAccount();
-      const next = this.getAccounts()[0];
-      if (next) await this.setActiveAccount(next);
-    } else if (CustomerAccountScope.ownActiveAccountId(store, serverId) === id) {
-      // Otherwise that server would put it in force again.
-      await store.removeKey(CustomerAccountScope.activeAccountKeyForServer(serverId));
+      await this.clearActiveAccount('removed');
+    } else {
+      if (CustomerAccountScope.ownActiveAccountId(store, serverId) === id) {
+        // Otherwise that server would put it in force again.
+        await store.removeKey(CustomerAccountScope.activeAccountKeyForServer(serverId));
+      }
+      await accountLeaves(store, { ...account, why: 'removed', wasInForce, elsewhere: false });
     }
-    await quietly(async () => this.localData?.deleteAccount(id));
+    // After the subjects were told, so that what they wrote on their way out goes too.
+    await removeScope(store, account.scopeId);
+    const next = wasInForce && this.getAccounts()[0];
+    if (next) await this.setActiveAccount(next);
+    await quietly(async () => this.localData?.deleteAccount(account));
   }
 
   private async putInForce(account: AccountProfileEntity): Promise<void> {
@@ -99,7 +112,7 @@ export class AccountLocalDataSource {
     await store.setStringValue('display_name', displayName);
     await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
     // After a sign-in, more is to be written before anybody looks.
-    if (isAnother && !token) await CustomerAccountScope.accountCameBack(store);
+    if (isAnother && !token) await accountCameBack(store);
   }
 
   private get serverId(): string {
@@ -107,9 +120,9 @@ export class AccountLocalDataSource {
   }
 }
 
-type WhichAccount = Pick<AccountProfileEntity, 'id' | 'serverId'>;
+type Listed = Pick<AccountProfileEntity, 'id' | 'serverId'>;
 
-function isSame(one: WhichAccount, other: WhichAccount): boolean {
+function isSame(one: Listed, other: Listed): boolean {
   return one.id === other.id && one.serverId === other.serverId;
 }
 

@@ -2,6 +2,7 @@ import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { readStoredList } from '../saved/readStoredList.ts';
+import { accountCameBack, beginVisitWithinAChange } from '../visit/beginVisit.ts';
 import { ServerProfileEntity } from './ServerProfileEntity.ts';
 
 const storageKey = 'server_profiles';
@@ -45,11 +46,12 @@ export class ServerProfileLocalDataSource {
     const staysInForce = scopeId !== null && scopeId === CustomerAccountScope.activeScopeId(store);
     if (!staysInForce) await CustomerAccountScope.putActiveAccountAway(store);
     await this.writeActiveServer(server);
-    if (staysInForce) return;
+    // It may have been waiting for its server to prove itself again.
+    if (staysInForce) return beginVisitWithinAChange(store);
     if (accountId && scopeId) {
       await store.setStringValue('active_account_id', accountId);
       await CustomerAccountScope.restoreRuntimeFromScope(store, scopeId);
-      await CustomerAccountScope.accountCameBack(store);
+      await accountCameBack(store);
     } else {
       await CustomerAccountScope.clearActiveAccountForServer(store, server.id);
       await CustomerAccountScope.clearActiveRuntime(store);

@@ -29,11 +29,13 @@ export async function newDevice() {
   backends.plain = {
     ...backends.plain,
     read: (key) => plain.get(key),
+    keys: () => [...plain.keys()],
     write: async (key, entry) => void plain.set(key, entry),
     remove: async (key) => void plain.delete(key),
   };
   backends.secure = {
     read: async (key) => secrets.get(key) ?? null,
+    keys: async () => [...secrets.keys()],
     write: async (key, value) => void secrets.set(key, value),
     remove: async (key) => void secrets.delete(key),
   };

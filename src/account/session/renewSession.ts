@@ -84,11 +84,15 @@ async function renew(
 /** The server will not have this session any more. */
 async function endSession(
   { store, accounts }: AccountParts,
-  { id }: AccountProfileEntity,
+  { id, serverId }: AccountProfileEntity,
   scopeId: string,
 ): Promise<void> {
   if (scopeId !== CustomerAccountScope.activeScopeId(store)) {
-    return CustomerAccountScope.clearScopedRuntime(store, scopeId);
+    return CustomerAccountScope.endSessionOutOfForce(
+      store,
+      { scopeId, accountId: id, serverId },
+      'endedByServer',
+    );
   }
   await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
   await accounts.logoutAccount(id);

@@ -6,6 +6,7 @@ import { GuestVisit } from '../guests/GuestVisit.ts';
 import { SessionState } from '../SessionState.ts';
 import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
+import { beginVisit } from '../visit/beginVisit.ts';
 import { audit } from './AccountHooks.ts';
 import { type AccountParts, AccountStateError, requireServer } from './AccountParts.ts';
 import type { ConnectActionCategory, ConnectActionOutcome } from './SessionScopedRequests.ts';
@@ -99,6 +100,8 @@ export async function signIn(parts: AccountParts, way: WayIn): Promise<AccountPr
   }
   report('succeeded');
   hooks.sendPendingReports();
+  // Where somebody was in before, this account is in now. A guest's visit waits until they are let in as one.
+  if (category === 'login' && !account.mustChangePassword) await beginVisit(store);
   SessionState.instance.next();
   return account;
 }
@@ -130,7 +133,8 @@ async function clearUnlessSomebodyElseIsIn(
   accountId: string,
 ): Promise<void> {
   const active = CustomerAccountScope.activeAccountId(store);
-  if (active === null || active === accountId) await sessions.clear();
+  if (active !== null && active !== accountId) return;
+  await CustomerAccountScope.accountInForceLeaves(store, 'endedByServer', () => sessions.clear());
 }
 
 /** What the account list shows of the way in. */

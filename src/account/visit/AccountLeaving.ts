@@ -1,7 +1,9 @@
 import type { WhichAccount } from './AccountVisit.ts';
 
+export const reasonsToLeave = ['switched', 'signedOut', 'endedByServer', 'removed'] as const;
+
 /** Only `removed` takes the account's record, rows and offline queues off the device. */
-export type WhyAnAccountLeaves = 'switched' | 'signedOut' | 'endedByServer' | 'removed';
+export type WhyAnAccountLeaves = (typeof reasonsToLeave)[number];
 
 /** What every subject is told when an account goes. */
 export interface AccountLeaving extends WhichAccount {

@@ -5,6 +5,7 @@ import type { BaseUseCase } from '../../account/failure.ts';
 import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import type { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
+import { beginVisit } from '../../account/visit/beginVisit.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 interface Switches {
@@ -56,6 +57,7 @@ export const SignedInAccount = {
         store.setStringValue('auth_mode', 'logged_in'),
       ]);
     }
+    await beginVisit(store);
     return null;
   },
 };

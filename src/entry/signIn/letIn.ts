@@ -1,5 +1,6 @@
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { beginVisit } from '../../account/visit/beginVisit.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 /** Writes down what the guard of the next page reads, and gives that page. */
@@ -14,5 +15,6 @@ export async function letIn(
     store.setStringValue('auth_mode', mode),
     store.setBoolValue('must_change_password', mustChangePassword),
   ]);
+  await beginVisit(store);
   return mustChangePassword ? '/change_password' : '/ptt';
 }

@@ -1,0 +1,71 @@
+import { readObject } from '../../host/readers.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { forgetTheAccount } from '../whenAnAccountLeaves.ts';
+import { type AccountLeaving, reasonsToLeave } from './AccountLeaving.ts';
+import { AccountVisit } from './AccountVisit.ts';
+import { announceLeaving } from './tellOfLeavings.ts';
+
+type Store = SharedPrefsStorageService;
+
+const beingTold = new Set<Promise<void>>();
+/** The scope that was in force and has left. Several ways out can meet: a refusal during a sign-out, two windows. */
+const goneAlready = new WeakMap<Store, string>();
+
+/**
+ * Every way out leads here. The visit ends and `takeAway` starts before this returns, so that nothing comes between
+ * them; the listener is told once what is stored has been taken away.
+ */
+export function accountLeaves(
+  store: Store,
+  leaving: AccountLeaving,
+  takeAway: () => Promise<unknown> = async () => {},
+): Promise<void> {
+  const { scopeId, why, wasInForce, elsewhere } = leaving;
+  const isNews = why === 'removed' || !wasInForce || goneAlready.get(store) !== scopeId;
+  if (wasInForce) {
+    goneAlready.set(store, scopeId);
+    endTheVisit();
+  }
+  if (isNews && !elsewhere) store.tellOtherWindows({ leaving });
+  const told = takeAway()
+    .finally(async () => {
+      if (isNews && wasInForce) await forgetTheAccount(elsewhere ? null : store);
+      if (isNews) await announceLeaving(leaving);
+    })
+    .then(() => {})
+    .finally(() => beingTold.delete(told));
+  beingTold.add(told);
+  return told;
+}
+
+/** Whoever comes next waits for this: a late `forget` would take what is theirs. */
+export async function leavingsAreTold(): Promise<void> {
+  while (beingTold.size > 0) await Promise.allSettled(beingTold);
+}
+
+/** Whoever is in force now has not left yet, even if it is the one who left last. */
+export function accountsHaveSettled(store: Store): void {
+  goneAlready.delete(store);
+}
+
+/** Null for a word from another window that is about something else. */
+export function leavingInAnotherWindow(word: unknown): AccountLeaving | null {
+  const { scopeId, accountId, serverId, why: said, wasInForce } = readObject(readObject(word)?.leaving) ?? {};
+  const why = reasonsToLeave.find((reason) => reason === said);
+  if (!why || typeof scopeId !== 'string' || typeof accountId !== 'string' || typeof serverId !== 'string') {
+    return null;
+  }
+  return { scopeId, accountId, serverId, why, wasInForce: wasInForce === true, elsewhere: true };
+}
+
+function endTheVisit(): void {
+  const visit = AccountVisit.current.value;
+  if (!visit) return;
+  try {
+    visit.end();
+  } catch (error) {
+    // The other things have been ended, and the one that failed keeps nobody signed in.
+    console.error(error);
+  }
+  AccountVisit.current.next(null);
+}
