@@ -1,8 +1,8 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { readInt, readObject } from '../src/host/readers.ts';
+import { readInt, readList, readObject } from '../src/host/readers.ts';
 import { buildApp } from './buildApp.ts';
 import { chromiumPath } from './chromium.ts';
 import { messageOf } from './commands.ts';
@@ -21,6 +21,9 @@ const steps: [heading: string, run: () => number | Promise<number>][] = [
 ];
 
 const total = { passed: 0, failed: 0, skipped: 0 };
+const repeated: string[] = [];
+
+if (!process.stdout.isTTY) process.env.NO_COLOR = '1';
 
 for (const [heading, runStep] of steps) {
   console.log(`\n— ${heading}`);
@@ -30,6 +33,7 @@ for (const [heading, runStep] of steps) {
   console.log(`${heading}: ${process.exitCode ? 'failed after' : 'done in'} ${seconds} s`);
   if (process.exitCode) break;
 }
+if (repeated.length) console.log(`\nPassed only when repeated:\n${repeated.join('\n')}`);
 const skipped = total.skipped ? `, ${total.skipped} skipped` : '';
 console.log(`\ntests: ${total.passed} passed, ${total.failed} failed${skipped}`);
 
@@ -55,15 +59,21 @@ function run(command: string, ...args: string[]): number {
 function runTests(project: string, ...args: string[]): number {
   const folder = mkdtempSync(join(tmpdir(), 'corvane-tests-'));
   try {
-    const file = join(folder, 'report.json');
-    const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`];
-    const code = run('vitest', 'run', '--project', project, ...reports, ...args);
-    const report = readObject(JSON.parse(readFileSync(file, 'utf8')));
-    const count = (kind: string) => readInt(report?.[`num${kind}Tests`]) ?? 0;
-    total.passed += count('Passed');
+    const file = join(folder, 'tally.json');
+    process.env.TALLY_FILE = file;
+    // `minimal` shows only tests that fail, with all they wrote to the console.
+    const reporters = ['--reporter=minimal', '--reporter=./tools/TallyReporter.ts'];
+    const code = run('vitest', 'run', '--project', project, ...reporters, ...args);
+    if (!existsSync(file)) {
+      total.failed += 1;
+      throw new Error('The run broke off before its end.');
+    }
+    const tally = readObject(JSON.parse(readFileSync(file, 'utf8')));
+    total.passed += readInt(tally?.passed) ?? 0;
     // A test file that can't be loaded, or an error outside of any test, is a failure too.
-    total.failed += Math.max(count('Failed'), code ? 1 : 0);
-    total.skipped += count('Pending') + count('Todo');
+    total.failed += Math.max(readInt(tally?.failed) ?? 0, code ? 1 : 0);
+    total.skipped += readInt(tally?.skipped) ?? 0;
+    repeated.push(...readList(tally?.repeated).map(String));
     return code;
   } finally {
     rmSync(folder, { recursive: true });
