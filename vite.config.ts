@@ -15,6 +15,8 @@ export default defineConfig({
         test: {
           name: 'unit',
           include: ['{src,server,tools}/**/*.test.{ts,tsx}'],
+          // Not threads: those share Web Locks and broadcast channels, so test files would meet as windows of one app.
+          pool: 'forks',
           testTimeout: 30_000,
           hookTimeout: 30_000,
         },

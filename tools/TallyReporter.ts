@@ -7,7 +7,10 @@ export default class TallyReporter implements Reporter {
   private timer: NodeJS.Timeout | undefined;
 
   onTestRunStart(files: readonly TestSpecification[]): void {
-    this.timer = setInterval(() => console.log(`${this.filesDone} of ${files.length} files…`), 60_000).unref();
+    this.timer = setInterval(
+      () => console.log(`${this.filesDone} of ${files.length} files…`),
+      60_000,
+    ).unref();
   }
 
   onTestModuleEnd(): void {
