@@ -2,6 +2,7 @@ import { type Browser, type BrowserContextOptions, chromium, type Page } from 'p
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import { PracticeServer, type PracticeServerOptions } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
+import { hostsUserAgent, PracticeHost } from './host/PracticeHost.ts';
 import { readableSecrets } from './readableSecrets.ts';
 import { storedBy } from './storedBy.ts';
 
@@ -9,13 +10,15 @@ export const phone = { width: 390, height: 844 };
 
 /**
  * A practice server with the built app and a browser, for all tests of a file. After each test its windows close, and
- * it fails if the app left an error to itself, or a password or a token in the console, in an address or in the store.
+ * it fails if the app left an error to itself, or a password or a token in the console, in an address or in the store,
+ * or said something to a phone that no host understands.
  */
 export function practice(options: PracticeServerOptions = {}) {
   let server: PracticeServer | undefined;
   let browser: Browser | undefined;
   const printed: string[] = [];
   const addresses: string[] = [];
+  const hosts: PracticeHost[] = [];
 
   beforeAll(async () => {
     server = await PracticeServer.start({ port: 0, ...options });
@@ -33,11 +36,13 @@ export function practice(options: PracticeServerOptions = {}) {
       await context.close();
     }
     const told = { printed: printed.splice(0), addresses: addresses.splice(0), stored };
+    const hostFaults = hosts.splice(0).flatMap(({ faults }) => faults);
     const { requests = [] } = server ?? {};
     for (const [where, texts] of Object.entries(told)) {
       expect(readableSecrets(texts, requests), `secrets that can be read (${where})`).toEqual([]);
     }
     expect(told.printed.filter((line) => line.includes('"what":"unhandled_error"'))).toEqual([]);
+    expect(hostFaults, 'what went wrong between app and host').toEqual([]);
   });
 
   return {
@@ -63,6 +68,21 @@ export function practice(options: PracticeServerOptions = {}) {
       context.on('request', (request) => addresses.push(request.url()));
       context.on('page', (page) => page.on('websocket', (socket) => addresses.push(socket.url())));
       return context.newPage();
+    },
+
+    /** The same in the Android host. Its web view refuses nothing: `host.permissions` says what the app may. */
+    async newPhone(settings: BrowserContextOptions = {}): Promise<{ page: Page; host: PracticeHost }> {
+      const page = await this.newWindow({
+        userAgent: hostsUserAgent,
+        isMobile: true,
+        hasTouch: true,
+        permissions: ['microphone', 'camera', 'geolocation', 'accelerometer', 'gyroscope', 'magnetometer'],
+        ...settings,
+      });
+      const host = new PracticeHost();
+      hosts.push(host);
+      await host.attach(page);
+      return { page, host };
     },
   };
 }

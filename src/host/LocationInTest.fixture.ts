@@ -29,7 +29,9 @@ export class LocationInTest {
         coords: { ...place, accuracy: 9, altitude: null, speed: 0, heading: Number.NaN },
         timestamp: Date.now(),
       });
-    if (this.permission === 'prompt') {
+    // With no time to search, a browser does not even ask.
+    if (this.permission === 'prompt' && options.timeout === 0) failed({ code: 3 });
+    else if (this.permission === 'prompt') {
       this.questions++;
       this.waiting.push(() => this.read(found, failed, options));
     } else if (this.permission === 'denied') failed({ code: 1 });

@@ -33,5 +33,6 @@ it.each([
   device.personAnswers(answer);
   await vi.advanceTimersByTimeAsync(0);
   expect((await read).why).toBe(why);
-  expect([device.questions, device.searches.length, vi.getTimerCount()]).toEqual([1, searches, 0]);
+  const exact = device.searches.filter(({ enableHighAccuracy }) => enableHighAccuracy);
+  expect([device.questions, exact.length, vi.getTimerCount()]).toEqual([1, searches, 0]);
 });

@@ -57,7 +57,7 @@ export async function askToReadPosition(): Promise<boolean> {
     // A browser asks when a page wants a position, but the position itself may take long.
     await new Promise<unknown>((answered) => {
       permission.onchange = answered;
-      void locate({ timeout: 0 }).then(answered);
+      void locate({ timeout: 15_000 }).then(answered);
     });
   }
   return isAllowed();

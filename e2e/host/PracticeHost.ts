@@ -1,0 +1,27 @@
+import { audio } from './audio.ts';
+import { device } from './device.ts';
+import { HostWire } from './HostWire.ts';
+import { keyguard } from './keyguard.ts';
+import { keys } from './keys.ts';
+import { permissions } from './permissions.ts';
+import { ringer } from './ringer.ts';
+import { screen } from './screen.ts';
+import { talkService } from './talkService.ts';
+
+export const hostsUserAgent =
+  'Mozilla/5.0 (Linux; Android 14; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/140.0.0.0 Mobile Safari/537.36 CorvaneHost/1';
+
+/**
+ * The Android host, for tests. Each part answers its channels and gives its state, which a test may read and set, with
+ * what a person can do to the phone. A new channel is a file beside this one and a line here.
+ */
+export class PracticeHost extends HostWire {
+  readonly audio = audio(this);
+  readonly device = device(this);
+  readonly keyguard = keyguard(this);
+  readonly keys = keys(this);
+  readonly permissions = permissions(this);
+  readonly ringer = ringer(this);
+  readonly screen = screen(this);
+  readonly talkService = talkService(this);
+}

@@ -1,0 +1,15 @@
+import type { SystemProxy } from '../../src/host/channels/deviceProxyChannel.ts';
+import type { HostWire } from './HostWire.ts';
+
+/** What the phone tells of itself and of the installed app. */
+export function device(wire: HostWire) {
+  const phone = {
+    info: { manufacturer: 'fieldline', model: 'R7', release: '14' },
+    proxy: null as SystemProxy | null,
+    signer: { current: ['5a'.repeat(32)], history: [] as string[] },
+  };
+  wire.answer('corvane/device_info', { read: () => phone.info });
+  wire.answer('corvane/device_proxy', { current: () => phone.proxy });
+  wire.answer('corvane/installed_signer', { read: () => phone.signer });
+  return phone;
+}

@@ -1,0 +1,37 @@
+import type { HostWire, Values } from './HostWire.ts';
+
+/** Android's numbers. */
+export const keyCodes = { volumeUp: 24, volumeDown: 25 };
+
+/** The phone's keys while the app is in front. Behind other apps the talk service hears them. */
+export function keys(wire: HostWire) {
+  const tell = wire.events('hardware_keys');
+
+  const phone = {
+    remembered: null as Values | null,
+    intercepted: { volumeUp: false, volumeDown: false },
+
+    down: (keyCode: number, { scanCode = 0, repeat = 0 } = {}) => send(0, keyCode, scanCode, repeat),
+    up: (keyCode: number, { scanCode = 0 } = {}) => send(1, keyCode, scanCode, 0),
+  };
+
+  async function send(action: number, keyCode: number, scanCode: number, repeat: number): Promise<void> {
+    // A volume key that the app has not asked for changes the volume.
+    if (keyCode === keyCodes.volumeUp && !phone.intercepted.volumeUp) return;
+    if (keyCode === keyCodes.volumeDown && !phone.intercepted.volumeDown) return;
+    await tell({ action, keyCode, scanCode, repeat });
+  }
+
+  wire.answer('hardware_keys', {
+    rememberHotkeys(hotkeys) {
+      phone.remembered = hotkeys;
+      return true;
+    },
+  });
+  wire.answer('volume_keys_control', {
+    setInterceptVolumeKeys({ volumeUp, volumeDown }) {
+      phone.intercepted = { volumeUp: volumeUp === true, volumeDown: volumeDown === true };
+    },
+  });
+  return phone;
+}

@@ -1,0 +1,103 @@
+import { expect, it } from 'vitest';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { keyCodes } from './host/keys.ts';
+import { countSound, hearsMore, sendsNothing } from './sound.ts';
+import { eventually, press, sees, signOut } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
+
+const here = practice();
+
+const service = 'corvane/ptt_session_service';
+const speaker = () => here.server.signaling.roomFor('11').talk?.member.person.name ?? null;
+
+it('keeps a channel in the service, talks by headset and key, takes it up after a reload, and leaves', async () => {
+  const { page, host } = await here.newPhone();
+  const colleague = await here.newWindow({ permissions: ['microphone'] });
+  await Promise.all([countSound(page), countSound(colleague)]);
+  await Promise.all([
+    comeOnTheChannel(page, here.server, 'amara'),
+    comeOnTheChannel(colleague, here.server, 'jonas'),
+  ]);
+  const { talkService, audio, keys } = host;
+  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
+  await eventually(() => [audio.mode, audio.route]).toEqual(['call', 'speaker']);
+  expect(host.screen.orientations).toEqual(['portraitUp', 'portraitDown']);
+  const atRest = talkService.notice;
+
+  async function talks(begin: () => Promise<void>, end: () => Promise<void>) {
+    await begin();
+    await sees(colleague, 'Amara Okafor is speaking...');
+    await hearsMore(colleague);
+    await eventually(() => talkService.notice?.content).not.toBe(atRest?.content);
+    await end();
+    await sees(colleague, 'Nobody is speaking.');
+    await eventually(() => talkService.notice).toEqual(atRest);
+    await sendsNothing(page);
+  }
+  const tapTheHeadset = () => talkService.press('pttToggle');
+
+  await talks(
+    () => keys.down(keyCodes.volumeDown),
+    () => keys.up(keyCodes.volumeDown),
+  );
+  await audio.connect();
+  await eventually(() => audio.route).toBe('bluetooth');
+  await talks(tapTheHeadset, tapTheHeadset);
+
+  await page.reload();
+  await talkButton(page).waitFor();
+  await sees(page, 'Nobody is speaking.');
+  await talks(tapTheHeadset, tapTheHeadset);
+  expect(host.told(service, 'stopSession')).toEqual([]);
+  await audio.disconnect();
+  await eventually(() => [audio.mode, audio.route]).toEqual(['call', 'speaker']);
+
+  // From the notice, in the middle of a sentence.
+  await tapTheHeadset();
+  await eventually(speaker).toBe('Amara Okafor');
+  await talkService.press('leaveChannel');
+  await eventually(speaker).toBe(null);
+  await eventually(() => [talkService.isRunning, audio.mode, audio.otherAppsAreQuiet]).toEqual([
+    false,
+    'normal',
+    false,
+  ]);
+  await sendsNothing(page);
+}, 180_000);
+
+it('starts the service at the next join where it failed, and obeys a "Leave" pressed while the app was gone', async () => {
+  const { page, host } = await here.newPhone();
+  const mend = host.fail(service, 'startSession');
+  await comeOnTheChannel(page, here.server, 'mei');
+  await sees(page, 'Nobody is speaking.');
+  await eventually(() => host.told(service, 'startSession')).not.toEqual([]);
+  expect(host.talkService.isRunning).toBe(false);
+  mend();
+  await press(page, 'Disconnect');
+  await press(page, 'Connect');
+  await eventually(() => host.talkService.isRunning).toBe(true);
+
+  await page.goto('about:blank');
+  await host.talkService.press('leaveChannel');
+  await page.goto(here.server.origin);
+  await eventually(() => host.talkService.isRunning).toBe(false);
+  await sees(page, 'Join a channel to start talking');
+  await eventually(() => host.audio.mode).toBe('normal');
+});
+
+it('tells a newcomer where the phone is, and lets go of the phone at a sign-out', async () => {
+  const quay = { latitude: 60.39, longitude: 5.32 };
+  const { page, host } = await here.newPhone({ geolocation: quay });
+  await comeOnTheChannel(page, here.server, 'amara');
+  await sees(page, 'Nobody is speaking.');
+  const { socket } = await MemberInTest.join(here.server, 'jonas');
+  const told: unknown[] = [];
+  socket.on('user-location', (news) => told.push(news));
+  await eventually(() => told).toMatchObject([{ location: quay }]);
+  socket.disconnect();
+
+  expect(host.talkService.isRunning).toBe(true);
+  await signOut(page);
+  await eventually(() => [host.talkService.isRunning, host.audio.mode]).toEqual([false, 'normal']);
+});
