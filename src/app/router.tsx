@@ -1,21 +1,31 @@
 import { type ComponentType, useEffect, useState } from 'react';
-import { createBrowserRouter, Outlet, type RouteObject, redirect, useBlocker } from 'react-router';
+import { createBrowserRouter, matchPath, Outlet, type RouteObject, redirect } from 'react-router';
 import { Subscription } from 'rxjs';
 import { followOtherWindows } from '../account/followOtherWindows.ts';
 import { SessionState } from '../account/SessionState.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { routes as entry } from '../entry/routes.ts';
+import { frame } from '../home/routes.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { routes as talk } from '../talk/routes.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
 import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
-import { BackStops } from '../ui/layout/BackStops.ts';
 import { ModalHost } from '../ui/layout/ModalHost.tsx';
-import { dismissAllModals } from '../ui/layout/modals.ts';
+import { followPages } from '../ui/pages/followPages.ts';
+import type { PageRoute } from '../ui/pages/PageRoute.ts';
+import { PageStack } from '../ui/pages/PageStack.tsx';
+import { Pages } from '../ui/pages/Pages.ts';
 import { ToastHost } from '../ui/toasts/ToastHost.tsx';
 import { PageDidNotLoad } from './PageDidNotLoad.tsx';
 import { letPagesSlide, usePageSlide } from './pageSlide.ts';
 import { guard, pageForWhoIsIn } from './routeGuard.ts';
 
-/** A page comes with its own script when it is first opened. */
-function page(path: string, load: () => Promise<ComponentType>): RouteObject {
+/** They stand in the frame's place. */
+const alone = entry;
+/** Each subject's pages for signed-in people. */
+const overTheFrame = [...talk];
+
+function page({ path, load }: PageRoute): RouteObject {
   return {
     path,
     lazy: loaded(load),
@@ -29,25 +39,24 @@ const loaded = (load: () => Promise<ComponentType>) => async () => ({
   Component: await load().catch(() => PageDidNotLoad),
 });
 
-const signIn = async () => (await import('../entry/MergedLoginPage.tsx')).MergedLoginPage;
-
 const pages: RouteObject[] = [
-  page('/', async () => (await import('../entry/EntryScreen.tsx')).EntryScreen),
-  page('/splash', async () => (await import('../entry/SplashScreen.tsx')).SplashScreen),
-  // The address of an earlier sign-in page; the server is always known there.
-  page('/auth', signIn),
-  page('/server_setup', signIn),
-  page(
-    '/change_password',
-    async () => (await import('../entry/ChangePasswordScreen.tsx')).RequiredPasswordPage,
-  ),
+  {
+    element: (
+      <PageStack>
+        <Outlet />
+      </PageStack>
+    ),
+    children: alone.map(page),
+  },
   {
     lazy: loaded(async () => (await import('./shell/SignedInPages.tsx')).SignedInPages),
     ErrorBoundary: BuildErrorFallback,
     children: [
-      page('/ptt', async () => (await import('../home/PttHomeShell.tsx')).PttHomeShell),
-      page('/select', async () => (await import('../talk/ChannelSelectionPage.tsx')).ChannelSelectionPage),
-      page('/participants', async () => (await import('../talk/participants/Participants.tsx')).Participants),
+      {
+        lazy: loaded(frame.load),
+        ErrorBoundary: BuildErrorFallback,
+        children: [{ path: frame.path, element: null }, ...overTheFrame.map(page)],
+      },
     ],
   },
 ];
@@ -63,7 +72,6 @@ export interface OpenApp {
 function EveryPage() {
   const [app] = useState<OpenApp>(() => ({ router: getGoRouter(), whileOpen: new Subscription() }));
   useEffect(() => () => app.whileOpen.unsubscribe(), [app]);
-  useBlocker(({ historyAction }) => historyAction === 'POP' && BackStops.offer());
   usePageSlide();
   return (
     <>
@@ -85,7 +93,7 @@ export function getGoRouter(): AppRouter {
 }
 
 function makeRouter() {
-  const router = createBrowserRouter([
+  const routes: RouteObject[] = [
     {
       Component: EveryPage,
       ErrorBoundary: BuildErrorFallback,
@@ -97,17 +105,20 @@ function makeRouter() {
       shouldRevalidate: () => true,
       children: pages,
     },
-  ]);
-  let page = router.state.location.pathname;
-  router.subscribe(({ location }) => {
-    if (location.pathname !== page) dismissAllModals();
-    page = location.pathname;
+  ];
+  const router = followPages(() => createBrowserRouter(routes), {
+    standsAlone: (path) => ![frame, ...overTheFrame].some((route) => matchPath(route.path, path)),
+    slides: (path) => overTheFrame.some((route) => route.slides && matchPath(route.path, path)),
   });
+  AccountVisit.current.subscribe((visit) => visit?.add(Pages.closeAll));
   // A sign-in that begins or ends somewhere else may close the page that is open.
   SessionState.instance.subscribe(() => void router.revalidate());
   followOtherWindows(prefs(), () => {
     const instead = pageForWhoIsIn(prefs(), router.state.location.pathname);
     if (instead) void router.navigate(instead, { replace: true });
   });
-  return letPagesSlide(router, ['/auth', '/server_setup']);
+  return letPagesSlide(
+    router,
+    alone.filter(({ slides }) => slides).map(({ path }) => path),
+  );
 }

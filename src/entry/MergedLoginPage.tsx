@@ -7,7 +7,7 @@ import { CustomerHttpPolicy } from '../network/CustomerHttpPolicy.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
-import { BackStops } from '../ui/layout/BackStops.ts';
+import { useBackStop } from '../ui/pages/thisPage.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import { useValue } from '../ui/useValue.ts';
@@ -50,13 +50,8 @@ function SignIn({ request }: { request: SignInRequest }) {
   useFocusThatFollows(flow, page);
   // Before anything is painted: nobody sees an empty form first.
   useLayoutEffect(() => flow.start(), [flow]);
-  useEffect(() => {
-    const removeStop = BackStops.add(() => flow.back());
-    return () => {
-      removeStop();
-      flow.close();
-    };
-  }, [flow]);
+  useEffect(() => () => flow.close(), [flow]);
+  useBackStop(() => flow.back());
 
   const Form = forms[view];
   return (

@@ -1,5 +1,5 @@
 import '../ui/texts/homeTexts.ts';
-import { useLocation, useNavigate } from 'react-router';
+import { useNavigate } from 'react-router';
 import AccountIcon from '~icons/material-symbols/account-circle-outline';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
@@ -22,12 +22,11 @@ import styles from './PttHomeShell.module.css';
 /** The signed-in person's page: the talk screen, and behind a button their accounts and the way out. */
 export function PttHomeShell() {
   const navigate = useNavigate();
-  const { key: visit } = useLocation();
   const { isWatch } = useResponsive();
   const store = prefs();
   const name = store.getStringValue('display_name') || t('me.signOut.thisAccount');
 
-  // The page is drawn anew for whoever is signed in afterwards, or the guard leads to the sign-in.
+  // The guard looks at whoever is signed in afterwards, and leads to the sign-in if nobody is.
   const afterwards = () => navigate('/ptt', { replace: true });
 
   const account: AccountPanelProps = {
@@ -75,7 +74,7 @@ export function PttHomeShell() {
           }
         />
       )}
-      <main className={styles.pages} key={visit}>
+      <main className={styles.pages}>
         <PttScreen />
         {/* There is no room for a header on a watch: the account is below. */}
         {isWatch && hasAccount && <AccountPanel {...account} />}

@@ -216,9 +216,13 @@ export class ChannelTuning {
       case 'SocketConnected':
         if (this.pending) this.services.session.joinChannel(this.pending.room, this.pending.name);
         break;
-      case 'SocketJoinedRoom':
+      case 'SocketJoinedRoom': {
         this.stopWaiting();
+        // The join may have come from a page that lies over this one.
+        const channel = this.selectedIn(this.state.value.channels);
+        if (channel) this.select(channel);
         break;
+      }
       case 'SocketError':
         if (this.pending) this.giveUp(state.message);
         break;

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect } from 'react';
+import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import type { TalkPress } from './TalkPress.ts';
 
 /**
@@ -6,7 +7,9 @@ import type { TalkPress } from './TalkPress.ts';
  * reader, clicks to begin and clicks to end. The press also ends when nobody would hear the letting go.
  */
 export function useHeld(press: TalkPress) {
+  const isInFront = useIsInFront();
   useEffect(() => {
+    if (!isInFront) return;
     const end = () => press.end();
     const endWhenHidden = () => document.visibilityState === 'hidden' && end();
     window.addEventListener('blur', end);
@@ -16,7 +19,7 @@ export function useHeld(press: TalkPress) {
       document.removeEventListener('visibilitychange', endWhenHidden);
       end();
     };
-  }, [press]);
+  }, [press, isInFront]);
 
   return {
     onPointerDown(event: PointerEvent) {

@@ -4,19 +4,29 @@ import { dismissTopModal } from './modals.ts';
 type BackStop = () => boolean;
 
 const stops: BackStop[] = [];
+const ofTheFrame: BackStop[] = [];
+
+function addTo(list: BackStop[], stop: BackStop): () => void {
+  const entry: BackStop = () => stop();
+  list.push(entry);
+  return () => {
+    const at = list.indexOf(entry);
+    if (at >= 0) list.splice(at, 1);
+  };
+}
+
+const offerTo = (list: BackStop[]) => list.toReversed().some((stop) => stop());
 
 /** Who wants a back press before the page is left. Sheets and dialogs need not ask: they always take it. */
 export const BackStops = {
   /** Gives the function that takes exactly this stop away again. */
-  add(stop: BackStop): () => void {
-    const entry: BackStop = () => stop();
-    stops.push(entry);
-    return () => {
-      const at = stops.indexOf(entry);
-      if (at >= 0) stops.splice(at, 1);
-    };
-  },
+  add: (stop: BackStop): (() => void) => addTo(stops, stop),
+
+  /** The frame's turn comes when no page lies over it. A press that it doesn't take leaves the app. */
+  addForTheFrame: (stop: BackStop): (() => void) => addTo(ofTheFrame, stop),
 
   /** Offers one back press, to the newest first. True when somebody took it. */
-  offer: (): boolean => dismissTopModal() || [...stops].reverse().some((stop) => stop()),
+  offer: (): boolean => dismissTopModal() || offerTo(stops),
+
+  offerToTheFrame: (): boolean => offerTo(ofTheFrame),
 };

@@ -1,0 +1,77 @@
+import '../../../src/ui/theme/theme.css';
+import { createRoot } from 'react-dom/client';
+import { createBrowserRouter } from 'react-router';
+import { RouterProvider } from 'react-router/dom';
+import { BackStops } from '../../../src/ui/layout/BackStops.ts';
+import { ModalHost } from '../../../src/ui/layout/ModalHost.tsx';
+import { showSheetOrDialog } from '../../../src/ui/layout/modals.ts';
+import { followPages } from '../../../src/ui/pages/followPages.ts';
+import { PageStack } from '../../../src/ui/pages/PageStack.tsx';
+import { Pages } from '../../../src/ui/pages/Pages.ts';
+import { type ClosePage, pushPage } from '../../../src/ui/pages/pushPage.ts';
+import { useIsInFront, useWasOpenedByTheApp } from '../../../src/ui/pages/thisPage.ts';
+
+function Named({ name }: { name: string }) {
+  return (
+    <main data-in-front={useIsInFront() || undefined} data-by-the-app={useWasOpenedByTheApp()}>
+      <h1>{name}</h1>
+      <input aria-label={`Note on ${name}`} />
+    </main>
+  );
+}
+
+const closers = new Map<string, ClosePage<string>>();
+const heard: string[] = [];
+
+/** Takes one back press. */
+function once(name: string, add: typeof BackStops.add): void {
+  const remove = add(() => {
+    remove();
+    heard.push(name);
+    return true;
+  });
+}
+
+const stage = {
+  Pages,
+  heard,
+  push(name: string): void {
+    void pushPage<string>(
+      (close) => {
+        closers.set(name, close);
+        return <Named name={name} />;
+      },
+      { name },
+    ).then((result) => heard.push(`${name}: ${result}`));
+  },
+  close: (name: string, result?: string) => closers.get(name)?.(result),
+  sheet: () => void showSheetOrDialog(() => 'A sheet', { label: 'Sheet' }).then(() => heard.push('sheet')),
+  stop: () => once('stop', BackStops.add),
+  frameStop: () => once('frame', BackStops.addForTheFrame),
+};
+export type Stage = typeof stage;
+Object.assign(window, { stage });
+
+const router = followPages(
+  () =>
+    createBrowserRouter([
+      {
+        element: (
+          <>
+            <PageStack>
+              <Named name="frame" />
+            </PageStack>
+            <ModalHost />
+          </>
+        ),
+        loader: () => null,
+        shouldRevalidate: () => true,
+        children: [
+          { path: '/ptt', element: null },
+          ...['map', 'alarm'].map((name) => ({ path: `/${name}`, element: <Named name={name} /> })),
+        ],
+      },
+    ]),
+  { slides: (path) => path === '/map' },
+);
+createRoot(document.getElementById('root') ?? document.body).render(<RouterProvider router={router} />);

@@ -1,0 +1,29 @@
+import type { DataRouter } from 'react-router';
+import { openModals } from '../layout/modals.ts';
+import { openPages } from './openPages.ts';
+import { PageHistory } from './PageHistory.ts';
+import { type FollowOptions, Pages } from './Pages.ts';
+
+/** Makes the window's router, and ties the open pages to it, to the history and to the Escape key. */
+export function followPages(
+  makeRouter: () => DataRouter,
+  options: Pick<FollowOptions, 'standsAlone' | 'slides'>,
+): DataRouter {
+  const history = new PageHistory();
+  const router = makeRouter();
+  history.follow(router);
+  Pages.follow(router, {
+    ...options,
+    stepBack: () => history.stepBack(),
+    wentForward: () => history.wentForward,
+  });
+
+  // A sheet hears Escape by itself, and is gone by the time the key has come up to the window.
+  let wasForASheet = false;
+  window.addEventListener('keydown', () => (wasForASheet = openModals.value.length > 0), { capture: true });
+  window.addEventListener('keydown', ({ key, repeat, isComposing, defaultPrevented }) => {
+    if (key !== 'Escape' || repeat || isComposing || defaultPrevented || wasForASheet) return;
+    if (openPages.value.length > 0) Pages.back();
+  });
+  return router;
+}
