@@ -1,16 +1,25 @@
 import { PracticeServer } from '../server/PracticeServer.ts';
+import { groups } from './bench/groups.ts';
 import { lineOf } from './bench/Measurement.ts';
-import { measureColdStarts } from './bench/measureColdStarts.ts';
-import { measureTalking } from './bench/measureTalking.ts';
 import { appFolder, buildApp } from './buildApp.ts';
 import { headlessChromium } from './chromium.ts';
 
+const wanted = process.argv.slice(2);
+const names = groups.map(({ name }) => name);
+const unknown = wanted.find((name) => !names.includes(name));
+if (unknown !== undefined) {
+  console.error(`There is no group "${unknown}". The groups are: ${names.join(', ')}.`);
+  process.exit(1);
+}
+
 await buildApp();
-const server = await PracticeServer.start({ port: 0, appFolder });
-try {
-  const options = await headlessChromium(server.identity.certificateKeyHash);
-  for (const one of await measureColdStarts(server.origin, options)) console.log(lineOf(one));
-  for (const one of await measureTalking(server, options)) console.log(lineOf(one));
-} finally {
-  await server.stop();
+for (const { name, measure } of groups) {
+  if (wanted.length > 0 && !wanted.includes(name)) continue;
+  const server = await PracticeServer.start({ port: 0, appFolder });
+  try {
+    const options = await headlessChromium(server.identity.certificateKeyHash);
+    for (const one of await measure(server, options)) console.log(lineOf(one));
+  } finally {
+    await server.stop();
+  }
 }

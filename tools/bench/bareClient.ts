@@ -38,15 +38,24 @@ window.joinBare = async (room, rtc_admission_token) => {
 
   const [track] = (await navigator.mediaDevices.getUserMedia({ audio: true })).getAudioTracks();
   if (!track) throw new Error('There is no microphone.');
-  const producer = await send.produce({ track });
-  producer.pause();
-  window.addEventListener('pointerdown', async () => {
+  // The shortest packets there are: the first one need not wait for 20 ms of voice.
+  const { rtpSender } = await send.produce({ track, codecOptions: { opusPtime: 10 } });
+  if (!rtpSender) throw new Error('Nothing sends the voice.');
+  // Not `pause`, which goes on sending silence: the first word would queue behind it in the listener's jitter buffer.
+  const letThrough = (isHeard: boolean) => rtpSender.replaceTrack(isHeard ? track : null);
+  await letThrough(false);
+
+  const button = Object.assign(document.createElement('button'), { textContent: 'Push to talk' });
+  document.body.replaceChildren(button);
+  // While a finger might be about to scroll, browsers hold back what comes from the network, for up to 100 ms.
+  button.addEventListener('touchstart', (event) => event.preventDefault());
+  button.addEventListener('pointerdown', async () => {
     await ask('user-pushed-ptt-button', { request_id: 'bare' });
+    void letThrough(true);
     window.talk.granted = performance.now();
-    producer.resume();
   });
-  window.addEventListener('pointerup', async () => {
-    producer.pause();
+  button.addEventListener('pointerup', async () => {
+    void letThrough(false);
     await ask('user-released-ptt-button', { request_id: 'bare' });
     window.talk.released = performance.now();
   });

@@ -1,5 +1,6 @@
 import { gzipSync } from 'node:zlib';
 import { chromium, type LaunchOptions, type Page, type Response } from 'playwright-core';
+import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { heapMegabytes } from './heapMegabytes.ts';
 import { type Measurement, median } from './Measurement.ts';
 
@@ -30,7 +31,10 @@ const rows: Row[] = [
 const coldStarts = 7;
 const canBeUsed = ':is(button:enabled, input:enabled, a[href]):visible';
 
-export async function measureColdStarts(origin: string, options: LaunchOptions): Promise<Measurement[]> {
+export async function measureColdStarts(
+  { origin }: PracticeServer,
+  options: LaunchOptions,
+): Promise<Measurement[]> {
   const starts: number[][] = [];
   for (let count = 0; count < coldStarts; count++) starts.push(await measureOne(origin, options));
   return rows.map(({ measure: _, ...row }, place) => ({

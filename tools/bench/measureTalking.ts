@@ -12,8 +12,6 @@ import { type Talk, watchTalks } from './watchTalks.ts';
 interface Pair {
   speaker: Page;
   listener: Page;
-  /** Presses the button; gives what lets go of it. */
-  hold(speaker: Page): Promise<() => Promise<unknown>>;
 }
 
 const talks = 31;
@@ -22,24 +20,18 @@ const pause = 1_500;
 const pressesInAnHour = 600;
 const pressesUntilWarm = 100;
 
-/** Two people who talk with the app, beside two who have nothing but the libraries under it. */
+/** Two people who talk with the app, beside two who have nothing but the libraries under it. A finger presses both. */
 export async function measureTalking(server: PracticeServer, options: LaunchOptions): Promise<Measurement[]> {
   const browser = await chromium.launch(options);
   try {
     const app: Pair = {
       speaker: await openApp(browser, server, 'amara'),
       listener: await openApp(browser, server, 'jonas'),
-      hold,
     };
     const code = await bareClient();
     const bare: Pair = {
       speaker: await openBareClient(browser, server, 'amara', code),
       listener: await openBareClient(browser, server, 'jonas', code),
-      // For a moment after a finger has come down, browsers hold back what comes from the network.
-      async hold({ mouse }) {
-        await mouse.down();
-        return () => mouse.up();
-      },
     };
     const times = { app: [await talk(app)], bare: [await talk(bare)] };
     for (let count = 1; count < talks; count++) {
@@ -149,7 +141,7 @@ async function talk(pair: Pair): Promise<{ granted: number; heard: number }> {
 }
 
 /** Ends when the floor is theirs. Gives what gives it back. */
-async function pressButton({ speaker, hold }: Pair): Promise<() => Promise<void>> {
+async function pressButton({ speaker }: Pair): Promise<() => Promise<void>> {
   await speaker.evaluate(() => {
     window.talk = {};
   });

@@ -1,7 +1,7 @@
 /** When what happened in the latest talk, by the page's own clock. */
 export interface Talk {
   pressed?: number;
-  /** The floor is theirs and the microphone open. */
+  /** The floor is theirs, and the browser has been told to send the voice. */
   granted?: number;
   released?: number;
   /** On the listener's page. */

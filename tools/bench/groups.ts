@@ -1,0 +1,18 @@
+import type { LaunchOptions } from 'playwright-core';
+import type { PracticeServer } from '../../server/PracticeServer.ts';
+import type { Measurement } from './Measurement.ts';
+import { measureColdStarts } from './measureColdStarts.ts';
+import { measureTalking } from './measureTalking.ts';
+
+interface Group {
+  /** `npm run bench -- NAME` runs this one alone. */
+  name: string;
+  /** The server is the group's own, with its starting data. */
+  measure(server: PracticeServer, options: LaunchOptions): Promise<Measurement[]>;
+}
+
+/** Everything that is measured, in the order in which it runs. */
+export const groups: Group[] = [
+  { name: 'start', measure: measureColdStarts },
+  { name: 'talk', measure: measureTalking },
+];
