@@ -35,3 +35,26 @@ export async function secretsKeptBy(page: Page): Promise<string[]> {
   const keys = Object.keys(await storedBy(page));
   return keys.filter((key) => key.startsWith('secure/') && !ofTheDevice.includes(key));
 }
+
+/** Every row of the enciphered database as a text, asked of the worker that holds it, as the app's windows do. */
+export function rowsKeptBy(page: Page): Promise<string[]> {
+  return page.evaluate(async () => {
+    const next = <T>(channel: BroadcastChannel) =>
+      new Promise<T>((resolve) => {
+        channel.onmessage = ({ data }) => data && resolve(data);
+      });
+    const hall = new BroadcastChannel('corvane_database');
+    hall.postMessage(null);
+    const holder = new BroadcastChannel(await next<string>(hall));
+    const answers = new BroadcastChannel(crypto.randomUUID());
+    const ask = async (sql: string) => {
+      holder.postMessage({ id: 1, answerTo: answers.name, statements: [{ sql }] });
+      return (await next<{ rows: Record<string, unknown>[] }>(answers)).rows;
+    };
+    const found: string[] = [];
+    for (const { name } of await ask("SELECT name FROM sqlite_master WHERE type = 'table'")) {
+      found.push(...(await ask(`SELECT * FROM ${name}`)).map((row) => `${name}/${JSON.stringify(row)}`));
+    }
+    return found;
+  });
+}

@@ -1,0 +1,164 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { openBackends } from '../../storage/browserBackends.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { followOtherWindows } from '../followOtherWindows.ts';
+import { GuestVisit } from '../guests/GuestVisit.ts';
+import { AccountLocalDataSource } from '../saved/AccountLocalDataSource.ts';
+import { FakeCustomerServer, refusal } from '../session/FakeCustomerServer.fixture.ts';
+import { newDevice, serverProfile } from '../session/newDevice.fixture.ts';
+import { AccountVisit } from './AccountVisit.ts';
+import { accountLeaves } from './accountLeaves.ts';
+import { beginVisit } from './beginVisit.ts';
+import { tellOfLeavings } from './tellOfLeavings.ts';
+
+let heard: string[] = [];
+const news = () => heard.splice(0);
+const nameOf = ({ accountId }: { accountId: string }) => accountId.replace('harbour:', '');
+
+beforeEach(() => {
+  heard = [];
+  const following = AccountVisit.current.subscribe((visit) => visit && heard.push(`${nameOf(visit)} came`));
+  onTestFinished(() => following.unsubscribe());
+  tellOfLeavings(async (leaving) => {
+    // Slow, so that whoever does not wait for it shows in the order.
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    const how = [!leaving.wasInForce && 'out of force', leaving.elsewhere && 'elsewhere'].filter(Boolean);
+    heard.push([nameOf(leaving), leaving.why, ...how].join(' '));
+  });
+});
+afterEach(() => {
+  GuestVisit.ended();
+  AccountVisit.current.next(null);
+});
+
+async function adaIsIn() {
+  const server = new FakeCustomerServer();
+  const device = await newDevice();
+  const signIn = async (loginIdentifier: string) => {
+    await device.repository.login({ loginIdentifier, password: 'right', panelCode: '', connectionCode: '' });
+    await device.store.setBoolValue('is_user_login', true);
+    await device.store.setStringValue('auth_mode', 'logged_in');
+    await beginVisit(device.store);
+  };
+  await signIn('ada');
+  expect(news()).toEqual(['ada came']);
+  return { ...device, server, signIn };
+}
+
+type Device = Awaited<ReturnType<typeof adaIsIn>>;
+
+const waysOut: [string, (device: Device) => Promise<unknown>, string[]][] = [
+  ['another sign-in', ({ signIn }) => signIn('ben'), ['ada switched', 'ben came']],
+  [
+    'another server and back',
+    async ({ servers }) => {
+      await servers.setActiveServer(serverProfile('airport'));
+      await servers.setActiveServer(serverProfile('harbour'));
+    },
+    ['ada switched', 'ada came'],
+  ],
+  [
+    'a server that is no longer trusted',
+    ({ store }) => BootstrapRouteGuard.clearActiveBootstrap(store),
+    ['ada switched'],
+  ],
+  [
+    'a sign-out',
+    async ({ repository, store }) => {
+      await repository.logoutAccount('harbour:ada');
+      await BootstrapRouteGuard.clearStaleSignIn(store);
+    },
+    ['ada signedOut'],
+  ],
+  [
+    'a sign-out that nobody waits for',
+    ({ store, signIn }) => Promise.all([BootstrapRouteGuard.clearStaleSignIn(store), signIn('ada')]),
+    ['ada signedOut', 'ada came'],
+  ],
+  [
+    'a refused renewal',
+    ({ server, repository }) => {
+      server.instead = () => refusal(401, 'customer_auth_invalid_token');
+      return repository.refreshSession().catch(() => {});
+    },
+    ['ada endedByServer'],
+  ],
+  [
+    'a sign-in that is refused to the one who is in',
+    async ({ server, signIn, store }) => {
+      server.instead = () => server.letIn('ada', { approval: { status: 'disabled' } });
+      await signIn('ada');
+      await BootstrapRouteGuard.clearStaleSignIn(store);
+    },
+    ['ada endedByServer'],
+  ],
+  ['a removal', ({ repository }) => repository.deleteAccount('harbour:ada'), ['ada removed']],
+];
+
+it.each(waysOut)('ends the visit while its token is in force, and tells once: %s', async (_way, go, told) => {
+  const device = await adaIsIn();
+  const tokens: unknown[] = [];
+  AccountVisit.current.value?.add(() => {
+    throw new Error('One thing fails to end.');
+  });
+  AccountVisit.current.value?.add(() => void tokens.push(device.secrets.get('api_token')));
+  const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  onTestFinished(() => errors.mockRestore());
+  await go(device);
+  expect(tokens).toEqual(['cvses_ada_1']);
+  expect(news()).toEqual(told);
+});
+
+it('goes on through a renewal, and does not begin for who must first choose a password', async () => {
+  const { repository, store } = await adaIsIn();
+  await repository.refreshSession();
+  await beginVisit(store);
+  expect(AccountVisit.current.value?.isOver).toBe(false);
+
+  AccountVisit.current.next(null);
+  await store.setBoolValue('must_change_password', true);
+  await beginVisit(store);
+  expect(news()).toEqual([]);
+});
+
+it('keeps what is under a scope through a switch and a sign-out, and nothing of it after a removal', async () => {
+  const { store, repository, signIn, plain, secrets } = await adaIsIn();
+  const [ada, ben] = ['harbour::harbour:ada', 'harbour::harbour:ben'];
+  for (const scope of [ada, ben]) {
+    await store.setStringList(`queue::${scope}`, ['report']);
+    await store.setSecureStringValue(`pin::${scope}`, '1234');
+  }
+  const under = (scope: string) => [...plain.keys(), ...secrets.keys()].filter((key) => key.endsWith(scope));
+  await signIn('ben');
+  await repository.logoutAccount('harbour:ada');
+  expect(under(ada)).toEqual([`queue::${ada}`, `pin::${ada}`]);
+
+  const bens = under(ben);
+  await repository.deleteAccount('harbour:ada');
+  expect([under(ada), under(ben)]).toEqual([[], bens]);
+  expect(news()).toEqual([
+    'ada switched',
+    'ben came',
+    'ada signedOut out of force',
+    'ada removed out of force',
+  ]);
+});
+
+it('tells another window the true reason, once', async () => {
+  const openWindow = () => new SharedPrefsStorageService(() => openBackends('visits')).init();
+  const [here, there] = [await openWindow(), await openWindow()];
+  const following = followOtherWindows(here, () => {});
+  onTestFinished(() => following.unsubscribe());
+  const ada = { scopeId: 'harbour::ada', accountId: 'ada', serverId: 'harbour' };
+  const leaving = { ...ada, why: 'endedByServer', wasInForce: true, elsewhere: false } as const;
+
+  await accountLeaves(there, leaving);
+  await vi.waitFor(() => expect(heard).toContain('ada endedByServer elsewhere'));
+  // This window meets the same refusal a moment later.
+  await accountLeaves(here, leaving);
+  await new AccountLocalDataSource(there).deleteAccount('ben', 'harbour');
+  await vi.waitFor(() => expect(heard).toContain('ben removed out of force elsewhere'));
+  expect(heard.filter((line) => line.startsWith('ada'))).toHaveLength(2);
+});
