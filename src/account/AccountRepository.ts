@@ -1,7 +1,6 @@
 import { quietly } from '../network/quietly.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import type { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
-import { type AccountHooks, noAccountHooks } from './session/AccountHooks.ts';
 import { type AccountParts, AccountStateError } from './session/AccountParts.ts';
 import { ARemovedAccountSignsOut } from './session/ARemovedAccountSignsOut.ts';
 import { renewSession } from './session/renewSession.ts';
@@ -13,7 +12,6 @@ import {
   signUp,
 } from './session/signIn.ts';
 import { loadConfig } from './session/whatTheAccountMay.ts';
-import { whenAnAccountLeaves } from './whenAnAccountLeaves.ts';
 
 /** Signing out never waits longer for the server: once for the last reports, once for the goodbye. */
 const signingOutWaits = 4_000;
@@ -22,8 +20,8 @@ const signingOutWaits = 4_000;
 export class AccountRepository {
   private readonly parts: AccountParts;
 
-  constructor({ hooks = noAccountHooks, ...parts }: Omit<AccountParts, 'hooks'> & { hooks?: AccountHooks }) {
-    this.parts = { ...parts, hooks };
+  constructor(parts: AccountParts) {
+    this.parts = parts;
   }
 
   /** An account that may not enter comes back too, with the reason. */
@@ -109,9 +107,6 @@ export class AccountRepository {
     return this.parts.accounts.getAccounts();
   }
 }
-
-// The server says it again to whoever it is true for.
-whenAnAccountLeaves((store) => store?.setBoolValue('must_change_password', false));
 
 declare module '../services.ts' {
   interface ServiceTypes {

@@ -24,7 +24,7 @@ import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRem
 import { CustomerSessionStore } from '../account/session/CustomerSessionStore.ts';
 import { SessionKeeper } from '../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
-import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
+import { tellOfLeavings } from '../account/visit/tellOfLeavings.ts';
 import { quietly } from '../network/quietly.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from '../reporting/ClientPresenceAvailabilityReporter.ts';
@@ -53,12 +53,6 @@ const localAccountData: LocalAccountData = {
   deleteAccount: async (id) => (await aroundTheAccount()).localAccountData.deleteAccount(id),
 };
 
-// Who somebody was must go with them, also where nothing has asked for it since the app was opened.
-whenAnAccountLeaves(async (store) => {
-  const { MyAccount } = await import('../account/profile/MyAccount.ts');
-  await MyAccount.instance.clear(store);
-});
-
 /** Fills the service container, once. Only the settings store is built here; the others when first asked for. */
 export async function configureDependencies(): Promise<void> {
   await getIt.builtNow('SharedPrefsStorageService', () =>
@@ -66,6 +60,8 @@ export async function configureDependencies(): Promise<void> {
     new SharedPrefsStorageService(browserBackends, true).init(),
   );
   const store = getIt.get('SharedPrefsStorageService');
+  // Also those subjects forget that nothing has asked for since the app was opened.
+  tellOfLeavings(async (leaving) => (await aroundTheAccount()).letTheSubjectsForget(leaving));
 
   getIt.lazySingleton('updateDio', () => updateDio(store));
   getIt.lazySingleton('renewsTheSession', () => ({

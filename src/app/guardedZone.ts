@@ -17,12 +17,18 @@ export function enterGuardedZone(page: Window): void {
 }
 
 export function handleUncaught(error: unknown): void {
-  VoiceTrace.event('unhandled_error', {
+  traceAFailure('unhandled_error', error);
+  reportWhenWeCan(error, { fatal: true, source: 'run_zone' });
+}
+
+/** In the trace and on the console, which have it also where no report can be sent. */
+export function traceAFailure(what: string, error: unknown, fields: Record<string, string> = {}): void {
+  VoiceTrace.event(what, {
+    ...fields,
     error: LogRedaction.redact(String(error)),
     where: LogRedaction.redact(placesOf(error).slice(0, 4).join(' | ')),
   });
   console.error(error);
-  reportWhenWeCan(error, { fatal: true, source: 'run_zone' });
 }
 
 /** Before the services are there, nobody can report; the trace and the console have it then. */

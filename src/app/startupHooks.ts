@@ -10,7 +10,7 @@ import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsSto
 import { appThemeController } from '../ui/theme/appThemeController.ts';
 import { TheSoundComesFirst } from '../voice/TheSoundComesFirst.ts';
 import { configureDependencies } from './dependencies.ts';
-import { reportWhenWeCan } from './guardedZone.ts';
+import { reportWhenWeCan, traceAFailure } from './guardedZone.ts';
 import type { StartupHooks } from './Startup.ts';
 
 /** What the start-up of the real app does, in order. */
@@ -45,7 +45,10 @@ export const startupHooks: StartupHooks = {
     return AnUpdateOnOffer.heard(await new AppUpdateCheck(prefs()).ask({ fresh }));
   },
 
-  report: (error) => reportWhenWeCan(error, { fatal: true, source: 'startup_init' }),
+  report(error) {
+    traceAFailure('step_failed', error, { source: 'startup_init' });
+    reportWhenWeCan(error, { fatal: true, source: 'startup_init' });
+  },
 };
 
 /** A sign-in that can't enter the app any more is dropped; its secrets stay, for the sign-in page to renew. */

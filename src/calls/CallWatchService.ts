@@ -1,8 +1,8 @@
-/** Watches for calls while the app is away. Nothing watches yet, so nothing needs to know. */
+import { notBuiltYet } from '../notBuiltYet.ts';
+
+/** Watches for calls while the app is away. */
 export const CallWatchService = {
-  async configure(): Promise<void> {},
-
-  async keepTheAppReachable(): Promise<void> {},
-
-  async setForeground(_onScreen: boolean): Promise<void> {},
+  async setForeground(_onScreen: boolean): Promise<void> {
+    notBuiltYet('calls');
+  },
 };

@@ -1,10 +1,13 @@
 import { BehaviorSubject } from 'rxjs';
+import { notBuiltYet } from '../notBuiltYet.ts';
 
 /** Keeps a call and a talk channel from holding the voice at the same time. Not there yet: there are no calls. */
 export const OneVoicePath = {
   instance: {
     /** The person has hung up to go on a channel, so the one that they left for the call is not offered back. */
-    forgetTheChannelLeftForACall(): void {},
+    forgetTheChannelLeftForACall(): void {
+      notBuiltYet('calls');
+    },
   },
 };
 

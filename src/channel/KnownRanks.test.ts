@@ -1,6 +1,4 @@
 import { expect, it } from 'vitest';
-import { forgetTheAccount } from '../account/whenAnAccountLeaves.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
 import { KnownRanks } from './KnownRanks.ts';
 
 it('KnownRanks tells of news only, and forgets them with the account', async () => {
@@ -19,8 +17,7 @@ it('KnownRanks tells of news only, and forgets them with the account', async () 
   ranks.remember(7, 10, 3);
   expect([ranks.changes.value, ranks.teamRankOf(7)]).toEqual([2, 3]);
 
-  const store = await memoryPrefs();
-  await forgetTheAccount(store);
-  await forgetTheAccount(store);
+  ranks.clear();
+  ranks.clear();
   expect([ranks.changes.value, ranks.rankOf(7)]).toEqual([3, null]);
 });

@@ -1,5 +1,4 @@
 import { BehaviorSubject } from 'rxjs';
-import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import { Rank } from '../voice/Rank.ts';
 
 interface Ranks {
@@ -44,5 +43,3 @@ export class KnownRanks {
     return userId === null ? undefined : this.known.get(userId);
   }
 }
-
-whenAnAccountLeaves(() => KnownRanks.instance.clear());

@@ -1,10 +1,10 @@
 import { NEVER } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { RtcAdmissionResponseModel } from '../account/contract/RtcAdmissionResponseModel.ts';
-import { forgetTheAccount } from '../account/whenAnAccountLeaves.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
 import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import { refuse } from './session/Admission.ts';
+import { noSessionHooks } from './session/noSessionHooks.fixture.ts';
 import { admit, FakeVoiceService } from './session/SessionInTest.fixture.ts';
 
 beforeEach(() => void vi.spyOn(console, 'debug').mockReturnValue());
@@ -28,7 +28,7 @@ async function asking(
     requestRtcAdmission: vi.fn(async (channel: string) => answer(channel)),
     reportConnectAction: vi.fn(async () => {}),
   };
-  const repository = new SocketRepositoryImpl(store, remote, { connectivity: NEVER });
+  const repository = new SocketRepositoryImpl(store, remote, { hooks: noSessionHooks, connectivity: NEVER });
   const stored = () => Promise.all(keys.map((key) => store.getSecureStringValue(key)));
   return { repository, remote, stored, store };
 }
@@ -85,10 +85,14 @@ it('closes the connection of somebody who leaves: the next person is not to spea
   await admit(store, 'harbour');
   const { openSocket, sockets } = new FakeVoiceService();
   const remote = { requestRtcAdmission: async () => granted, reportConnectAction: async () => {} };
-  const repository = new SocketRepositoryImpl(store, remote, { connectivity: NEVER, openSocket });
+  const repository = new SocketRepositoryImpl(store, remote, {
+    hooks: noSessionHooks,
+    connectivity: NEVER,
+    openSocket,
+  });
   await repository.connect();
   expect(sockets[0]?.connected).toBe(true);
-  await forgetTheAccount(store);
+  await repository.forget({ elsewhere: false });
   expect(sockets[0]?.connected).toBe(false);
   expect(await store.getSecureStringValue('rtc_admission_token')).toBeNull();
 });

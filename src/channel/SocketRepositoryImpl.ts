@@ -1,5 +1,5 @@
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
-import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
+import type { AccountLeaving } from '../account/visit/AccountLeaving.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { SocketRepository } from './SocketRepository.ts';
@@ -16,16 +16,17 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
   /** The channel that an admission was asked for last. */
   private wanted = '';
 
-  constructor(store: SharedPrefsStorageService, remote: Remote, surroundings: SessionSurroundings = {}) {
+  constructor(store: SharedPrefsStorageService, remote: Remote, surroundings: SessionSurroundings) {
     super(store, surroundings);
     this.store = store;
     this.remote = remote;
     this.rtcAdmissionRequester = (channelId) => this.requestRtcAdmission(channelId);
-    // The voice service knows a connection by the account that opened it.
-    whenAnAccountLeaves((store) => {
-      this.closeSocketForSwitch();
-      return store && this.session.admission.clearRtcAdmission();
-    });
+  }
+
+  /** The voice service knows a connection by the account that opened it. */
+  async forget({ elsewhere }: Pick<AccountLeaving, 'elsewhere'>): Promise<void> {
+    this.closeSocketForSwitch();
+    if (!elsewhere) await this.session.admission.clearRtcAdmission();
   }
 
   /** Keeps the admission where `connect` looks for it. When this fails, none is left there. */

@@ -21,7 +21,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
 export class SocketService extends SessionEvents {
   protected readonly session: VoiceSession;
 
-  constructor(store: SharedPrefsStorageService, surroundings: SessionSurroundings = {}) {
+  constructor(store: SharedPrefsStorageService, surroundings: SessionSurroundings) {
     super();
     this.session = new VoiceSession(store, this, surroundings);
     this.session.network.watchNetworkTransitions();

@@ -11,7 +11,7 @@ type SpeakCue = (text: string, cue: SpokenCue) => Promise<unknown>;
 
 let speakCue: SpeakCue | null = null;
 
-/** Speech lives above the channel, so the app hands it in. Until then nothing is said. */
+/** Speech lives above the channel, so it hands itself in. */
 export function speakCuesWith(speak: SpeakCue | null): void {
   speakCue = speak;
 }

@@ -1,4 +1,3 @@
-import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import { ScreenCache } from '../storage/ScreenCache.ts';
 import type { PrivateConversation } from './PrivateConversation.ts';
 
@@ -6,5 +5,3 @@ import type { PrivateConversation } from './PrivateConversation.ts';
 export const ChatConversationsCache = {
   instance: new ScreenCache<readonly PrivateConversation[]>(2, 1_800_000),
 };
-
-whenAnAccountLeaves(() => ChatConversationsCache.instance.clear());

@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { notBuiltYet } from '../notBuiltYet.ts';
 
 export interface ConnectedAccessory {
   readonly name: string;
@@ -10,6 +11,8 @@ export interface ConnectedAccessory {
 export const AccessoryControlService = {
   instance: {
     connectedDevices: new BehaviorSubject<readonly ConnectedAccessory[]>([]),
-    async init(): Promise<void> {},
+    async init(): Promise<void> {
+      notBuiltYet('keys');
+    },
   },
 };

@@ -27,4 +27,9 @@ export class NetworkChangeWatch {
       )
       .subscribe();
   }
+
+  stop(): void {
+    this.watching?.unsubscribe();
+    this.watching = undefined;
+  }
 }

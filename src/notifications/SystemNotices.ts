@@ -1,7 +1,13 @@
+import { notBuiltYet } from '../notBuiltYet.ts';
+
 /** The app's notices among those of the device. Not there yet: none is shown. */
 export const SystemNotices = {
   instance: {
-    showOwnSos(_body: string, _title: string): void {},
-    clearOwnSos(): void {},
+    showOwnSos(_body: string, _title: string): void {
+      notBuiltYet('notifications');
+    },
+    clearOwnSos(): void {
+      notBuiltYet('notifications');
+    },
   },
 };

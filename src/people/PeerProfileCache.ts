@@ -1,4 +1,3 @@
-import { whenAnAccountLeaves } from '../account/whenAnAccountLeaves.ts';
 import type { PeerCard } from '../messages/PeerCard.ts';
 import { ScreenCache } from '../storage/ScreenCache.ts';
 
@@ -6,5 +5,3 @@ import { ScreenCache } from '../storage/ScreenCache.ts';
 export const PeerProfileCache = {
   instance: new ScreenCache<PeerCard>(64, 600_000),
 };
-
-whenAnAccountLeaves(() => PeerProfileCache.instance.clear());

@@ -1,3 +1,5 @@
+import { notBuiltYet } from '../notBuiltYet.ts';
+
 export interface HowItHappened {
   fatal: boolean;
   /** A short snake_case word for the place that caught it. */
@@ -33,13 +35,17 @@ export class ClientErrorReporter {
     }
   }
 
-  installGlobalHandlers(): void {}
+  installGlobalHandlers(): void {
+    notBuiltYet('reporting');
+  }
 
   async captureError(_error: unknown, _how: HowItHappened): Promise<ClientErrorReportResult> {
+    notBuiltYet('reporting');
     return 'skippedPolicyUnavailable';
   }
 
   async flushPending(): Promise<number> {
+    notBuiltYet('reporting');
     return 0;
   }
 }

@@ -1,4 +1,5 @@
 import type { AppLifecycle } from '../host/appLifecycle.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
 
 export type ClientAvailabilityState = 'available' | 'away' | 'background' | 'offline';
 
@@ -16,9 +17,13 @@ export interface ClientPresenceSnapshot {
 /** Tells the organisation's server whether this person can be reached. It has no way to send yet. */
 export class ClientPresenceAvailabilityReporter {
   /** `force` sends it however short ago the last one was. */
-  async report(_snapshot: ClientPresenceSnapshot, _options: { force: boolean }): Promise<void> {}
+  async report(_snapshot: ClientPresenceSnapshot, _options: { force: boolean }): Promise<void> {
+    notBuiltYet('reporting');
+  }
 
-  async flushPending(): Promise<void> {}
+  async flushPending(): Promise<void> {
+    notBuiltYet('reporting');
+  }
 }
 
 declare module '../services.ts' {

@@ -1,10 +1,12 @@
 import { Button } from '../ui/controls/Button.tsx';
 import type { GalleryPage } from '../ui/gallery/GalleryPage.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
-import { AudioRouteController } from '../voice/AudioRouteController.ts';
+import { AudioRouteController, audioRouteHooks } from '../voice/AudioRouteController.ts';
+import { noAudioRouteHooks } from '../voice/noAudioRouteHooks.fixture.ts';
 import { earphones, headset, PhoneInTest } from '../voice/PhoneInTest.fixture.ts';
 import { AudioControlSheet } from './AudioControlSheet.tsx';
 
+audioRouteHooks.fill(noAudioRouteHooks);
 const phone = new PhoneInTest();
 phone.connected = [headset('Kim’s earbuds with a name that is too long for one line'), earphones];
 const onThePhone = new AudioRouteController(phone.channel);

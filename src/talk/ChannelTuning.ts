@@ -16,6 +16,7 @@ import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import { channelToMoveToWhenTakenOff } from '../channel/list/channelToMoveToWhenTakenOff.ts';
 import { quietly } from '../network/quietly.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -204,6 +205,7 @@ export class ChannelTuning {
   }
 
   private async mayTakeTheVoiceFromACall(): Promise<boolean> {
+    notBuiltYet('calls');
     if (ActiveCallGuard.instance.value === 'free') return true;
     if (!(await this.services.questions.endTheCall(this.selected || t('ptt.aChannel')))) return false;
     await OngoingCall.instance.hangUp();

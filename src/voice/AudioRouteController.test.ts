@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SoundDevices } from '../host/SoundDevices.ts';
 import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { noAudioRouteHooks } from './noAudioRouteHooks.fixture.ts';
 import '../ui/texts/homeTexts.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { builtIn } from './AudioOutputOption.ts';
@@ -18,7 +19,7 @@ const passed = { ok: true, why: 'seen', seen: 3, asked: 3, at: new Date(0) } as 
 
 function restart(hooks = {}): void {
   sound = new AudioRouteController(phone.channel);
-  sound.start(store, hooks);
+  sound.start(store, { ...noAudioRouteHooks, ...hooks });
 }
 
 /** Picks what the sheet offers under this name. */

@@ -1,4 +1,5 @@
 import { BehaviorSubject, distinctUntilChanged, Subject, skip } from 'rxjs';
+import { Hooks } from '../Hooks.ts';
 import { type AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
@@ -23,7 +24,7 @@ const asksAgainAfter = 30;
 /** For so long after a sound, the next one may still meet it. */
 const soundsMeetWithin = 4_500;
 
-/** What others do about the sound. They live above it, so the app hands them in. */
+/** What others do about the sound. They live above it, so each fills in its share. */
 export interface AudioRouteHooks {
   /** Announcements wait until this is called again under the same name, with null. */
   holdSpeech(name: string, kind: AirKind | null): void;
@@ -32,7 +33,11 @@ export interface AudioRouteHooks {
   routeDecided(decision: ReturnType<typeof MediaLinkDecision.toJson>): void;
 }
 
-const noHooks: AudioRouteHooks = { holdSpeech() {}, async hushSpeech() {}, routeDecided() {} };
+export const audioRouteHooks = new Hooks<AudioRouteHooks>({
+  holdSpeech: null,
+  hushSpeech: null,
+  routeDecided: null,
+});
 
 /**
  * Where the sound of a channel or a call goes, and what of it is cut. On a phone the app decides that. A browser does so
@@ -62,7 +67,7 @@ export class AudioRouteController {
   /** Null in a browser. */
   private readonly phone: PhoneRouting | null;
   private readonly browser = new BrowserOutput((route) => this.soundIsAt(route));
-  private hooks = noHooks;
+  private givenHooks: AudioRouteHooks | undefined;
   private soundedAt = Number.NEGATIVE_INFINITY;
 
   constructor(channel = audioModeChannel) {
@@ -72,10 +77,14 @@ export class AudioRouteController {
     this.preferConnectedAccessory.pipe(distinctUntilChanged(), skip(1)).subscribe(() => this.changes.next());
   }
 
-  start(store: SharedPrefsStorageService, hooks: Partial<AudioRouteHooks> = {}): void {
+  start(store: SharedPrefsStorageService, hooks: AudioRouteHooks): void {
     this.store = store;
-    this.hooks = { ...noHooks, ...hooks };
+    this.givenHooks = hooks;
     this.preferConnectedAccessory.next(store.getBoolValue('sound_to_connected_device', true));
+  }
+
+  private get hooks(): AudioRouteHooks {
+    return this.givenHooks ?? audioRouteHooks.all;
   }
 
   /** Takes the phone's sound from whoever arranges it besides the app. In a web view nobody does. */

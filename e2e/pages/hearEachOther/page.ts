@@ -1,10 +1,11 @@
 import { firstValueFrom } from 'rxjs';
 import { SocketService } from '../../../src/channel/SocketService.ts';
+import { noSessionHooks } from '../../../src/channel/session/noSessionHooks.fixture.ts';
 import { memoryPrefs } from '../../../src/storage/memoryBackends.ts';
 import { voicesWaitForATouch } from '../../../src/voice/VoicePlayer.ts';
 
 const store = await memoryPrefs();
-const service = new SocketService(store);
+const service = new SocketService(store, { hooks: noSessionHooks });
 const floor: string[] = [];
 service.floorControl.subscribe(({ status, local }) => floor.push(local ? `my ${status}` : status));
 

@@ -6,7 +6,6 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { LiveEvent } from '../contract/LiveEvent.ts';
 import type { LiveStateChange } from '../LiveStateChange.ts';
 import { SessionState } from '../SessionState.ts';
-import { whenAnAccountLeaves } from '../whenAnAccountLeaves.ts';
 
 type Store = SharedPrefsStorageService;
 
@@ -90,6 +89,11 @@ export class MyAccount {
     );
   }
 
+  stop(): void {
+    this.following?.unsubscribe();
+    this.following = undefined;
+  }
+
   /** Takes over what the server says of the person. It counts at once; only the writing is waited for. */
   async heard(store: Store, told: JsonObject): Promise<void> {
     const before = this.standing.value;
@@ -134,8 +138,6 @@ export class MyAccount {
     this.standing.next({ ...this.standing.value, ...readStored(store) });
   }
 }
-
-whenAnAccountLeaves((store) => MyAccount.instance.clear(store));
 
 function readStored(store: Store): Pick<OwnStanding, Stored> {
   const text = (key: Stored) => store.getStringValue(storedAs[key]) ?? '';

@@ -59,6 +59,8 @@ export class AppPermissionsController {
     liveChanges: Observable<LiveStateChange> = EMPTY,
   ): void {
     if (this.following) return;
+    // It may be another account's turn now.
+    if (this.startedWith) this.changes.next(this.changes.value + 1);
     this.startedWith = [fetch, store, liveChanges];
     this.last = readNow(store);
     this.following = merge(AppPermissions.changes, CustomerAccountScope.restored).subscribe(() =>

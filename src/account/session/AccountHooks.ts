@@ -17,7 +17,7 @@ export interface MissedFix {
   source: string;
 }
 
-/** What others do about the account. They live above it, so the app hands them in. */
+/** What others do about the account. They live above it, so each fills in its share. */
 export interface AccountHooks {
   /** The account may enter: its own live line opens. */
   startLiveLink(): void;
@@ -32,16 +32,6 @@ export interface AccountHooks {
   heardOfMe(me: JsonObject): unknown;
   keepFixForLater(fix: MissedFix): Promise<unknown>;
 }
-
-export const noAccountHooks: AccountHooks = {
-  startLiveLink() {},
-  async recordAction() {},
-  sendPendingReports() {},
-  async noteSignedOut() {},
-  pushToken: async () => null,
-  heardOfMe() {},
-  async keepFixForLater() {},
-};
 
 /** Nobody waits for it. */
 export function audit(hooks: AccountHooks, action: AuditedAction): void {

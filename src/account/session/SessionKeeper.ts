@@ -8,11 +8,12 @@ const looksEvery = 120_000;
 const dueBefore = 600_000;
 const triesAgainAfter = 20_000;
 
-/** Renews the session before it ends. It looks for as long as the app runs. */
+/** Renews the session before it ends. */
 export class SessionKeeper {
   static readonly instance = new SessionKeeper();
 
   private store: SharedPrefsStorageService | null = null;
+  private looking: ReturnType<typeof setInterval> | undefined;
   private nextTry: ReturnType<typeof setTimeout> | undefined;
   private busy = false;
   /** The server has refused this session: it must be renewed, however long it would last. */
@@ -21,8 +22,14 @@ export class SessionKeeper {
   start(store: SharedPrefsStorageService): void {
     if (this.store) return;
     this.store = store;
-    setInterval(() => void this.renewIfDueSoon(), looksEvery);
+    this.looking = setInterval(() => void this.renewIfDueSoon(), looksEvery);
     this.onResumed();
+  }
+
+  stop(): void {
+    clearInterval(this.looking);
+    this.rest();
+    this.store = null;
   }
 
   onResumed(): void {

@@ -16,7 +16,7 @@ import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
 import { ActiveRestriction, ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { AppPermissions } from '../rights/AppPermissions.ts';
 import { saveConnectedSystem } from '../servers/saveConnectedSystem.ts';
-import { type AccountHooks, type MissedFix, noAccountHooks } from './AccountHooks.ts';
+import type { AccountHooks, MissedFix } from './AccountHooks.ts';
 import { customerFailure, readAnswer } from './customerAnswers.ts';
 import { describeDevice, deviceIdKey } from './thisDevice.ts';
 
@@ -37,7 +37,7 @@ export class SessionScopedRequests {
   private readonly hooks: AccountHooks;
   private readonly admissions = new InFlight<RtcAdmissionResponseModel>();
 
-  constructor(http: AxiosInstance, store: SharedPrefsStorageService, hooks = noAccountHooks) {
+  constructor(http: AxiosInstance, store: SharedPrefsStorageService, hooks: AccountHooks) {
     this.http = http;
     this.store = store;
     this.hooks = hooks;

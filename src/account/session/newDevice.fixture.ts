@@ -5,9 +5,10 @@ import { AccountRepository } from '../AccountRepository.ts';
 import { updateDio } from '../requests/updateDio.ts';
 import { AccountLocalDataSource } from '../saved/AccountLocalDataSource.ts';
 import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
-import { type AccountHooks, noAccountHooks } from './AccountHooks.ts';
+import type { AccountHooks } from './AccountHooks.ts';
 import { CustomerAuthRemoteDataSource } from './CustomerAuthRemoteDataSource.ts';
 import { CustomerSessionStore } from './CustomerSessionStore.ts';
+import { noAccountHooks } from './noAccountHooks.fixture.ts';
 import { SessionRenewal } from './SessionRenewal.ts';
 
 export const serverProfile = (id: string) => ({

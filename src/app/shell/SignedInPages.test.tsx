@@ -10,7 +10,7 @@ import { memoryPrefs } from '../../storage/memoryBackends.ts';
 
 const done = vi.hoisted(() => [] as string[]);
 
-vi.mock('./signedInDependencies.ts', () => ({ configureSignedInDependencies() {} }));
+vi.mock('./registerSubjects.ts', () => ({ registerSubjects() {} }));
 vi.mock('./startShell.ts', () => ({
   startShell() {
     done.push('start');

@@ -5,11 +5,11 @@ import { Subscription } from 'rxjs';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { OpenApp } from '../router.tsx';
-import { configureSignedInDependencies } from './signedInDependencies.ts';
+import { registerSubjects } from './registerSubjects.ts';
 import { startShell } from './startShell.ts';
 
 // Before any of the pages is drawn.
-configureSignedInDependencies();
+registerSubjects();
 
 let shell = Subscription.EMPTY;
 

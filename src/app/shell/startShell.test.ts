@@ -1,6 +1,14 @@
 // @vitest-environment jsdom
+
 import { createMemoryRouter } from 'react-router';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { KnownRanks } from '../../channel/KnownRanks.ts';
+import { readObject } from '../../host/readers.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { subjects } from '../subjects.ts';
+import { letTheSubjectsForget } from './tellTheSubjects.ts';
 import '../../ui/texts/homeTexts.ts';
 import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
@@ -16,6 +24,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
 import { HardwareKeys } from '../../keys/HardwareKeys.ts';
+import { handlePttServiceAction } from '../../keys/handlePttServiceAction.ts';
 import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from '../../reporting/ClientPresenceAvailabilityReporter.ts';
 import { getIt } from '../../services.ts';
@@ -23,14 +32,13 @@ import { memoryDatabase } from '../../storage/database/memoryDatabase.fixture.ts
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
-import { handlePttServiceAction } from './handlePttServiceAction.ts';
-import { configureSignedInDependencies } from './signedInDependencies.ts';
+import { registerSubjects } from './registerSubjects.ts';
 import { startShell } from './startShell.ts';
 
 const database = memoryDatabase();
 let device: Awaited<ReturnType<typeof newDevice>>;
 let router: ReturnType<typeof createMemoryRouter>;
-let stop: () => void;
+let stop = () => {};
 
 const page = () => router.state.location.pathname;
 /** How often the server was asked for the rights and the channels. */
@@ -63,7 +71,7 @@ beforeEach(async () => {
   getIt.lazySingleton('CustomerAuthRemoteDataSource', () => device.remote);
   getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
   getIt.lazySingleton('ClientPresenceAvailabilityReporter', () => new ClientPresenceAvailabilityReporter());
-  configureSignedInDependencies();
+  registerSubjects();
   vi.spyOn(getIt.get('LocalStore'), 'database', 'get').mockReturnValue(database);
   router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });
   await signIn();
@@ -117,6 +125,50 @@ it('asks the server for nothing once nobody is signed in, and again for the next
   await signIn();
   await vi.advanceTimersByTimeAsync(0);
   expect(asked()).toBe(before + 1);
+});
+
+it('starts anew for the next account, and leaves nothing running when the shell ends', async () => {
+  const look = vi.spyOn(SessionKeeper.instance, 'renewIfDueSoon');
+  const post = vi.spyOn(CustomerApiClient.instance.dioFor(device.store), 'post').mockResolvedValue({});
+  const onScreen = () =>
+    post.mock.calls
+      .splice(0)
+      .flatMap(([url, body]) => (url === '/presence/here' ? [readObject(body)?.on_screen] : []));
+  await start();
+  const before = asked();
+  onScreen();
+  look.mockClear();
+  const first = AccountVisit.current.value;
+  first?.end();
+  AccountVisit.current.next(first && new AccountVisit(first));
+  await vi.advanceTimersByTimeAsync(0);
+  expect([asked() - before, look.mock.calls.length, onScreen().at(-1)]).toEqual([1, 1, true]);
+
+  stop();
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect([asked() - before, look.mock.calls.length, onScreen()]).toEqual([1, 1, [false]]);
+});
+
+it.each([
+  { wasInForce: true, elsewhere: false, rank: null, stored: [0, null] },
+  { wasInForce: true, elsewhere: true, rank: null, stored: [4, 'admitted'] },
+  { wasInForce: false, elsewhere: false, rank: 3, stored: [4, 'admitted'] },
+])('forgets without a shell, though one subject fails: %o', async ({ rank, stored, ...how }) => {
+  const { store } = device;
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.spyOn(subjects.chat ?? {}, 'forget').mockRejectedValue(new Error('disk full'));
+  KnownRanks.instance.remember(7, 3, null);
+  await store.setIntValue('my_rank', 4);
+  await store.setSecureStringValue('rtc_admission_token', 'admitted');
+  await letTheSubjectsForget({ scopeId: 's', accountId: 'a', serverId: 'harbour', why: 'removed', ...how });
+  expect(KnownRanks.instance.rankOf(7)).toBe(rank);
+  expect([store.getIntValue('my_rank'), await store.getSecureStringValue('rtc_admission_token')]).toEqual(
+    stored,
+  );
+  expect(VoiceTrace.recent().slice(-2)).toMatchObject([
+    { what: 'step_failed', step: 'chat', error: 'Error: disk full' },
+    { what: 'account.left', why: 'removed' },
+  ]);
 });
 
 it('says that the person has gone while there is still a session to say it with', async () => {

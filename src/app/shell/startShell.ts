@@ -1,33 +1,42 @@
-import { skip } from 'rxjs';
+import { Subscription, skip } from 'rxjs';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import type { Shell } from '../../account/visit/Shell.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import { deferred } from './deferred.ts';
-import { cameBack, wentAway } from './lifecycle.ts';
-import { OnScreen } from './OnScreen.ts';
-import type { Shell } from './Shell.ts';
-import { services } from './services.ts';
-import { showChannelNotices } from './showChannelNotices.ts';
-import { startEach } from './starting.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { attempt, stepsOf, tellTheSubjects } from './tellTheSubjects.ts';
 
 /**
- * Brings up what works for whoever is signed in, and follows the app's life. It starts again after every sign-in, and
- * after the app was stopped for a while: what runs already goes on as it is. Gives what ends the following.
+ * Brings up what works for whoever is signed in, and tells the subjects of the app's life and of each account that
+ * comes. Gives what ends all of it.
  */
 export function startShell(router: Shell['router']): () => void {
-  const shell = { store: prefs(), router, onScreen: new OnScreen() };
-  const following = appLifecycle
-    .pipe(skip(1))
-    .subscribe((state) =>
-      startEach('app_lifecycle', state === 'resumed' ? cameBack(shell) : wentAway(shell, state)),
-    );
-  startEach('startup_services', services(shell));
-  following.add(showChannelNotices(getIt.get('SocketRepository'), getIt.get('SocketBloc').channelLink));
+  const running = new Subscription();
+  const shell: Shell = { store: prefs(), router, running, attempt };
+  running.add(
+    appLifecycle.pipe(skip(1)).subscribe((state) => {
+      void (state === 'resumed'
+        ? tellTheSubjects('cameBack', shell)
+        : tellTheSubjects('wentAway', shell, state));
+    }),
+  );
+  void tellTheSubjects('atStart', shell);
+  running.add(AccountVisit.current.subscribe((visit) => visit && welcome(visit, shell)));
   // The page is drawn first.
-  const later = setTimeout(() => startEach('startup_deferred_init', deferred(shell)));
-  return () => {
-    clearTimeout(later);
-    following.unsubscribe();
-    shell.onScreen.stop();
-  };
+  const later = setTimeout(() => void tellTheSubjects('later', shell));
+  running.add(() => clearTimeout(later));
+  return () => running.unsubscribe();
+}
+
+function welcome(visit: AccountVisit, shell: Shell): void {
+  if (visit.isOver) return;
+  // An account stays in force while the app is stopped. The next shell starts all of this anew, so it must end here.
+  const inThisShell = new AccountVisit(visit);
+  const both = new Subscription(() => inThisShell.end());
+  visit.add(both);
+  shell.running.add(both);
+  void tellTheSubjects('accountCame', inThisShell, shell);
+  VoiceTrace.event('account.came', {
+    subjects: [...new Set(stepsOf('accountCame').map(({ subject }) => subject))],
+  });
 }

@@ -1,7 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import type { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import type { Failure } from '../../account/failure.ts';
-import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
 import type { GetAllChannelsUseCase } from '../list/GetAllChannelsUseCase.ts';
 
 export interface ChannelListState {
@@ -22,7 +21,6 @@ export class ChannelListBloc {
 
   constructor(getAllChannels: GetAllChannelsUseCase) {
     this.getAllChannels = getAllChannels;
-    whenAnAccountLeaves(() => this.forget());
   }
 
   async loadChannelList(): Promise<void> {
@@ -44,7 +42,7 @@ export class ChannelListBloc {
   }
 
   /** The next person has channels of their own; an answer on its way is for the one who left. */
-  private forget(): void {
+  forget(): void {
     this.lastQuestion++;
     this.state.next(nothing);
   }

@@ -1,5 +1,4 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
-import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 
@@ -20,13 +19,16 @@ export class MapBloc {
     this.following = session.locations.subscribe((locations) =>
       this.state.next({ kind: 'GetUserLocation', locations }),
     );
-    whenAnAccountLeaves(() => this.state.next({ kind: 'MapInitial' }));
   }
 
   /** The session decides whether the position may leave the device, and when. */
   sendUserLocation(position: { latitude: number; longitude: number }): void {
     this.session.sendLocation(position);
     this.state.next({ kind: 'SendLoCationDone' });
+  }
+
+  forget(): void {
+    this.state.next({ kind: 'MapInitial' });
   }
 
   close(): void {

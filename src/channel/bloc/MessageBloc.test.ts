@@ -1,6 +1,5 @@
 import { Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
-import { forgetTheAccount } from '../../account/whenAnAccountLeaves.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
@@ -80,7 +79,7 @@ it('shows nobody what was written to whoever was in before', async () => {
   const { bloc, messages, privateMessages } = onAChannel();
   messages.next(from('kim', 'Help'));
   privateMessages.next({ ...from('kim', 'Only you'), receiver: 'me' });
-  await forgetTheAccount(null);
+  bloc.forget();
   expect([bloc.messages, bloc.privateMessages, bloc.state.value.kind]).toEqual([[], [], 'MessageInitial']);
 });
 

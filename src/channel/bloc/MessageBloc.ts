@@ -1,5 +1,4 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
-import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -32,7 +31,6 @@ export class MessageBloc {
     this.session = session;
     this.following = session.messages.subscribe((message) => this.hear(message));
     this.following.add(session.privateMessages.subscribe((message) => this.hearPrivately(message)));
-    whenAnAccountLeaves(() => this.forget());
   }
 
   get messages(): readonly PttMessage[] {
@@ -69,7 +67,7 @@ export class MessageBloc {
   }
 
   /** Nobody reads what was written to whoever was in before. */
-  private forget(): void {
+  forget(): void {
     this.toChannel = new Conversation();
     this.toMember = new Conversation();
     this.state.next({ kind: 'MessageInitial' });

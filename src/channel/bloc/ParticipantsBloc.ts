@@ -1,5 +1,4 @@
 import { BehaviorSubject, map, merge, type Subscription } from 'rxjs';
-import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { MicStatus } from '../records/MicStatus.ts';
 import type { Participant } from '../records/Participant.ts';
@@ -57,7 +56,6 @@ export class ParticipantsBloc {
       session.whisperEnded.pipe(map(() => ({ whisper: null }))),
       session.whisperingTo.pipe(map((whisperingTo) => ({ whisperingTo }))),
     ).subscribe((news: Partial<ParticipantsState>) => this.state.next({ ...this.state.value, ...news }));
-    whenAnAccountLeaves(() => this.state.next(nobody));
   }
 
   /** From now on only this member hears what is said. */
@@ -67,6 +65,10 @@ export class ParticipantsBloc {
 
   endWhispering(): void {
     this.session.endPttWhispering();
+  }
+
+  forget(): void {
+    this.state.next(nobody);
   }
 
   close(): void {

@@ -1,5 +1,6 @@
 import { NEVER } from 'rxjs';
 import { describe, expect, it, vi } from 'vitest';
+import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -38,6 +39,7 @@ async function person(stored: Record<string, string> = {}) {
   const remote = { requestRtcAdmission, reportConnectAction: async () => {} };
   const service = new FakeVoiceService();
   const session = new SilentChannel(store, remote, {
+    hooks: noSessionHooks,
     openSocket: service.openSocket,
     connectivity: NEVER,
   });

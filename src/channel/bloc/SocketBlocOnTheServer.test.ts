@@ -1,5 +1,6 @@
 import { NEVER } from 'rxjs';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { personCalled } from '../../../server/organisation/people.ts';
@@ -39,7 +40,11 @@ async function appOf(handle: string) {
     reportConnectAction: async () => {},
   };
   const openSocket = signalingSockets({ agent: server.agent as never });
-  const session = new SilentChannel(store, remote, { openSocket, connectivity: NEVER });
+  const session = new SilentChannel(store, remote, {
+    hooks: noSessionHooks,
+    openSocket,
+    connectivity: NEVER,
+  });
   const bloc = new SocketBloc(session, store);
   bloc.state.subscribe(({ kind }) => {
     if (kind === 'SocketConnected') bloc.joinChannel('11', handle);

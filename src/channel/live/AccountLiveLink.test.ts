@@ -1,7 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { forgetTheAccount } from '../../account/whenAnAccountLeaves.ts';
 import { getIt } from '../../services.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { FakeVoiceService } from '../session/SessionInTest.fixture.ts';
 import { AccountLiveLink } from './AccountLiveLink.ts';
 import { LiveStateService } from './LiveStateService.ts';
@@ -91,7 +89,7 @@ it('is over when it is stopped or the account leaves, whatever is on its way', a
   link.start();
   await pass();
   expect(isOpen()).toBe(true);
-  await forgetTheAccount(await memoryPrefs());
+  link.stop();
   await pass(100);
   expect(isOpen()).toBe(false);
 });

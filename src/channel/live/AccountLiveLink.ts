@@ -1,5 +1,4 @@
 import { liveEventNames } from '../../account/contract/LiveEvent.ts';
-import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
 import { getIt } from '../../services.ts';
 import {
   type OpenSocket,
@@ -30,8 +29,6 @@ export class AccountLiveLink {
 
   constructor(openSocket = signalingSockets()) {
     this.openSocket = openSocket;
-    // The next account gets news of its own.
-    whenAnAccountLeaves(() => this.stop());
   }
 
   /** Without `signedIn`, the former one counts. */

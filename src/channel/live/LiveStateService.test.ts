@@ -1,8 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { PersonPictureStore } from '../../account/pictures/PersonPictureStore.ts';
 import { OwnProfileSignal } from '../../account/profile/OwnProfileSignal.ts';
-import { forgetTheAccount } from '../../account/whenAnAccountLeaves.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { LiveStateService } from './LiveStateService.ts';
 
 let service: LiveStateService;
@@ -66,7 +64,7 @@ describe('LiveStateService', () => {
   it('counts anew for the next account, whose server may have sent fewer events', async () => {
     tell(message(5000));
     expect(tell(message(12))).toEqual([]);
-    await forgetTheAccount(await memoryPrefs());
+    service.forget();
     expect(tell(message(12), message(13))).toEqual(['messageArrived a', 'messageArrived a']);
   });
 

@@ -4,7 +4,6 @@ import type { LiveStateAction, LiveStateChange } from '../../account/LiveStateCh
 import { PersonPictureStore } from '../../account/pictures/PersonPictureStore.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { OwnProfileSignal } from '../../account/profile/OwnProfileSignal.ts';
-import { whenAnAccountLeaves } from '../../account/whenAnAccountLeaves.ts';
 import { readList } from '../../host/readers.ts';
 import { optionalInt, optionalString, textForm } from '../../network/contractReaders.ts';
 import { LiveEventGate, RecentKeys } from './LiveEventGate.ts';
@@ -21,10 +20,11 @@ export class LiveStateService {
 
   constructor() {
     this.changes = this.published.asObservable();
-    // The next account may be on another server, which counts its events for itself.
-    whenAnAccountLeaves(() => {
-      this.gate = new LiveEventGate();
-    });
+  }
+
+  /** The next account may be on another server, which counts its events for itself. */
+  forget(): void {
+    this.gate = new LiveEventGate();
   }
 
   /** Takes an event of the server; true when it led to a change. */

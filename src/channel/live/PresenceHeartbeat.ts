@@ -29,7 +29,9 @@ export class PresenceHeartbeat {
   onScreen(): void {
     if (this.timer !== undefined) return;
     this.timer = setInterval(() => void this.say(true), saysEvery);
-    void this.say(true);
+    // The goodbye of the account before may still be on its way.
+    if (this.saying) void this.saying.then(() => (this.timer === undefined ? undefined : this.say(true)));
+    else void this.say(true);
   }
 
   offScreen(): void {

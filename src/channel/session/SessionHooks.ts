@@ -1,3 +1,4 @@
+import { Hooks } from '../../Hooks.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { UserGeoLocation } from '../records/UserGeoLocation.ts';
 
@@ -29,7 +30,7 @@ export type SosEventReportResult =
 
 export type Position = Pick<UserGeoLocation, 'latitude' | 'longitude'>;
 
-/** What others do about a session. They live above it, so the app hands them in. */
+/** What others do about a session. They live above it, so each fills in its share. */
 export interface SessionHooks {
   recordAction(action: ChannelAction): Promise<unknown>;
   /** Reads a message aloud, if the person wants that. */
@@ -47,13 +48,13 @@ export interface SessionHooks {
   rememberMyPlace(position: Position): Promise<unknown>;
 }
 
-export const noSessionHooks: SessionHooks = {
-  async recordAction() {},
-  readAloud() {},
-  isBlocked: () => false,
-  holdSpeech() {},
-  releaseSpeech() {},
-  reportSosEvent: async () => 'skippedEndpointUnavailable',
-  async sendPendingSosEvents() {},
-  async rememberMyPlace() {},
-};
+export const sessionHooks = new Hooks<SessionHooks>({
+  recordAction: null,
+  readAloud: null,
+  isBlocked: null,
+  holdSpeech: null,
+  releaseSpeech: null,
+  reportSosEvent: null,
+  sendPendingSosEvents: null,
+  rememberMyPlace: null,
+});

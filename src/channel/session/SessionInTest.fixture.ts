@@ -7,8 +7,8 @@ import type { ConnectivityKind } from '../../network/Connectivity.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { SocketRepositoryImpl } from '../SocketRepositoryImpl.ts';
+import { noSessionHooks } from './noSessionHooks.fixture.ts';
 import { SessionEvents } from './SessionEvents.ts';
-import { noSessionHooks } from './SessionHooks.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';
 import { VoiceSession } from './VoiceSession.ts';
 

@@ -3,6 +3,7 @@ import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { refuse } from './Admission.ts';
+import { noSessionHooks } from './noSessionHooks.fixture.ts';
 import { SessionEvents } from './SessionEvents.ts';
 import { silenceMedia } from './SessionInTest.fixture.ts';
 import { signalingSockets } from './SignalingSocket.ts';
@@ -32,7 +33,7 @@ async function person(handle: string, channel = '11') {
   await store.setStringValue('display_name', handle);
   const events = new SessionEvents();
   const openSocket = signalingSockets({ agent: server.agent as never });
-  const session = new VoiceSession(store, events, { openSocket });
+  const session = new VoiceSession(store, events, { hooks: noSessionHooks, openSocket });
   silenceMedia(session);
   sessions.push(session);
   const { admission, connection, joining, state } = session;

@@ -27,7 +27,7 @@ import { Recovery } from './Recovery.ts';
 import { Requests } from './Requests.ts';
 import { Roster } from './Roster.ts';
 import type { SessionEvents } from './SessionEvents.ts';
-import { noSessionHooks, type SessionHooks } from './SessionHooks.ts';
+import type { SessionHooks } from './SessionHooks.ts';
 import { SessionState } from './SessionState.ts';
 import { type OpenSocket, signalingSockets } from './SignalingSocket.ts';
 import { SosCalls } from './SosCalls.ts';
@@ -36,7 +36,7 @@ import { Whispers } from './Whispers.ts';
 
 /** What a session finds around it. */
 export interface SessionSurroundings {
-  readonly hooks?: SessionHooks;
+  readonly hooks: SessionHooks;
   /** Takes the server's news about the account, which come over the same connection. */
   readonly liveState?: Pick<LiveStateService, 'handle' | 'refillNeeded'>;
   readonly openSocket?: OpenSocket;
@@ -88,7 +88,7 @@ export class VoiceSession {
     this.store = store;
     this.events = events;
     this.state = new SessionState(store);
-    this.hooks = surroundings.hooks ?? noSessionHooks;
+    this.hooks = surroundings.hooks;
     this.liveState = surroundings.liveState ?? new LiveStateService();
     this.openSocket = surroundings.openSocket ?? signalingSockets();
     this.connectivity = surroundings.connectivity ?? Connectivity.changes;

@@ -1,0 +1,11 @@
+import type { AccountHooks } from './AccountHooks.ts';
+
+export const noAccountHooks: AccountHooks = {
+  startLiveLink() {},
+  async recordAction() {},
+  sendPendingReports() {},
+  async noteSignedOut() {},
+  pushToken: async () => null,
+  heardOfMe() {},
+  async keepFixForLater() {},
+};

@@ -1,0 +1,23 @@
+import { BehaviorSubject, Subject } from 'rxjs';
+import { afterEach, expect, it, vi } from 'vitest';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import type { ChannelLink } from './bloc/nextChannelLink.ts';
+import type { ClientGuardrailNotice } from './ClientGuardrailNotice.ts';
+import { showChannelNotices } from './showChannelNotices.ts';
+
+afterEach(() => vi.restoreAllMocks());
+
+it.each<[ClientGuardrailNotice['quality'], ChannelLink, boolean]>([
+  ['lowConnectivity', 'onTheChannel', true],
+  ['lowConnectivity', 'connecting', true],
+  ['lowConnectivity', 'reconnecting', false],
+  ['offline', 'onTheChannel', false],
+  ['online', 'onTheChannel', true],
+  ['online', 'connecting', false],
+])('a notice while the connection is %s and the person is %s: %s', (quality, link, isShown) => {
+  const warning = vi.spyOn(AppNotifications.instance, 'warning');
+  const guardrailNotice = new Subject<ClientGuardrailNotice>();
+  showChannelNotices({ guardrailNotice }, new BehaviorSubject(link));
+  guardrailNotice.next({ text: 'That person cannot be whispered to right now.', quality });
+  expect(warning).toHaveBeenCalledTimes(isShown ? 1 : 0);
+});

@@ -1,0 +1,22 @@
+import type { BehaviorSubject, Subscription } from 'rxjs';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import type { ChannelLink } from './bloc/nextChannelLink.ts';
+import type { SocketRepository } from './SocketRepository.ts';
+
+/** Tells the person what the channel's session wants them to know: of a bad connection, and of what it refused them. */
+export function showChannelNotices(
+  session: Pick<SocketRepository, 'guardrailNotice'>,
+  link: BehaviorSubject<ChannelLink>,
+): Subscription {
+  return session.guardrailNotice.subscribe(({ text, quality }) => {
+    if (quality === 'lowConnectivity') {
+      // Else the screen says so already.
+      if (link.value !== 'reconnecting') {
+        AppNotifications.instance.warning(text, { dedupeKey: 'connection-quality' });
+      }
+    } else if (quality === 'online' && link.value === 'onTheChannel') {
+      // On the way to a channel, whoever leads there tells what went wrong.
+      AppNotifications.instance.warning(text);
+    }
+  });
+}

@@ -1,0 +1,112 @@
+import { MyAccount } from '../account/profile/MyAccount.ts';
+import { CustomerApiClient } from '../account/requests/CustomerApiClient.ts';
+import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
+import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
+import { isSignedIn } from '../account/session/isSignedIn.ts';
+import { LeaveTheChannelWhenSignedOut } from '../account/session/LeaveTheChannelWhenSignedOut.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
+import { NetworkChangeWatch } from '../network/NetworkChangeWatch.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
+import { getIt } from '../services.ts';
+import { followTheRights } from './followTheRights.ts';
+import { KnownRanks } from './KnownRanks.ts';
+import { leaveChannelThatWasTakenAway } from './list/leaveChannelThatWasTakenAway.ts';
+import { AccountLiveLink } from './live/AccountLiveLink.ts';
+import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
+import { registerChannelServices } from './registerChannelServices.ts';
+import { sessionHooks } from './session/SessionHooks.ts';
+import { showChannelNotices } from './showChannelNotices.ts';
+import { SosFromTheHeadset } from './sos/SosFromTheHeadset.ts';
+
+const holdSomethingOfTheAccount = [
+  'LiveStateService',
+  'MessageBloc',
+  'MapBloc',
+  'ParticipantsBloc',
+  'ChannelListBloc',
+] as const;
+
+const leave = () => getIt.get('SocketBloc').leave();
+
+export const channel: SubjectStart = {
+  register(store) {
+    registerChannelServices(store);
+    handedToTheAccount.fill({ startLiveLink: () => AccountLiveLink.instance.start() });
+    // The reporters lie below the channel, which therefore fetches them itself.
+    sessionHooks.fill({
+      recordAction: async () => notBuiltYet('reporting'),
+      async reportSosEvent() {
+        notBuiltYet('reporting');
+        return 'skippedEndpointUnavailable';
+      },
+      sendPendingSosEvents: async () => notBuiltYet('reporting'),
+    });
+  },
+
+  atStart: {
+    // They hear what happens on the channel from now on, whether a page shows it or not.
+    stateHolders: () => [getIt.get('MessageBloc'), getIt.get('MapBloc'), getIt.get('ParticipantsBloc')],
+    // A channel stays open while the app is stopped for a newer version, so this outlasts the shell as well.
+    leaveWhenSignedOut: ({ store }) => LeaveTheChannelWhenSignedOut.follow(store, leave),
+    lostRights({ store }) {
+      const permissions = AppPermissionsController.instance;
+      const leaveWhatWasTakenAway = () => leaveChannelThatWasTakenAway(store, leave);
+      // A talk by a headset has no button on the screen that would end it.
+      permissions.stopWhenLost('ptt', () => getIt.get('SocketBloc').stopRecord('service'));
+      permissions.stopWhenLost('whisper', () => getIt.get('SocketService').endPttWhispering());
+      permissions.stopWhenLost('channel_join', leaveWhatWasTakenAway);
+      getIt.get('SocketService').onRejoinRefused = leaveWhatWasTakenAway;
+    },
+    network({ running }) {
+      running.add(() => NetworkChangeWatch.instance.stop());
+      NetworkChangeWatch.instance.start(comeToAnotherNetwork);
+    },
+    channelNotices: ({ running }) =>
+      running.add(showChannelNotices(getIt.get('SocketRepository'), getIt.get('SocketBloc').channelLink)),
+  },
+
+  accountCame: {
+    myAccount(visit, { store }) {
+      visit.add(() => MyAccount.instance.stop());
+      MyAccount.instance.start(store, getIt.get('LiveStateService').changes);
+    },
+    permissions: (visit, { store }) => followTheRights(visit, store),
+    liveLink(visit, { store }) {
+      visit.add(() => AccountLiveLink.instance.stop());
+      AccountLiveLink.instance.start(() => isSignedIn(store));
+    },
+    presence(visit) {
+      visit.add(() => void PresenceHeartbeat.instance.stop());
+      if (appLifecycle.value === 'resumed') PresenceHeartbeat.instance.onScreen();
+    },
+  },
+
+  cameBack: {
+    channel: () => getIt.get('SocketBloc').appCameForeground(),
+    heartbeat: () => AccountVisit.current.value && PresenceHeartbeat.instance.onScreen(),
+    sosFromTheHeadset: () => SosFromTheHeadset.instance.appCameBack(),
+  },
+
+  wentAway: { heartbeat: () => PresenceHeartbeat.instance.offScreen() },
+
+  signingOut: { heartbeat: () => PresenceHeartbeat.instance.stop() },
+
+  async forget(leaving) {
+    if (!leaving.wasInForce) return;
+    // A sign-in opens it, also one that never gets as far as the shell.
+    AccountLiveLink.instance.stop();
+    const closed = getIt.get('SocketService').forget(leaving);
+    KnownRanks.instance.clear();
+    for (const name of holdSomethingOfTheAccount) getIt.get(name).forget();
+    await closed;
+  },
+};
+
+/** That everybody reads anew, the channel's session sees to. */
+function comeToAnotherNetwork(): void {
+  CustomerApiClient.instance.reset();
+  // Without this it may be a minute until the next attempt, and nobody would hear of an alert.
+  if (AccountVisit.current.value) AccountLiveLink.instance.start();
+}

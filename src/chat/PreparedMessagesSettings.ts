@@ -1,4 +1,0 @@
-/** Where ready-made messages are offered. Not there yet. */
-export const PreparedMessagesSettings = {
-  instance: { load(): void {} },
-};

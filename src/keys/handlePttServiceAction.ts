@@ -1,0 +1,50 @@
+import type { Shell } from '../account/visit/Shell.ts';
+import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
+import { LiveDebug } from '../diagnostics/LiveDebug.ts';
+import type { PttServiceAction } from '../host/channels/pttSessionServiceChannel.ts';
+import { traceOnDevice } from '../host/traceOnDevice.ts';
+import { goTo } from '../navigation/goTo.ts';
+import { getIt } from '../services.ts';
+import { VoiceTrace } from '../voice/VoiceTrace.ts';
+
+/** Does what was pressed on the phone's notice, on a key or on a headset while a channel is open. */
+export async function handlePttServiceAction(
+  { router }: Pick<Shell, 'router'>,
+  action: PttServiceAction,
+): Promise<void> {
+  traceOnDevice('CorvanePtt', `acting on ${action}`);
+  LiveDebug.instance.pressActing(action);
+  const channel = getIt.get('SocketBloc');
+  const sos = SosFromTheHeadset.instance;
+  switch (action) {
+    case 'openSession':
+      await goTo(router, '/ptt');
+      break;
+    case 'leaveChannel':
+      channel.stopRecord('notification');
+      channel.leave();
+      await goTo(router, '/ptt');
+      break;
+    case 'hotkeyDown':
+    case 'pttBegin':
+      channel.startRecord('service');
+      break;
+    case 'hotkeyUp':
+    case 'pttEnd':
+      channel.stopRecord('service');
+      break;
+    case 'sosHotkey':
+      await goTo(router, '/sos');
+      break;
+    case 'pttToggle':
+      // Whoever has called for help by mistake has this one button to take it back.
+      if (await sos.cancelIfCounting()) VoiceTrace.event('sos.headset_cancelled');
+      else if (await sos.endIfInProgress()) VoiceTrace.event('sos.headset_ended');
+      else channel.togglePtt('service');
+      break;
+    case 'headsetSos':
+      channel.stopRecord('service');
+      await sos.raise();
+      break;
+  }
+}

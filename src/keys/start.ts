@@ -1,0 +1,19 @@
+import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
+import { followTheHeadsetForSounds } from './followTheHeadsetForSounds.ts';
+import { handlePttServiceAction } from './handlePttServiceAction.ts';
+import { startTheKeys } from './startTheKeys.ts';
+
+export const keys: SubjectStart = {
+  atStart: {
+    pttService: (shell) =>
+      PttSessionServiceController.instance.initializeActionBridge((action) =>
+        handlePttServiceAction(shell, action),
+      ),
+  },
+
+  later: {
+    keys: startTheKeys,
+    headset: ({ running }) => running.add(followTheHeadsetForSounds()),
+  },
+};

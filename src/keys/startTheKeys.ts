@@ -1,0 +1,45 @@
+import type { Shell } from '../account/visit/Shell.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
+import { getIt } from '../services.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AccessoryControlService } from './AccessoryControlService.ts';
+import { HardwareKeys } from './HardwareKeys.ts';
+import { HotkeyController } from './HotkeyController.ts';
+import { HotkeysOnThePhone } from './HotkeysOnThePhone.ts';
+import { VolumeKeysControl } from './VolumeKeysControl.ts';
+
+const volumeDown = 25;
+
+/** Each part waits for the one before it, but goes on without it if that failed. */
+export async function startTheKeys({ store, router, running, attempt }: Shell): Promise<void> {
+  const parts = {
+    hardwareKeys: () => HardwareKeys.init(),
+    firstTalkKey: () => chooseATalkKey(store),
+    talkKey() {
+      const hotkeys = new HotkeyController({
+        store,
+        session: getIt.get('SocketBloc'),
+        participants: getIt.get('ParticipantsBloc'),
+        channels: getIt.get('ChannelListBloc').state,
+        isTalkPageOpen: () => router.state.location.pathname === '/ptt',
+      });
+      hotkeys.open();
+      running.add(() => hotkeys.close());
+    },
+    volumeKeys: () => VolumeKeysControl.apply(),
+    sosHotkey: () => notBuiltYet('keys'),
+    accessories: () => AccessoryControlService.instance.init(),
+    hotkeysOnThePhone: () => HotkeysOnThePhone.remember(store),
+  };
+  for (const [name, part] of Object.entries(parts)) {
+    if (!running.closed) await attempt('startup_deferred_init', name, part);
+  }
+}
+
+/** For whoever has never chosen one. */
+async function chooseATalkKey(store: SharedPrefsStorageService): Promise<void> {
+  if (store.hasKey('hotkey_code')) return;
+  await store.setBoolValue('hotkey_enabled', true);
+  await store.setIntValue('hotkey_code', volumeDown);
+  await store.setIntValue('hotkey_scan', 0);
+}

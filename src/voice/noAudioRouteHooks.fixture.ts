@@ -1,0 +1,7 @@
+import type { AudioRouteHooks } from './AudioRouteController.ts';
+
+export const noAudioRouteHooks: AudioRouteHooks = {
+  holdSpeech() {},
+  async hushSpeech() {},
+  routeDecided() {},
+};
