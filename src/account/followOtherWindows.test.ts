@@ -8,8 +8,9 @@ import { GuestVisit } from './guests/GuestVisit.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissions } from './rights/AppPermissions.ts';
 import { SessionState } from './SessionState.ts';
+import { account } from './start.ts';
 import { AccountVisit } from './visit/AccountVisit.ts';
-import { whenAnAccountLeaves } from './whenAnAccountLeaves.ts';
+import { tellOfLeavings } from './visit/tellOfLeavings.ts';
 
 const openWindow = () => new SharedPrefsStorageService(() => openBackends('two windows')).init();
 
@@ -26,7 +27,10 @@ it('goes on as whoever came in elsewhere, and leaves alone what is stored of the
   );
   const heard: string[] = [];
   const permissions = AppPermissions.changes.value;
-  whenAnAccountLeaves((store) => heard.push(store ? 'with the store' : 'forget'));
+  tellOfLeavings(async (leaving) => {
+    heard.push(leaving.elsewhere ? 'forget' : 'with the store');
+    await account.forget?.(leaving, here);
+  });
   SessionState.instance.subscribe(() => heard.push('session'));
   followOtherWindows(here, () => heard.push('start over'));
 

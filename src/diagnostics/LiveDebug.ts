@@ -12,6 +12,10 @@ export class LiveDebug {
     notBuiltYet('diagnostics');
   }
 
+  voiceTrace(_what: string, _event: JsonObject): void {
+    notBuiltYet('diagnostics');
+  }
+
   /** The phone's push-to-talk service has reported this press; `corr` is the service's own mark for it. */
   pressReceived(_action: string, _corr: string | null, _isKnown: boolean): void {
     notBuiltYet('diagnostics');

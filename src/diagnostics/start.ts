@@ -11,7 +11,7 @@ export const diagnostics: SubjectStart = {
   register() {
     const debug = LiveDebug.instance;
     debug.header = liveDebugHeader;
-    VoiceTrace.handOnTo((what, event) => debug.record('voice', what, event));
+    VoiceTrace.handOnTo((what, event) => debug.voiceTrace(what, event));
     audioRouteHooks.fill({ routeDecided: (decision) => debug.record('audio', 'route_decided', decision) });
     PttSessionServiceController.instance.pressReceived = (...press) => debug.pressReceived(...press);
     PresenceHeartbeat.instance.liveDebug = debug;

@@ -6,13 +6,7 @@ import { notBuiltYet } from '../notBuiltYet.ts';
 export const places: SubjectStart = {
   register() {
     handedToTheAccount.fill({ keepFixForLater: async () => notBuiltYet('places') });
-    sessionHooks.fill({
-      async readPosition() {
-        notBuiltYet('places');
-        return null;
-      },
-      rememberMyPlace: async () => notBuiltYet('places'),
-    });
+    sessionHooks.fill({ rememberMyPlace: async () => notBuiltYet('places') });
   },
 
   accountCame: { keptObservations: () => notBuiltYet('places') },

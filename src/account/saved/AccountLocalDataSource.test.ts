@@ -6,7 +6,7 @@ import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { SessionState } from '../SessionState.ts';
 import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
 import { serverProfile } from '../session/newDevice.fixture.ts';
-import { whenAnAccountLeaves } from '../whenAnAccountLeaves.ts';
+import { tellOfLeavings } from '../visit/tellOfLeavings.ts';
 import { AccountLocalDataSource } from './AccountLocalDataSource.ts';
 import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { AccountProfileModel } from './AccountProfileModel.ts';
@@ -180,10 +180,10 @@ describe('switching', () => {
     await phone.signIn('Ben');
     const heard: string[] = [];
     const nameNow = () => phone.store.getStringValue('display_name');
-    whenAnAccountLeaves(async () => {
+    tellOfLeavings(async () => {
+      heard.push(`forget ${nameNow()}`);
       throw new Error('broken');
     });
-    whenAnAccountLeaves((store) => heard.push(`forget ${store?.getStringValue('display_name')}`));
     CustomerAccountScope.restored.subscribe((keys) =>
       heard.push(`${keys.has('app_permissions')} ${nameNow()}`),
     );

@@ -1,6 +1,5 @@
 import { readObject } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { forgetTheAccount } from '../whenAnAccountLeaves.ts';
 import { type AccountLeaving, reasonsToLeave } from './AccountLeaving.ts';
 import { AccountVisit } from './AccountVisit.ts';
 import { announceLeaving } from './tellOfLeavings.ts';
@@ -29,7 +28,6 @@ export function accountLeaves(
   if (isNews && !elsewhere) store.tellOtherWindows({ leaving });
   const told = takeAway()
     .finally(async () => {
-      if (isNews && wasInForce) await forgetTheAccount(elsewhere ? null : store);
       if (isNews) await announceLeaving(leaving);
     })
     .then(() => {})

@@ -4,6 +4,7 @@ import { createMemoryRouter } from 'react-router';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { beginVisit } from '../../account/visit/beginVisit.ts';
 import { KnownRanks } from '../../channel/KnownRanks.ts';
 import { readObject } from '../../host/readers.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -12,7 +13,6 @@ import { letTheSubjectsForget } from './tellTheSubjects.ts';
 import '../../ui/texts/homeTexts.ts';
 import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { SessionState } from '../../account/SessionState.ts';
 import { FakeCustomerServer } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice } from '../../account/session/newDevice.fixture.ts';
@@ -49,6 +49,7 @@ async function signIn(): Promise<void> {
   await device.repository.login(who);
   await device.store.setBoolValue('is_user_login', true);
   await device.store.setStringValue('auth_mode', 'logged_in');
+  await beginVisit(device.store);
 }
 
 async function start(): Promise<void> {
@@ -78,7 +79,8 @@ beforeEach(async () => {
 });
 afterEach(() => {
   stop();
-  AppPermissionsController.instance.stop();
+  AccountVisit.current.value?.end();
+  AccountVisit.current.next(null);
   appLifecycle.next('resumed');
   vi.restoreAllMocks();
   vi.useRealTimers();
@@ -187,8 +189,6 @@ it.each([
   ['ptt', 'harbour'],
   ['channel_join', null],
 ])('ends a talk by a headset when the right "%s" is taken away', async (right, room) => {
-  // The sign-in has started it for the device of the test before.
-  AppPermissionsController.instance.stop();
   await start();
   await device.store.setStringValue('room_name', 'harbour');
   vi.spyOn(getIt.get('SocketService'), 'push').mockResolvedValue();

@@ -46,10 +46,10 @@ export class PresenceHeartbeat {
     if (this.timer !== undefined) void this.say(true);
   }
 
-  /** The person signs out. */
+  /** The person signs out, or makes way for another. */
   async stop(): Promise<void> {
-    await quietly(() => this.liveDebug?.stop('signed_out'));
     this.stopTheTimer();
+    await quietly(() => this.liveDebug?.stop('signed_out'));
     // No report comes after this one, so it waits for its turn. By then the next person may be in.
     await this.saying;
     if (this.timer === undefined) await this.say(false);
