@@ -63,14 +63,13 @@ const pages: RouteObject[] = [
 
 /** What the pages have from the app around them. */
 export interface OpenApp {
-  readonly router: AppRouter;
   /** Ends when the app is stopped, for a newer version for example. */
   readonly whileOpen: Subscription;
 }
 
 /** A page, and what lies over it. */
 function EveryPage() {
-  const [app] = useState<OpenApp>(() => ({ router: getGoRouter(), whileOpen: new Subscription() }));
+  const [app] = useState<OpenApp>(() => ({ whileOpen: new Subscription() }));
   useEffect(() => () => app.whileOpen.unsubscribe(), [app]);
   usePageSlide();
   return (
@@ -82,7 +81,7 @@ function EveryPage() {
   );
 }
 
-export type AppRouter = ReturnType<typeof makeRouter>;
+type AppRouter = ReturnType<typeof makeRouter>;
 
 let router: AppRouter | undefined;
 

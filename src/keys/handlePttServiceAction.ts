@@ -1,4 +1,3 @@
-import type { Shell } from '../account/visit/Shell.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import type { PttServiceAction } from '../host/channels/pttSessionServiceChannel.ts';
@@ -8,22 +7,19 @@ import { getIt } from '../services.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 
 /** Does what was pressed on the phone's notice, on a key or on a headset while a channel is open. */
-export async function handlePttServiceAction(
-  { router }: Pick<Shell, 'router'>,
-  action: PttServiceAction,
-): Promise<void> {
+export async function handlePttServiceAction(action: PttServiceAction): Promise<void> {
   traceOnDevice('CorvanePtt', `acting on ${action}`);
   LiveDebug.instance.pressActing(action);
   const channel = getIt.get('SocketBloc');
   const sos = SosFromTheHeadset.instance;
   switch (action) {
     case 'openSession':
-      await goTo(router, '/ptt');
+      await goTo('/ptt');
       break;
     case 'leaveChannel':
       channel.stopRecord('notification');
       channel.leave();
-      await goTo(router, '/ptt');
+      await goTo('/ptt');
       break;
     case 'hotkeyDown':
     case 'pttBegin':
@@ -34,7 +30,7 @@ export async function handlePttServiceAction(
       channel.stopRecord('service');
       break;
     case 'sosHotkey':
-      await goTo(router, '/sos');
+      await goTo('/sos');
       break;
     case 'pttToggle':
       // Whoever has called for help by mistake has this one button to take it back.

@@ -6,10 +6,7 @@ import { startTheKeys } from './startTheKeys.ts';
 
 export const keys: SubjectStart = {
   atStart: {
-    pttService: (shell) =>
-      PttSessionServiceController.instance.initializeActionBridge((action) =>
-        handlePttServiceAction(shell, action),
-      ),
+    pttService: () => PttSessionServiceController.instance.initializeActionBridge(handlePttServiceAction),
   },
 
   later: {

@@ -2,6 +2,8 @@ import type { Shell } from '../account/visit/Shell.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { framePath } from '../ui/pages/PageRoute.ts';
+import { Pages } from '../ui/pages/Pages.ts';
 import { AccessoryControlService } from './AccessoryControlService.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { HotkeyController } from './HotkeyController.ts';
@@ -11,7 +13,7 @@ import { VolumeKeysControl } from './VolumeKeysControl.ts';
 const volumeDown = 25;
 
 /** Each part waits for the one before it, but goes on without it if that failed. */
-export async function startTheKeys({ store, router, running, attempt }: Shell): Promise<void> {
+export async function startTheKeys({ store, running, attempt }: Shell): Promise<void> {
   const parts = {
     hardwareKeys: () => HardwareKeys.init(),
     firstTalkKey: () => chooseATalkKey(store),
@@ -21,7 +23,7 @@ export async function startTheKeys({ store, router, running, attempt }: Shell): 
         session: getIt.get('SocketBloc'),
         participants: getIt.get('ParticipantsBloc'),
         channels: getIt.get('ChannelListBloc').state,
-        isTalkPageOpen: () => router.state.location.pathname === '/ptt',
+        isTalkPageOpen: () => Pages.top === framePath,
       });
       hotkeys.open();
       running.add(() => hotkeys.close());

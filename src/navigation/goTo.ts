@@ -1,10 +1,4 @@
-import type { Shell } from '../account/visit/Shell.ts';
+import { Pages } from '../ui/pages/Pages.ts';
 
-/**
- * Brings the person to a page that they did not open themselves. One that is open already stays as it is: the talk page
- * would begin anew, and end what is being said. And nobody goes back to a countdown that is over.
- */
-export async function goTo(router: Shell['router'], page: string): Promise<void> {
-  const { pathname } = router.state.location;
-  if (pathname !== page) await router.navigate(page, { replace: pathname === '/sos' });
-}
+/** Brings the person to a page that they did not open themselves. Nobody goes back to a countdown that is over. */
+export const goTo = (page: string): Promise<void> => Pages.goTo(page, { replace: Pages.address === '/sos' });

@@ -5,8 +5,8 @@ import { sosHooks } from './sos/sosHooks.ts';
 
 export const talk: SubjectStart = {
   atStart: {
-    sosFromTheHeadset(shell) {
-      SosFromTheHeadset.instance.hooks = sosHooks(shell);
+    sosFromTheHeadset() {
+      SosFromTheHeadset.instance.hooks = sosHooks();
     },
   },
 

@@ -26,7 +26,7 @@ it('keeps everything running while somebody adds an account, and stops it for a 
   const whileOpen = new Subscription();
   const router = createMemoryRouter([
     {
-      element: <Outlet context={{ router: null, whileOpen }} />,
+      element: <Outlet context={{ whileOpen }} />,
       children: [
         { element: <SignedInPages />, children: [{ path: '/', element: 'talk' }] },
         { path: '/server_setup', element: 'sign in' },

@@ -15,17 +15,17 @@ let shell = Subscription.EMPTY;
 
 /** Around every page that only somebody who is signed in can see. */
 export function SignedInPages() {
-  const { router, whileOpen } = useOutletContext<OpenApp>();
+  const { whileOpen } = useOutletContext<OpenApp>();
   // The first thing that a page shows is that its content is on the way.
   useLayoutEffect(() => {
     if (shell.closed) {
-      shell = new Subscription(startShell(router));
+      shell = new Subscription(startShell());
       whileOpen.add(shell);
     }
     return () => {
       // Whoever adds an account is on the sign-in page, and still in.
       if (!BootstrapRouteGuard.hasRoutableSignedInAccount(prefs())) shell.unsubscribe();
     };
-  }, [router, whileOpen]);
+  }, [whileOpen]);
   return <Outlet />;
 }

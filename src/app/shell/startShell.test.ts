@@ -7,6 +7,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { beginVisit } from '../../account/visit/beginVisit.ts';
 import { KnownRanks } from '../../channel/KnownRanks.ts';
 import { readObject } from '../../host/readers.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { subjects } from '../subjects.ts';
 import { letTheSubjectsForget } from './tellTheSubjects.ts';
@@ -53,7 +54,7 @@ async function signIn(): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  stop = startShell(router);
+  stop = startShell();
   await vi.advanceTimersByTimeAsync(0);
 }
 
@@ -75,6 +76,7 @@ beforeEach(async () => {
   registerSubjects();
   vi.spyOn(getIt.get('LocalStore'), 'database', 'get').mockReturnValue(database);
   router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });
+  Pages.follow(router);
   await signIn();
 });
 afterEach(() => {
@@ -237,7 +239,7 @@ it('tells who looks at the app, and says it again while they do', async () => {
 it('leaves the talk page as it is when it is open, and no countdown behind a call for help', async () => {
   await start();
   const { key } = router.state.location;
-  await handlePttServiceAction({ router }, 'openSession');
+  await handlePttServiceAction('openSession');
   expect(router.state.location.key).toBe(key);
 
   await router.navigate('/sos');
@@ -313,7 +315,7 @@ describe("the phone's push-to-talk service", () => {
     await start();
     await router.navigate('/map');
     const done = pressed();
-    await handlePttServiceAction({ router }, action);
+    await handlePttServiceAction(action);
     expect([done, page()]).toEqual([does, where]);
   });
 
@@ -321,9 +323,9 @@ describe("the phone's push-to-talk service", () => {
     await start();
     const done = pressed();
     vi.spyOn(SosFromTheHeadset.instance, 'cancelIfCounting').mockResolvedValueOnce(true);
-    await handlePttServiceAction({ router }, 'pttToggle');
+    await handlePttServiceAction('pttToggle');
     vi.spyOn(SosFromTheHeadset.instance, 'endIfInProgress').mockResolvedValueOnce(true);
-    await handlePttServiceAction({ router }, 'pttToggle');
+    await handlePttServiceAction('pttToggle');
     expect(done).toEqual([]);
   });
 });

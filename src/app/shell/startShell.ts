@@ -10,9 +10,9 @@ import { attempt, stepsOf, tellTheSubjects } from './tellTheSubjects.ts';
  * Brings up what works for whoever is signed in, and tells the subjects of the app's life and of each account that
  * comes. Gives what ends all of it.
  */
-export function startShell(router: Shell['router']): () => void {
+export function startShell(): () => void {
   const running = new Subscription();
-  const shell: Shell = { store: prefs(), router, running, attempt };
+  const shell: Shell = { store: prefs(), running, attempt };
   running.add(
     appLifecycle.pipe(skip(1)).subscribe((state) => {
       void (state === 'resumed'

@@ -1,9 +1,9 @@
-import { useNavigate } from 'react-router';
 import HandIcon from '~icons/material-symbols/front-hand-outline-rounded';
 import RaisedIcon from '~icons/material-symbols/front-hand-rounded';
 import PeopleIcon from '~icons/material-symbols/group-rounded';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
@@ -12,7 +12,6 @@ import { isMyHandUp } from '../raisedHands.ts';
 
 /** What one can do on a channel besides talking. */
 export function TalkActions({ showsPeople }: { showsPeople: boolean }) {
-  const navigate = useNavigate();
   const { handStatus } = useValue(getIt.get('ParticipantsBloc').state);
   const isRaised = isMyHandUp(handStatus, prefs().getStringValue('socket_id') ?? '');
   return (
@@ -30,7 +29,7 @@ export function TalkActions({ showsPeople }: { showsPeople: boolean }) {
           label={t('ptt.whoIsHere')}
           icon={<PeopleIcon />}
           data-testid="ptt-open-channel-people"
-          onTap={() => void navigate('/participants')}
+          onTap={() => void Pages.goTo('/participants')}
         />
       )}
     </>

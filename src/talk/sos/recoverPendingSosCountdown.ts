@@ -4,8 +4,8 @@ import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { goTo } from '../../navigation/goTo.ts';
 
 /** A call for help that somebody began is not lost with the page: its countdown goes on, or it goes out now. */
-export function recoverPendingSosCountdown({ store, router }: Pick<Shell, 'store' | 'router'>): void {
+export function recoverPendingSosCountdown({ store }: Pick<Shell, 'store'>): void {
   if (SosFromTheHeadset.instance.counting) return;
   const countdown = SosCountdownStore.readActive(store);
-  if (countdown) void goTo(router, SosCountdownState.isExpired(countdown) ? '/sos_speak' : '/sos');
+  if (countdown) void goTo(SosCountdownState.isExpired(countdown) ? '/sos_speak' : '/sos');
 }
