@@ -4,6 +4,7 @@ import { LocalStore } from '../storage/database/LocalStore.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { ChannelListRepository } from './channels/ChannelListRepository.ts';
 import { ChannelsLocalDataSource } from './channels/ChannelsLocalDataSource.ts';
+import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
 import { handedToTheAccount } from './session/handedToTheAccount.ts';
@@ -58,7 +59,9 @@ export const account: SubjectStart = {
     session: () => SessionKeeper.instance.renewIfDueSoon(),
   },
 
-  async forget({ wasInForce, elsewhere }, store) {
+  async forget(leaving, store) {
+    PersonPictureStore.instance.forget(leaving);
+    const { wasInForce, elsewhere } = leaving;
     if (!wasInForce) return;
     await Promise.all([
       MyAccount.instance.clear(elsewhere ? null : store),

@@ -49,7 +49,7 @@ export const channel: SubjectStart = {
     // They hear what happens on the channel from now on, whether a page shows it or not.
     stateHolders: () => [getIt.get('MessageBloc'), getIt.get('MapBloc'), getIt.get('ParticipantsBloc')],
     // A channel stays open while the app is stopped for a newer version, so this outlasts the shell as well.
-    leaveWhenSignedOut: ({ store }) => LeaveTheChannelWhenSignedOut.follow(store, leave),
+    leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leave),
     lostRights({ store }) {
       const permissions = AppPermissionsController.instance;
       const leaveWhatWasTakenAway = () => leaveChannelThatWasTakenAway(store, leave);

@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { SessionState } from '../SessionState.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
+import { beginVisit } from '../visit/beginVisit.ts';
 import { FakeCustomerServer } from './FakeCustomerServer.fixture.ts';
 import { LeaveTheChannelWhenSignedOut } from './LeaveTheChannelWhenSignedOut.ts';
 import { newDevice } from './newDevice.fixture.ts';
@@ -13,9 +15,10 @@ it('leaves when somebody else is in, and once nobody is, for the newest follower
   await signIn('ada');
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
+  await beginVisit(store);
   const [replaced, leave] = [vi.fn(), vi.fn()];
-  LeaveTheChannelWhenSignedOut.follow(store, replaced);
-  LeaveTheChannelWhenSignedOut.follow(store, leave);
+  LeaveTheChannelWhenSignedOut.follow(replaced);
+  LeaveTheChannelWhenSignedOut.follow(leave);
 
   SessionState.instance.next();
   expect(leave).not.toHaveBeenCalled();
@@ -24,6 +27,6 @@ it('leaves when somebody else is in, and once nobody is, for the newest follower
   await BootstrapRouteGuard.clearStaleSignIn(store);
   expect([leave.mock.calls.length, replaced.mock.calls.length]).toEqual([2, 0]);
   LeaveTheChannelWhenSignedOut.stop();
-  SessionState.instance.next();
+  AccountVisit.current.next(null);
   expect(leave).toHaveBeenCalledTimes(2);
 });
