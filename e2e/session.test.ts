@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
-import { resetPassword } from '../server/account/passwords.ts';
 import { hashOf } from '../server/account/secrets.ts';
+import { resetPassword } from '../server/account/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { arriveAt, eventually, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';

@@ -5,26 +5,15 @@ import { fileURLToPath } from 'node:url';
 import cors from '@fastify/cors';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { LogRedaction } from '../src/host/LogRedaction.ts';
-import { guestRoutes } from './account/guests.ts';
-import { joinRoutes } from './account/joining.ts';
-import { passwordRoutes } from './account/passwords.ts';
-import { sessionRoutes } from './account/sessions.ts';
-import { signInRoutes } from './account/signIn.ts';
 import { appPages } from './appPages.ts';
-import { callRoutes } from './calls/calls.ts';
-import { channelRoutes } from './channels/channels.ts';
 import { befall, type Disturbance, Disturbances } from './Disturbances.ts';
 import { type PracticeIdentity, practiceIdentity } from './identity.ts';
-import { makerRoutes, practiceMaker } from './maker/maker.ts';
-import { olderServiceRoutes } from './maker/olderService.ts';
-import { customerRoutes } from './organisation/customer.ts';
-import { type ManifestChanges, manifestRoutes } from './organisation/manifest.ts';
+import { practiceMaker } from './maker/maker.ts';
+import type { ManifestChanges } from './organisation/manifest.ts';
 import { practiceOrganisation } from './organisation/practiceOrganisation.ts';
 import type { Organisation } from './organisation/records.ts';
-import { profileRoutes } from './profile/profile.ts';
 import { Refusal } from './Refusal.ts';
-import { reportRoutes } from './reports/reports.ts';
-import { admissionRoutes } from './voice/admission.ts';
+import { subjects } from './subjects.ts';
 import { VoiceService } from './voice/VoiceService.ts';
 import { VoiceWorker } from './voice/VoiceWorker.ts';
 
@@ -51,20 +40,9 @@ export interface SeenRequest {
 }
 
 const customerApi = '/api/customer/v1';
-const customerApiRoutes = [
-  customerRoutes,
-  signInRoutes,
-  guestRoutes,
-  joinRoutes,
-  sessionRoutes,
-  passwordRoutes,
-  channelRoutes,
-  profileRoutes,
-  admissionRoutes,
-  callRoutes,
-  reportRoutes,
-];
 const builtApp = fileURLToPath(new URL('../dist', import.meta.url));
+
+for (const { refusals } of subjects) Refusal.learn(refusals);
 
 /** Stands in for a customer's server and for the maker's host. What it knows lasts as long as it runs. */
 export class PracticeServer {
@@ -176,12 +154,10 @@ export class PracticeServer {
       const refusal = refusalOf(error);
       return reply.code(refusal.status).headers(refusal.headers).send(refusal.answer());
     });
-    manifestRoutes(app, this);
-    makerRoutes(app, this);
-    olderServiceRoutes(app, this);
+    for (const routes of subjects.flatMap((one) => one.otherRoutes ?? [])) routes(app, this);
     await app.register(
       async (api) => {
-        for (const routes of customerApiRoutes) routes(api, this);
+        for (const routes of subjects.flatMap((one) => one.routes ?? [])) routes(api, this);
       },
       { prefix: customerApi },
     );

@@ -1,7 +1,8 @@
 import type { FastifyRequest } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
-import type { Approval, Device, Organisation, Person } from '../organisation/records.ts';
+import type { Approval, Organisation, Person } from '../organisation/records.ts';
 import { Refusal, type RefusalCode } from '../Refusal.ts';
+import type { Device } from './records.ts';
 
 /** A device as it describes itself. */
 interface CallingDevice {

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
 import { branchOf } from '../organisation/branches.ts';
-import type { Branch, Organisation, Person } from '../organisation/records.ts';
+import type { Branch, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { Refusal, type RefusalCode } from '../Refusal.ts';
 import { Attempts } from './Attempts.ts';
@@ -43,12 +43,6 @@ export function refuseForeignPasswords({ passwordsFrom: system }: Branch): void 
   if (!system) return;
   const message = `Your password is the one you have for ${system}. Sign in with it, and change it there.`;
   throw new Refusal('password_managed_by_system', { system, message });
-}
-
-/** What a manager does for somebody who forgot theirs. */
-export function resetPassword(organisation: Organisation, person: Person, password: string): void {
-  person.password = password;
-  endSessions(organisation, person, 'password_reset');
 }
 
 function problemWith(password: string, { password: old, handle }: Person): RefusalCode | null {

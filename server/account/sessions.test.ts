@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { personCalled } from '../organisation/people.ts';
-import type { Organisation, Session } from '../organisation/records.ts';
+import type { Organisation } from '../organisation/records.ts';
 import { PracticeServer } from '../PracticeServer.ts';
 import { AppInTest } from './AppInTest.fixture.ts';
-import { resetPassword } from './passwords.ts';
+import type { Session } from './records.ts';
+import { resetPassword } from './verbs.fixture.ts';
 
 let server: PracticeServer;
 let organisation: Organisation;

@@ -2,10 +2,11 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
 import { branchOf, panelCodeOn } from '../organisation/branches.ts';
 import { banOn } from '../organisation/people.ts';
-import type { Organisation, Person, Session, SessionEnd } from '../organisation/records.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { Refusal } from '../Refusal.ts';
 import { findDevice } from './devices.ts';
+import type { Session, SessionEnd } from './records.ts';
 import { hashOf, newToken } from './secrets.ts';
 import { signInAnswer } from './signInAnswer.ts';
 

@@ -8,7 +8,7 @@ import { PasswordChangeService } from '../../src/account/session/PasswordChangeS
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
 import { personCalled } from '../organisation/people.ts';
 import { PracticeServer } from '../PracticeServer.ts';
-import { resetPassword } from './passwords.ts';
+import { resetPassword } from './verbs.fixture.ts';
 
 /** The app's own client, with the app's own storage, on the server that stands in for a customer's. */
 let server: PracticeServer;

@@ -2,8 +2,9 @@ import type { FastifyInstance } from 'fastify';
 import { whoAsks } from '../account/sessions.ts';
 import { rightsOf } from '../account/signInAnswer.ts';
 import { restrictionOn } from '../organisation/people.ts';
-import type { Channel, Organisation, Person } from '../organisation/records.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
+import type { Channel } from './records.ts';
 
 export function channelRoutes(api: FastifyInstance, { organisation }: PracticeServer): void {
   /** The channels, and with them the latest news about the account. */

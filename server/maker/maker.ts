@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify';
 import packageJson from '../../package.json' with { type: 'json' };
-import type { Maker } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { Refusal } from '../Refusal.ts';
+import type { Maker } from './records.ts';
 
 /** What the maker says until a test has it say something else: all is well, and this is the newest version. */
 export function practiceMaker(): Maker {

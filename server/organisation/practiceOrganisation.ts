@@ -1,12 +1,18 @@
+import { subjects } from '../subjects.ts';
 import { newPerson } from './people.ts';
-import type { Branch, Channel, ChannelPermissions, CustomerConfig, Organisation, Person } from './records.ts';
+import type { Basics, Branch, CustomerConfig, Organisation, Person } from './records.ts';
 
 /** Everybody's password: whoever tries the app types it on a phone, perhaps twice. */
 const password = 'clearskies';
 
 /** The main server's mountain rescue, or the harbour next door, with ids of its own under every other name. */
 export function practiceOrganisation(serverName = 'corvane.localhost'): Organisation {
-  return serverName === 'corvane.localhost' ? mountainRescue() : harbour(serverName);
+  const isMain = serverName === 'corvane.localhost';
+  const organisation = (isMain ? mountainRescue() : harbour(serverName)) as Organisation;
+  for (const { startingData } of subjects) {
+    Object.assign(organisation, startingData?.(organisation, isMain ? 'mountainRescue' : 'harbour'));
+  }
+  return organisation;
 }
 
 /** Two people on the same channels, for somebody who opens the app for the first time. */
@@ -16,7 +22,7 @@ export function peopleToTry(organisation = practiceOrganisation()) {
     .slice(0, 2);
 }
 
-function mountainRescue(): Organisation {
+function mountainRescue(): Basics {
   const people = [
     person(1, 'Amara Okafor', { role: 'Rescue lead', rank: 8, team: { name: 'Valley', rank: 9 } }),
     person(2, 'Jonas Lindqvist', { role: 'Rescuer', rank: 4, team: { name: 'Valley', rank: 5 } }),
@@ -33,9 +39,6 @@ function mountainRescue(): Organisation {
     person(13, 'Oskar Brandt', { role: 'Volunteer', approval: 'rejected' }),
     person(14, 'Elena Petrova', { role: 'Retired rescuer', approval: 'disabled' }),
   ];
-  const everybody = people.filter((one) => one.panelCode === 'TARNFELL' && one.approval === 'approved');
-  const team = (name: string) =>
-    people.filter((one) => one.team?.name === name || one.role === 'Control room');
   return {
     customerId: 'tarnfell-mountain-rescue',
     serverId: 'tarnfell-1',
@@ -57,34 +60,12 @@ function mountainRescue(): Organisation {
       }),
     ],
     people,
-    channels: [
-      channel('11', 'All stations', everybody, { recording_allowed: true }),
-      channel('12', 'Valley team', team('Valley')),
-      channel('13', 'Summit team', team('Summit')),
-      channel('14', 'Medics', team('Medics'), { can_whisper: false }),
-      channel('15', 'Weather and roads', everybody, {
-        can_speak: false,
-        can_send_sos: false,
-        can_view_map: false,
-        can_whisper: false,
-      }),
-      channel('16', 'Visitor centre', everybody, {
-        can_send_sos: false,
-        can_view_map: false,
-        can_whisper: false,
-      }),
-      channel(
-        '21',
-        'Lake patrol',
-        people.filter((one) => one.panelCode === 'LAKESIDE'),
-      ),
-    ],
-    ...nobodyIsIn(),
+    ...usualTerms(),
   };
 }
 
 /** Amara works here as well: one person, two accounts. */
-function harbour(serverName: string): Organisation {
+function harbour(serverName: string): Basics {
   const of = { panelCode: 'SALTMERE' };
   const people = [
     person(101, 'Amara Okafor', { ...of, role: 'Night watch', rank: 3 }),
@@ -97,11 +78,7 @@ function harbour(serverName: string): Organisation {
     name: 'Port of Saltmere',
     branches: [branch('SALTMERE', 'Saltmere')],
     people,
-    channels: [
-      channel('51', 'Quayside', people),
-      channel('52', 'Pilots', people.slice(1), { can_whisper: false }),
-    ],
-    ...nobodyIsIn(),
+    ...usualTerms(),
   };
 }
 
@@ -120,46 +97,11 @@ function branch(panelCode: string, name: string, facts: Partial<Branch> = {}): B
     places: null,
     checksProfiles: false,
     guestDoor: null,
-    notices: [],
     ...facts,
   };
 }
 
-function channel(
-  id: string,
-  name: string,
-  members: Person[],
-  permissions: Partial<ChannelPermissions> = {},
-): Channel {
-  return {
-    id,
-    name,
-    panelCode: members[0]?.panelCode ?? '',
-    members: members.map((one) => one.id),
-    permissions: {
-      can_listen: true,
-      can_speak: true,
-      can_send_sos: true,
-      can_view_map: true,
-      can_whisper: true,
-      recording_allowed: false,
-      ...permissions,
-    },
-  };
-}
-
-function nobodyIsIn() {
-  return {
-    devices: [],
-    sessions: [],
-    admissions: [],
-    sessionMinutes: 60,
-    renewableDays: 30,
-    uploadLimitMb: 25,
-    policyRevision: 1,
-    config: config(),
-  };
-}
+const usualTerms = () => ({ uploadLimitMb: 25, policyRevision: 1, config: config() });
 
 function config(): CustomerConfig {
   return {

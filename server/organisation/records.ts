@@ -1,21 +1,18 @@
+import type { Profile } from '../profile/records.ts';
+
 /**
- * What a practice server knows. All of it is plain data that a test may change while the server runs. What goes
- * to the app as it stands here keeps the names it has on the wire.
+ * What a practice server knows: these basics, and what each subject adds in its own `records.ts`. All of it is plain
+ * data that a test may change while the server runs. What goes to the app as it stands keeps its names on the wire.
  */
-export interface Organisation {
+export interface Organisation extends Basics {}
+
+export interface Basics {
   customerId: string;
   serverId: string;
   name: string;
   /** The bare address serves the first one; a panel code names any of them. */
   branches: Branch[];
   people: Person[];
-  channels: Channel[];
-  devices: Device[];
-  sessions: Session[];
-  admissions: Admission[];
-  /** How long a new session lasts, and for how many days its refresh token can take its place. */
-  sessionMinutes: number;
-  renewableDays: number;
   uploadLimitMb: number;
   /** Rises whenever somebody may do more, or less, than before. */
   policyRevision: number;
@@ -38,7 +35,6 @@ export interface Branch {
   /** A manager looks at new names, words and pictures before colleagues do. */
   checksProfiles: boolean;
   guestDoor: GuestDoor | null;
-  notices: Notice[];
 }
 
 export interface ConnectedSystem {
@@ -90,37 +86,6 @@ export interface Person {
   visit: GuestVisit | null;
 }
 
-/** How somebody shows themselves, beside their name and words. */
-export interface Profile {
-  /** The ready-made picture that stands there without a photograph; empty for none. */
-  preset: string;
-  photographs: Photograph[];
-  /** New words that a manager has yet to read. */
-  bioWaiting: string;
-  acceptsWhisper: boolean;
-  acceptsCallsOnChannel: boolean;
-  /** What became of the account, the newest first. */
-  history: AccountNews[];
-}
-
-export interface Photograph {
-  id: number;
-  state: 'approved' | 'pending' | 'rejected';
-  showing: boolean;
-  jpeg: Buffer;
-}
-
-export interface AccountNews {
-  id: number;
-  /** Such as `rank`, `right`, `picture` or `warning`. */
-  kind: string;
-  said: string;
-  why: string;
-  by: string;
-  severity: string;
-  at: string;
-}
-
 /** What holds for devices on which somebody has not signed in before. */
 export interface NewDevices {
   needApproval: boolean;
@@ -149,57 +114,6 @@ export interface GuestVisit {
   endsAt: Date;
   mayTalk: boolean;
   mayChat: boolean;
-}
-
-export interface Channel {
-  id: string;
-  name: string;
-  panelCode: string;
-  /** Ids of the people who find it in their list. */
-  members: number[];
-  permissions: ChannelPermissions;
-}
-
-export interface ChannelPermissions {
-  can_listen: boolean;
-  can_speak: boolean;
-  can_send_sos: boolean;
-  can_view_map: boolean;
-  can_whisper: boolean;
-  recording_allowed: boolean;
-}
-
-export interface Device {
-  /** `sha256:` and 64 hexadecimal digits, as the app names itself. */
-  fingerprintHash: string;
-  displayName: string;
-  personId: number;
-  approval: Approval;
-}
-
-/** Only the app has the tokens; here are their SHA-256 digests. */
-export interface Session {
-  personId: number;
-  fingerprintHash: string;
-  accessTokenHash: string;
-  expiresAt: Date;
-  /** A guest has none: the session ends with the visit. */
-  refreshTokenHash: string | null;
-  renewableUntil: Date;
-  /** Set, it ends the session, and the app tells its owner why. */
-  endedBecause: SessionEnd | null;
-}
-
-export type SessionEnd =
-  'password_reset' | 'password_changed' | 'account_switched_off' | 'device_removed' | 'access_removed';
-
-/** Lets one person into the voice service, for one channel or for `presence`. */
-export interface Admission {
-  tokenHash: string;
-  personId: number;
-  fingerprintHash: string;
-  channelId: string;
-  expiresAt: Date;
 }
 
 export interface CustomerConfig {
@@ -231,46 +145,3 @@ export type Feature =
   | 'ptt_hotkeys'
   | 'sos_hotkeys'
   | 'text_to_speech';
-
-/** An announcement to a branch; what is left out takes the app's own default. */
-export interface Notice {
-  unique_id: string;
-  title: string;
-  description: string;
-  custom_link?: string;
-  show_style?: 'once' | 'times' | 'every_open' | 'must_read';
-  show_times?: number;
-  show_every_minutes?: number;
-  starts_at?: string;
-  ends_at?: string;
-  origin?: 'central' | 'branch' | 'owner';
-  severity?: string;
-  system_name?: string;
-  author?: string;
-  priority?: 'normal' | 'high' | 'critical';
-  speak_requested?: boolean;
-  server_speech?: boolean;
-}
-
-/** What the app's maker says about codes and versions. */
-export interface Maker {
-  /** Customer domains by panel code, beside those of the server's own branches. */
-  panelCodes: Record<string, string>;
-  maintenance: { on: boolean; title: string; message: string; back_by: string | null };
-  update: {
-    needed: boolean;
-    must: boolean;
-    version: string;
-    build: number;
-    notes: string;
-    downloads: Download[];
-  };
-}
-
-export interface Download {
-  kind: 'store' | 'file';
-  label: string;
-  url: string;
-  /** SHA-256 digests of the signing certificates whose installs this download can replace. */
-  accepts?: string[];
-}

@@ -5,10 +5,11 @@ import { whoAsks } from '../account/sessions.ts';
 import { rightsOf } from '../account/signInAnswer.ts';
 import { channelsOf } from '../channels/channels.ts';
 import { branchOf } from '../organisation/branches.ts';
-import type { Organisation, Person, Photograph, Profile } from '../organisation/records.ts';
+import type { Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { Refusal } from '../Refusal.ts';
 import { drawPreset, presets } from './presets.ts';
+import type { Photograph, Profile } from './records.ts';
 
 const longestName = 60;
 const longestBio = 180;

@@ -1,6 +1,7 @@
 import type { DefaultEventsMap, Socket } from 'socket.io';
-import type { Admission, Person } from '../organisation/records.ts';
+import type { Person } from '../organisation/records.ts';
 import type { Place } from './places.ts';
+import type { Admission } from './records.ts';
 import type { VoiceRouter } from './VoiceRouter.ts';
 
 export type VoiceSocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, { member: Member }>;

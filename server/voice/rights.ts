@@ -2,16 +2,11 @@ import type { Capability } from '../../src/account/rights/AppPermissions.ts';
 import { findDevice } from '../account/devices.ts';
 import { approvalOf, rightsOf } from '../account/signInAnswer.ts';
 import { channelsOf } from '../channels/channels.ts';
+import type { ChannelPermissions } from '../channels/records.ts';
 import { banOn, restrictionOn } from '../organisation/people.ts';
-import type {
-  Admission,
-  ChannelPermissions,
-  Feature,
-  Organisation,
-  Person,
-  Restriction,
-} from '../organisation/records.ts';
+import type { Feature, Organisation, Person, Restriction } from '../organisation/records.ts';
 import { denialOf } from './admission.ts';
+import type { Admission } from './records.ts';
 
 /** What a deed on a channel takes: of the customer, of the person and of the channel. */
 interface Needs {

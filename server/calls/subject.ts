@@ -1,0 +1,4 @@
+import type { Subject } from '../Subject.ts';
+import { callRoutes } from './calls.ts';
+
+export const calls: Subject = { routes: [callRoutes] };

@@ -1,0 +1,23 @@
+import { account } from './account/subject.ts';
+import { calls } from './calls/subject.ts';
+import { channels } from './channels/subject.ts';
+import { maker } from './maker/subject.ts';
+import { notices } from './notices/subject.ts';
+import { organisation } from './organisation/subject.ts';
+import { profile } from './profile/subject.ts';
+import { reports } from './reports/subject.ts';
+import type { Subject } from './Subject.ts';
+import { voice } from './voice/subject.ts';
+
+export const subjects: readonly Subject[] = [
+  // Each may build its starting data on that of those above it.
+  organisation,
+  account,
+  profile,
+  channels,
+  voice,
+  calls,
+  notices,
+  reports,
+  maker,
+];
