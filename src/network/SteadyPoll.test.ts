@@ -1,3 +1,4 @@
+import { Subscription } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SteadyPoll, type SteadyPollOptions } from './SteadyPoll.ts';
 
@@ -15,6 +16,17 @@ function pollThatTakes(seconds: number, options: Partial<SteadyPollOptions> = {}
 }
 
 describe('SteadyPoll', () => {
+  it('ends with its owner, and does not start for one that is over', async () => {
+    const { poll, starts } = pollThatTakes(1);
+    const owner = new Subscription();
+    poll.startFor(owner);
+    await vi.advanceTimersByTimeAsync(6_000);
+    owner.unsubscribe();
+    poll.startFor(owner);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(starts).toEqual([0, 4]);
+  });
+
   it('waits after the end of a round, so that a slow one is never overtaken', async () => {
     const { poll, starts } = pollThatTakes(7);
     poll.start();

@@ -26,6 +26,16 @@ export class SteadyPoll {
     else this.schedule();
   }
 
+  /** Runs until its owner ends: an account's visit, or a subscription. Not at all if that is over. */
+  startFor(owner: { add(end: () => void): void }): void {
+    let isOver = false;
+    owner.add(() => {
+      isOver = true;
+      this.stop();
+    });
+    if (!isOver) this.start();
+  }
+
   /** A round that is running ends by itself and is the last. */
   stop(): void {
     this.started = false;

@@ -1,10 +1,9 @@
-import axios from 'axios';
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
-import { withTheBranch } from '../requests/NamesTheBranch.ts';
+import { askTheServer } from '../requests/askTheServer.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountEvent } from './AccountEvent.ts';
 import { AvatarChoices, pictureIds } from './AvatarChoices.ts';
@@ -157,25 +156,10 @@ export class CustomerProfileService {
   }
 
   /** Null while nobody is signed in, or somebody else than before: neither token nor answer are theirs. */
-  private async ask(path: string, fields: JsonObject | FormData = {}): Promise<Answer | null> {
-    const asked = CustomerAccountScope.activeScopeId(this.store);
-    const isStillIn = () => asked === CustomerAccountScope.activeScopeId(this.store);
-    const token = await this.token();
-    if (!token || !isStillIn()) return null;
-    const isForm = fields instanceof FormData;
-    if (isForm) fields.set('session_token', token);
-    const body = isForm ? fields : { session_token: token, ...fields };
-    try {
-      const baseURL = ActiveCustomerEndpoint.requireTrustedCustomerApiBaseUrl(this.store);
-      const client = withTheBranch(
-        axios.create({ baseURL, timeout, validateStatus: () => true }),
-        this.store,
-      );
-      const { status, data } = await client.post(path, body);
-      return isStillIn() ? { status, body: readObject(data) ?? {} } : null;
-    } catch {
-      return { status: 0, body: {} };
-    }
+  private async ask(path: string, body: JsonObject | FormData = {}): Promise<Answer | null> {
+    const answer = await askTheServer(path, { body, timeout, renews: false, store: this.store });
+    if (answer.kind === 'dropped') return null;
+    return answer.kind === 'offline' ? { status: 0, body: {} } : answer;
   }
 
   private async address(path: string): Promise<string | null> {

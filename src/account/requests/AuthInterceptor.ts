@@ -151,8 +151,10 @@ export class AuthInterceptor {
     return request.corvane_account_scope === CustomerAccountScope.activeScopeId(this.store);
   }
 
-  /** Another window may have renewed the session. */
+  /** Another window may have renewed the session, or put somebody else's in its place: the settings tell whose. */
   private async storedToken(): Promise<string> {
-    return (await this.store.getSecureStringValueFresh('api_token'))?.trim() ?? '';
+    const token = await this.store.getSecureStringValueFresh('api_token');
+    await this.store.reload();
+    return token?.trim() ?? '';
   }
 }

@@ -1,10 +1,11 @@
 import axios, { type AxiosInstance } from 'axios';
+import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
 import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AuthInterceptor } from './AuthInterceptor.ts';
 
-/** The client of the services that present the session in a request's body. It never retries by itself. */
+/** The client behind `askTheServer`. It retries only a request that asks for it. */
 export class CustomerApiClient {
   static readonly instance = new CustomerApiClient();
 
@@ -14,9 +15,10 @@ export class CustomerApiClient {
   dioFor(store: SharedPrefsStorageService): AxiosInstance {
     const baseURL = ActiveCustomerEndpoint.customerApiBaseUrl(store);
     if (this.latest?.baseURL === baseURL && this.latest.store === store) return this.latest.client;
-    const client = axios.create({ baseURL, ...this.timeouts(20_000) });
+    const client = axios.create({ baseURL, corvane_skip_retry: true, ...this.timeouts(20_000) });
     client.interceptors.request.use(TransportSecurityInterceptor.onRequest);
     new AuthInterceptor(store, { presentsTheSession: false }).attachTo(client);
+    client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);
     this.latest = { client, baseURL, store };
     return client;
   }

@@ -11,8 +11,8 @@ import {
   CustomerRefreshSessionRequestModel,
 } from '../contract/requestBodies.ts';
 import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
-import { customerFailure, readAnswer } from './customerAnswers.ts';
-import { SessionScopedRequests, sessionIsMissing } from './SessionScopedRequests.ts';
+import { customerFailure, readAnswer, sessionIsMissing } from './customerAnswers.ts';
+import { SessionScopedRequests } from './SessionScopedRequests.ts';
 
 /** The branch that somebody wants to come in to; empty for a server that has only one. */
 interface ForBranch {

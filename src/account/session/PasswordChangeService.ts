@@ -1,9 +1,12 @@
-import { AxiosError, type AxiosInstance, isAxiosError } from 'axios';
+import type { AxiosInstance } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
+import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { askTheServer } from '../requests/askTheServer.ts';
+import { type Answered, bodyOfSuccess } from '../requests/ServerAnswer.ts';
 
 export type PasswordChangeOutcome =
   | 'changed'
@@ -36,7 +39,14 @@ const outcomes: ReadonlyMap<string, PasswordChangeOutcome> = new Map([
   ['current_password_wrong', 'currentWrong'],
 ]);
 
-const noAnswer = [AxiosError.ERR_NETWORK, AxiosError.ECONNABORTED, AxiosError.ETIMEDOUT];
+const withoutAnAnswer = {
+  network: 'offline',
+  timeout: 'offline',
+  noSession: 'signedOut',
+  untrusted: 'serverError',
+  accountChanged: 'serverError',
+  cancelled: 'serverError',
+} as const;
 
 /** Changes the password of the account in force, because its owner or the server wants it. */
 export class PasswordChangeService {
@@ -55,17 +65,21 @@ export class PasswordChangeService {
     currentPassword?: string,
   ): Promise<PasswordChangeResult> {
     if (newPassword !== confirmation) return { outcome: 'confirmationMismatch', message: null };
-    try {
-      await this.http.post('/auth/password', {
-        session_token: await this.token(),
-        new_password: newPassword,
-        new_password_confirmation: confirmation,
-        ...(currentPassword !== undefined && { current_password: currentPassword }),
-      });
-    } catch (error) {
-      if (!isAxiosError(error)) throw error;
-      return this.refused(error);
-    }
+    const body = {
+      new_password: newPassword,
+      new_password_confirmation: confirmation,
+      ...(currentPassword !== undefined && { current_password: currentPassword }),
+    };
+    const { timeout } = CustomerHttpPolicy.baseOptions();
+    const answer = await askTheServer('/auth/password', {
+      body,
+      token: 'both',
+      retries: true,
+      timeout,
+      store: this.store,
+    });
+    if (answer.kind !== 'answered') return { outcome: withoutAnAnswer[answer.why], message: null };
+    if (!bodyOfSuccess(answer)) return this.refused(answer);
     await this.store.setBoolValue('must_change_password', false);
     return { outcome: 'changed', message: null };
   }
@@ -76,9 +90,9 @@ export class PasswordChangeService {
     if (token) await quietly(() => this.http.post('/auth/logout', { session_token: token }), 4_000);
   }
 
-  private async refused(failure: AxiosError): Promise<PasswordChangeResult> {
-    const error = readObject(readObject(failure.response?.data)?.error) ?? {};
-    const outcome = outcomeOf(failure, readText(error.code) ?? '');
+  private async refused({ status, body }: Answered): Promise<PasswordChangeResult> {
+    const error = readObject(body.error) ?? {};
+    const outcome = outcomeOf(status, readText(error.code) ?? '');
     if (outcome !== 'managedBySystem') return { outcome, message: null };
     await quietly(() => this.rememberWhosePassword(error));
     return { outcome, message: optionalString(error, 'message') };
@@ -94,10 +108,9 @@ export class PasswordChangeService {
   }
 }
 
-function outcomeOf({ code, response }: AxiosError, errorCode: string): PasswordChangeOutcome {
-  if (!response) return noAnswer.some((one) => one === code) ? 'offline' : 'serverError';
+function outcomeOf(status: number, errorCode: string): PasswordChangeOutcome {
   if (errorCode === 'password_managed_by_system') return 'managedBySystem';
-  if (response.status === 401) return 'signedOut';
-  if (response.status === 429) return 'tooManyAttempts';
+  if (status === 401) return 'signedOut';
+  if (status === 429) return 'tooManyAttempts';
   return outcomes.get(errorCode) ?? 'serverError';
 }

@@ -1,6 +1,7 @@
-import { type AxiosInstance, CanceledError, isAxiosError } from 'axios';
+import type { AxiosInstance } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
+import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -12,12 +13,15 @@ import { CustomerChannelListResponseModel } from '../contract/CustomerChannelLis
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
 import { RtcAdmissionResponseModel } from '../contract/RtcAdmissionResponseModel.ts';
 import { CustomerScopedSessionRequestModel } from '../contract/requestBodies.ts';
+import { askTheServer, type Question } from '../requests/askTheServer.ts';
 import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../requests/ServerAnswer.ts';
 import { ActiveRestriction, ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { AppPermissions } from '../rights/AppPermissions.ts';
 import { saveConnectedSystem } from '../servers/saveConnectedSystem.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
 import type { AccountHooks, MissedFix } from './AccountHooks.ts';
-import { customerFailure, readAnswer } from './customerAnswers.ts';
+import { readServerAnswer, sessionIsMissing } from './customerAnswers.ts';
 import { describeDevice, deviceIdKey } from './thisDevice.ts';
 
 export type ConnectActionCategory = 'login' | 'guest' | 'device_registration' | 'voice';
@@ -43,12 +47,9 @@ export class SessionScopedRequests {
     this.hooks = hooks;
   }
 
-  /** Without a token it is asked for with the session in force. */
-  loadBootstrapConfig(sessionToken = ''): Promise<CustomerBootstrapConfigModel> {
-    const token = sessionToken.trim();
-    const headers = token ? { Authorization: `Bearer ${token}` } : {};
-    const response = this.http.get('/config', { headers });
-    return readAnswer(response, CustomerBootstrapConfigModel.fromJson, 'malformed_bootstrap_config');
+  loadBootstrapConfig(): Promise<CustomerBootstrapConfigModel> {
+    const asking = askTheServer('/config', { ...this.usual, method: 'GET', needsSession: false });
+    return readServerAnswer(asking, CustomerBootstrapConfigModel.fromJson, 'malformed_bootstrap_config');
   }
 
   /** Only an admission that was granted; a refusal is a failure. */
@@ -99,33 +100,43 @@ export class SessionScopedRequests {
   /** Whether the server took the position. What it can't be told now is kept for later. */
   async reportLocationTelemetry(telemetry: JsonObject): Promise<boolean> {
     const accountId = CustomerAccountScope.activeAccountId(this.store);
-    const options = { corvane_account_scope: this.scopeId, corvane_skip_retry: true };
-    if (!(await this.secret('api_token'))) return false;
-    const body = await this.sessionBody();
-    try {
-      await this.http.post('/telemetry/location', { ...body, telemetry }, options);
-      return true;
-    } catch (error) {
-      if (!isAxiosError(error)) throw error;
-      const fix = accountId && missedFix(accountId, telemetry);
-      if (fix) void quietly(() => this.hooks.keepFixForLater(fix));
-      return false;
-    }
+    const { scopeId } = this;
+    if (!(await this.secret('api_token')) || this.scopeId !== scopeId) return false;
+    const answer = await this.post('/telemetry/location', { more: { telemetry }, retries: false });
+    if (bodyOfSuccess(answer)) return true;
+    const fix = answer.kind !== 'dropped' && accountId && missedFix(accountId, telemetry);
+    if (fix) void quietly(() => this.hooks.keepFixForLater(fix));
+    return false;
   }
 
   /** What arrives after a change of account is nobody's any more, and counts as cancelled. */
-  private async ask<T>(
+  private ask<T>(
     path: string,
     requestedScope: JsonObject,
     read: (answer: JsonObject) => T,
     malformedCode?: string,
   ): Promise<T> {
-    const asked = this.scopeId;
-    const body = await this.sessionBody(requestedScope);
-    const response = this.http.post(path, body, { corvane_account_scope: asked });
-    const answer = await readAnswer(response, read, malformedCode);
-    if (this.scopeId !== asked) throw customerFailure(new CanceledError());
-    return answer;
+    return readServerAnswer(this.post(path, { requestedScope }), read, malformedCode);
+  }
+
+  /** With the session and the device, for the account that is in force now: describing the device takes a moment. */
+  private async post(
+    path: string,
+    {
+      requestedScope,
+      more,
+      retries = true,
+    }: { requestedScope?: JsonObject; more?: JsonObject; retries?: boolean },
+  ): Promise<ServerAnswer> {
+    const [scopeId, visit] = [this.scopeId, AccountVisit.current.value];
+    const body = { ...(await this.sessionBody(requestedScope)), ...more };
+    if (this.scopeId !== scopeId) return { kind: 'dropped', why: 'accountChanged' };
+    return askTheServer(path, { ...this.usual, body, retries, visit });
+  }
+
+  private get usual(): Question {
+    const { timeout } = CustomerHttpPolicy.baseOptions();
+    return { token: 'both', retries: true, timeout, store: this.store };
   }
 
   private async sessionBody(requestedScope?: JsonObject) {
@@ -171,12 +182,6 @@ export class SessionScopedRequests {
       write('active_restriction', ActiveRestrictionStore.instance.encode()),
     ]);
   }
-}
-
-/** The server would answer the same. */
-export function sessionIsMissing(code: string): never {
-  const expired = CustomerErrorClassification.fromCustomerApi(code, { statusCode: 401 });
-  throw AccountRepositoryException.fromCustomerError(expired);
 }
 
 /** Null when it says nowhere, or in a way that nobody can send later. */

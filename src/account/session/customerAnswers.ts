@@ -1,8 +1,10 @@
-import { AxiosError, isAxiosError } from 'axios';
+import { isAxiosError } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, jsonObject, optionalString, textForm } from '../../network/contractReaders.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../requests/ServerAnswer.ts';
+import { type NoAnswer, whyNoAnswer } from '../requests/whyNoAnswer.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 
 /** What the server answered, or an AccountRepositoryException that says what went wrong. */
@@ -19,6 +21,26 @@ export async function readAnswer<T>(
   }
 }
 
+/** The same for what was asked with the session. */
+export async function readServerAnswer<T>(
+  asking: Promise<ServerAnswer>,
+  read: (answer: JsonObject) => T,
+  malformedCode?: string,
+): Promise<T> {
+  const answer = await asking;
+  const data = bodyOfSuccess(answer);
+  if (data) return readAnswer(Promise.resolve({ data }), read, malformedCode);
+  if (answer.kind === 'answered') throw refusal(answer.status, answer.body);
+  if (answer.why === 'noSession') sessionIsMissing('missing_session_token');
+  throw noAnswer(answer.why === 'accountChanged' ? 'cancelled' : answer.why);
+}
+
+/** The server would answer the same. */
+export function sessionIsMissing(code: string): never {
+  const expired = CustomerErrorClassification.fromCustomerApi(code, { statusCode: 401 });
+  throw AccountRepositoryException.fromCustomerError(expired);
+}
+
 /**
  * One kind of failure for everybody who asks the customer's server. The HTTP client's own error goes no further: it
  * holds the whole request, with its password or token.
@@ -29,23 +51,28 @@ export function customerFailure(error: unknown, malformedCode = 'malformed_respo
     return AccountRepositoryException.fromCustomerError(unreadable);
   }
   if (!isAxiosError(error)) return error;
+  const { response, code } = error;
+  return response ? refusal(response.status, readObject(response.data) ?? {}) : noAnswer(whyNoAnswer(code));
+}
 
-  const status = error.response?.status ?? null;
-  const body = readObject(error.response?.data) ?? {};
-  if (status === 401) WhyTheSessionEnded.heard(body);
-  const classified = CustomerErrorClassification.fromCustomerApi(serverCode(body) ?? ownCode(error), {
-    statusCode: status,
-    serverSaid: serverMessage(body),
-    connectionFailure: error.code === AxiosError.ERR_NETWORK,
-    timeout: error.code === AxiosError.ECONNABORTED || error.code === AxiosError.ETIMEDOUT,
-    cancelled: error.code === AxiosError.ERR_CANCELED,
+function refusal(statusCode: number, body: JsonObject): AccountRepositoryException {
+  if (statusCode === 401) WhyTheSessionEnded.heard(body);
+  const serverSaid = serverMessage(body);
+  const classified = CustomerErrorClassification.fromCustomerApi(serverCode(body), {
+    statusCode,
+    serverSaid,
   });
   return AccountRepositoryException.fromCustomerError(classified, serverReason(body));
 }
 
-/** The request never left, since no server is trusted at the moment. */
-function ownCode({ code }: AxiosError): string | null {
-  return code === 'trusted_customer_bootstrap_required' ? code : null;
+function noAnswer(why: NoAnswer | null): AccountRepositoryException {
+  const code = why === 'untrusted' ? 'trusted_customer_bootstrap_required' : null;
+  const classified = CustomerErrorClassification.fromCustomerApi(code, {
+    connectionFailure: why === 'network',
+    timeout: why === 'timeout',
+    cancelled: why === 'cancelled',
+  });
+  return AccountRepositoryException.fromCustomerError(classified);
 }
 
 function serverCode(body: JsonObject): string | null {

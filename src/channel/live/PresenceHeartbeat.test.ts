@@ -19,7 +19,7 @@ beforeEach(async () => {
   vi.spyOn(http, 'post').mockImplementation(async (path, body) => {
     said.push([path, body]);
     if (answer instanceof Error) throw answer;
-    return { data: answer };
+    return { status: 200, data: answer };
   });
 });
 afterEach(() => {

@@ -1,4 +1,5 @@
-import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
+import { askTheServer } from '../../account/requests/askTheServer.ts';
+import { bodyOfSuccess } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -69,7 +70,7 @@ export class PresenceHeartbeat {
   private async say(on_screen: boolean): Promise<void> {
     this.saying ??= quietly(async () => {
       const answer = await report(prefs(), { on_screen, on_channel: on_screen ? this.channel : '' });
-      const data = readObject(readObject(answer)?.data);
+      const data = readObject(answer?.data);
       if (data && 'debug' in data) this.liveDebug?.heardFromPresence(data.debug);
     }).finally(() => {
       this.saying = null;
@@ -78,26 +79,11 @@ export class PresenceHeartbeat {
   }
 }
 
-interface Presence {
-  readonly on_screen: boolean;
-  readonly on_channel?: string;
-}
-
-/** Null when nobody is signed in. */
-async function report(store: SharedPrefsStorageService, presence: Presence): Promise<unknown> {
-  const session_token = await CustomerApiClient.instance.token(store);
-  if (!session_token) return null;
+/** Null when the server didn't take it, or nobody is signed in. */
+async function report(store: SharedPrefsStorageService, body: { on_screen: boolean; on_channel?: string }) {
   // The last report goes out while the page is being closed, or the person signs out: no time to renew a session.
-  const outlivesThePage = {
-    adapter: 'fetch',
-    fetchOptions: { keepalive: true },
-    corvane_session_tried: true,
-  };
-  const http = CustomerApiClient.instance.dioFor(store);
-  const { data } = await http.post(
-    '/presence/here',
-    { session_token, ...presence },
-    presence.on_screen ? {} : outlivesThePage,
+  const isLast = !body.on_screen;
+  return bodyOfSuccess(
+    await askTheServer('/presence/here', { body, keepalive: isLast, renews: !isLast, store }),
   );
-  return data;
 }

@@ -1,0 +1,30 @@
+import type { JsonObject } from '../../network/contractReaders.ts';
+
+/** With whatever status: what that means is for the service to say. */
+export interface Answered {
+  readonly kind: 'answered';
+  readonly status: number;
+  /** Empty when the server sent no JSON object. */
+  readonly body: JsonObject;
+  /** By their names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
+}
+
+/** No answer came. `untrusted`: the server has yet to prove itself again, so nothing was sent to it. */
+export interface Offline {
+  readonly kind: 'offline';
+  readonly why: 'network' | 'timeout' | 'untrusted';
+}
+
+/** Nobody is there to hear of it: nothing is shown or stored. It may have reached the server all the same. */
+export interface Dropped {
+  readonly kind: 'dropped';
+  readonly why: 'accountChanged' | 'noSession' | 'cancelled';
+}
+
+export type ServerAnswer = Answered | Offline | Dropped;
+
+/** The body of a success, or null. */
+export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
+  return answer.kind === 'answered' && answer.status >= 200 && answer.status < 300 ? answer.body : null;
+}

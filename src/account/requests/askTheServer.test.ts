@@ -1,0 +1,138 @@
+import axios, { type InternalAxiosRequestConfig } from 'axios';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
+import { getIt } from '../../services.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
+import { askTheServer, type Question } from './askTheServer.ts';
+
+let store: SharedPrefsStorageService;
+let visit: AccountVisit;
+let sent: InternalAxiosRequestConfig[];
+let answer: () => FakeAnswer | Promise<FakeAnswer>;
+const renew = vi.fn(async () => {
+  await store.setSecureStringValue('api_token', 'cvses_new');
+  return 'renewed' as const;
+});
+
+beforeEach(async () => {
+  store = await signedInPrefs();
+  const scopeId = CustomerAccountScope.activeScopeId(store) ?? '';
+  visit = new AccountVisit({ scopeId, accountId: 'ada', serverId: 'harbour' });
+  AccountVisit.current.next(visit);
+  sent = [];
+  answer = () => ({});
+  axios.defaults.adapter = answering((request) => {
+    sent.push(request);
+    return answer();
+  });
+  getIt.lazySingleton('renewsTheSession', () => ({ renew, renewSoon() {} }));
+});
+afterEach(() => {
+  AccountVisit.current.next(null);
+  getIt.clear();
+  renew.mockClear();
+});
+
+const ask = (question: Question = {}) => askTheServer('/members', { store, ...question });
+const gone = { kind: 'dropped', why: 'accountChanged' };
+
+async function benTakesOver() {
+  await CustomerAccountScope.setActiveAccountForServer(store, 'ben', 'harbour');
+  await store.setSecureStringValue('api_token', 'cvses_ben');
+}
+
+it.each<[Question, string | undefined, string | undefined]>([
+  [{ body: { a: 1 } }, undefined, '{"a":1,"session_token":"cvses_ada"}'],
+  [{ token: 'both' }, 'Bearer cvses_ada', '{"session_token":"cvses_ada"}'],
+  [{ token: 'bearer', body: { a: 1 } }, 'Bearer cvses_ada', '{"a":1}'],
+  [{ method: 'GET' }, 'Bearer cvses_ada', undefined],
+])('presents the session as %j says', async (question, bearer, body) => {
+  await ask(question);
+  expect([sent[0]?.headers.get('Authorization'), sent[0]?.data]).toEqual([bearer, body]);
+});
+
+it.each<[FakeAnswer, object]>([
+  [
+    { status: 429, data: { ok: false }, headers: { 'Retry-After': '7' } },
+    { kind: 'answered', status: 429, body: { ok: false }, headers: { 'retry-after': '7' } },
+  ],
+  [
+    { status: 502, data: '<html>' },
+    { kind: 'answered', status: 502, body: {}, headers: {} },
+  ],
+  [{ fails: 'ERR_NETWORK' }, { kind: 'offline', why: 'network' }],
+  [{ fails: 'ECONNABORTED' }, { kind: 'offline', why: 'timeout' }],
+])('asks once and tells of %j', async (given, told) => {
+  answer = () => given;
+  expect(await ask()).toEqual(told);
+  expect(sent).toHaveLength(1);
+});
+
+it('sends nothing without a session, or to a server whose trust has run out', async () => {
+  await trustServer(store, 'harbour', -1);
+  expect(await ask()).toEqual({ kind: 'offline', why: 'untrusted' });
+  await store.removeSecureKey('api_token');
+  expect(await ask()).toEqual({ kind: 'dropped', why: 'noSession' });
+  expect(sent).toEqual([]);
+});
+
+it('sends a form again with the renewed session in front, unless it is told not to', async () => {
+  const body = new FormData();
+  body.set('image', new File(['hill'], 'hill.jpg'));
+  answer = () => ({ status: sent.length < 3 ? 401 : 200 });
+  expect(await ask({ body, renews: false })).toMatchObject({ status: 401 });
+  expect(renew).not.toHaveBeenCalled();
+  expect(await ask({ body })).toMatchObject({ status: 200 });
+  expect([...(sent[2]?.data ?? [])]).toMatchObject([
+    ['session_token', 'cvses_new'],
+    ['image', { name: 'hill.jpg' }],
+  ]);
+});
+
+it('is cancelled by its caller, also while it waits for a retry', async () => {
+  const mine = new AbortController();
+  answer = () => ({ status: 503, headers: { 'retry-after': sent.length === 1 ? '' : '100' } });
+  const asking = ask({ retries: true, signal: mine.signal });
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  mine.abort();
+  expect(await asking).toEqual({ kind: 'dropped', why: 'cancelled' });
+  expect(sent).toHaveLength(2);
+});
+
+describe("one account's request", () => {
+  it('does not go out once its visit is over, even if the same account is back', async () => {
+    visit.end();
+    AccountVisit.current.next(new AccountVisit(visit));
+    expect(await ask({ visit })).toEqual(gone);
+    expect(sent).toEqual([]);
+  });
+
+  it('does not go out with the session of the next, of whom the store knows first', async () => {
+    await benTakesOver();
+    expect(await ask({ visit })).toEqual(gone);
+    expect(sent).toEqual([]);
+  });
+
+  it.each([200, 401, 503])('is neither repeated nor answered after a switch: %i', async (status) => {
+    answer = async () => {
+      AccountVisit.current.next(null);
+      await benTakesOver();
+      return { status };
+    };
+    expect(await ask({ retries: true })).toEqual(gone);
+    expect(sent).toHaveLength(1);
+    expect(renew).not.toHaveBeenCalled();
+  });
+
+  it('is broken off on its way when the visit ends', async () => {
+    answer = () => {
+      visit.end();
+      return {};
+    };
+    expect(await ask()).toEqual(gone);
+    expect(sent[0]?.signal?.aborted).toBe(true);
+  });
+});
