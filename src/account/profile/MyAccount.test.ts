@@ -6,6 +6,8 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { LiveEvent } from '../contract/LiveEvent.ts';
 import type { LiveStateChange } from '../LiveStateChange.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
+import { account as subject } from '../start.ts';
+import { tellOfLeavings } from '../visit/tellOfLeavings.ts';
 import { MyAccount } from './MyAccount.ts';
 
 let store: SharedPrefsStorageService;
@@ -87,6 +89,7 @@ it('follows the live events about the account', async () => {
 
 it('forgets the person with the sign-in', async () => {
   const { instance } = MyAccount;
+  tellOfLeavings(async (leaving) => void (await subject.forget?.(leaving, store)));
   await instance.heard(store, { rank: 3, role: 'Driver', display_name: 'Ada' });
   await BootstrapRouteGuard.clearStaleSignIn(store);
   expect(instance.standing.value).toMatchObject({ rank: 0, role: '', displayName: '' });
