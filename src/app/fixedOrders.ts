@@ -38,9 +38,9 @@ export const fixedOrders: Readonly<Record<keyof Moments, readonly string[]>> = {
     'headset',
     'sounds',
     'presence',
-    'onScreen',
-    'telemetry',
     'sosCountdown',
+    'telemetry',
+    'onScreen',
     'callWatch',
   ],
   cameBack: [
