@@ -78,10 +78,16 @@ it('tells every subject of each visit and leaving, in both windows, and keeps no
   const mei = await settleIn(page, 'Mei Chen', 'Medics');
   await eventually(() => story(toldThere)).toEqual(['came', 'switched', 'came']);
 
+  // Left open, this question about Mei would sign Amara out.
+  await isIn(other, 'Mei Chen');
+  await openAccount(other);
+  await press(other, 'Sign out');
+  await other.getByRole('dialog', { name: 'Sign out?' }).waitFor();
   await openAccount(page);
   await press(page, /^Amara Okafor/);
   await isIn(page, 'Amara Okafor');
   await eventually(() => toldThere).toHaveLength(5);
+  await eventually(() => other.getByRole('dialog').count()).toBe(0);
   const allStores = ['caches', 'channels', 'plain', 'secure'];
   expect(await storesThatKnow(page, mei)).toEqual(allStores);
 

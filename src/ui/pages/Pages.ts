@@ -64,6 +64,7 @@ export const Pages = {
 
   /** Nothing stays that was opened for an account that has gone. The guard sees to the present address. */
   closeAll(): void {
+    dismissAllModals();
     dismissPushedPages();
     setOpenPages(openPages.value.slice(-1));
   },
