@@ -5,6 +5,8 @@ export const sos = {
   countdownMessage:
     'Your SOS will be sent to all participants after a few seconds. You can speak without pressing the PTT button after activating emergency mode.',
   speakNow: 'Speak Now',
+  nothingSent: 'No SOS was sent',
+  joinFirst: 'An SOS goes to the people on your channel. Join one, or get help another way.',
   end: 'End SOS',
   countdownTitle: 'Seconds before the alarm goes out',
   countdownHint: 'Anything from 5 to 60.',
@@ -15,7 +17,7 @@ export const sos = {
   stillWorks:
     'Once it has started, it finishes even if the app is closed or the phone loses signal for a while. Stopping it is the only thing that ends it.',
   noVoice:
-    'SOS on a channel needs voice on channels, which your account does not have. Ask for help in the branch chat instead.',
+    'SOS on a channel needs voice on channels, which your account does not have. Get help another way.',
   noChannel: 'SOS requires an approved joined channel session.',
   notApproved: `${serverProductName} has not approved SOS for this channel.`,
   noConnection: `SOS requires a live ${serverProductName} admitted signaling session.`,
