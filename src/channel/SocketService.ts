@@ -27,6 +27,7 @@ export class SocketService extends SessionEvents {
     this.session.network.watchNetworkTransitions();
     this.session.output.start();
     this.session.holds.start();
+    this.session.sos.start();
   }
 
   /** For good. */

@@ -18,6 +18,7 @@ import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
 import { registerChannelServices } from './registerChannelServices.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
+import { SosCountdownStore } from './sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from './sos/SosFromTheHeadset.ts';
 
 const holdSomethingOfTheAccount = [
@@ -93,14 +94,17 @@ export const channel: SubjectStart = {
 
   signingOut: { heartbeat: () => PresenceHeartbeat.instance.stop() },
 
-  async forget(leaving) {
+  async forget(leaving, store) {
     if (!leaving.wasInForce) return;
     // A sign-in opens it, also one that never gets as far as the shell.
     AccountLiveLink.instance.stop();
     const closed = getIt.get('SocketService').forget(leaving);
+    getIt.get('SocketBloc').forgetOwnSos();
+    SosFromTheHeadset.instance.accountLeft();
+    const cleared = leaving.elsewhere || SosCountdownStore.clear(store);
     KnownRanks.instance.clear();
     for (const name of holdSomethingOfTheAccount) getIt.get(name).forget();
-    await closed;
+    await Promise.all([closed, cleared]);
   },
 };
 

@@ -1,3 +1,4 @@
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import type { PttServiceAction } from '../host/channels/pttSessionServiceChannel.ts';
@@ -14,10 +15,13 @@ export async function handlePttServiceAction(action: PttServiceAction): Promise<
   const sos = SosFromTheHeadset.instance;
   switch (action) {
     case 'openSession':
-      await goTo('/ptt');
+      // Closing its page would end a call for help.
+      if (!sos.hooks?.isOnAnSosScreen()) await goTo('/ptt');
       break;
     case 'leaveChannel':
       channel.stopRecord('notification');
+      // Afterwards the others could not be told any more.
+      if (OwnSos.isOn(channel.ownSos.value)) channel.userSosEnd();
       channel.leave();
       await goTo('/ptt');
       break;
@@ -30,7 +34,7 @@ export async function handlePttServiceAction(action: PttServiceAction): Promise<
       channel.stopRecord('service');
       break;
     case 'sosHotkey':
-      await goTo('/sos');
+      await goTo(OwnSos.isOn(channel.ownSos.value) ? '/sos_speak' : '/sos');
       break;
     case 'pttToggle':
       // Whoever has called for help by mistake has this one button to take it back.

@@ -6,7 +6,7 @@ import { notBuiltYet } from '../notBuiltYet.ts';
 export const places: SubjectStart = {
   register() {
     handedToTheAccount.fill({ keepFixForLater: async () => notBuiltYet('places') });
-    sessionHooks.fill({ rememberMyPlace: async () => notBuiltYet('places') });
+    sessionHooks.fill({ rememberMyPlace: async () => notBuiltYet('reporting') });
   },
 
   accountCame: { keptObservations: () => notBuiltYet('places') },

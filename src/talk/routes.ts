@@ -1,6 +1,8 @@
 import type { PageRoute } from '../ui/pages/PageRoute.ts';
 
 export const routes: PageRoute[] = [
+  { path: '/sos', load: async () => (await import('./sos/SosScreen.tsx')).SosScreen },
+  { path: '/sos_speak', load: async () => (await import('./sos/SosSpeakScreen.tsx')).SosSpeakScreen },
   { path: '/select', load: async () => (await import('./ChannelSelectionPage.tsx')).ChannelSelectionPage },
   {
     path: '/participants',

@@ -1,5 +1,6 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
+import { followOwnSos } from './sos/followOwnSos.ts';
 import { recoverPendingSosCountdown } from './sos/recoverPendingSosCountdown.ts';
 import { sosHooks } from './sos/sosHooks.ts';
 
@@ -8,6 +9,7 @@ export const talk: SubjectStart = {
     sosFromTheHeadset() {
       SosFromTheHeadset.instance.hooks = sosHooks();
     },
+    ownSos: ({ running }) => running.add(followOwnSos()),
   },
 
   later: { sosCountdown: recoverPendingSosCountdown },

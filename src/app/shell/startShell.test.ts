@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 
 import { createMemoryRouter } from 'react-router';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { beginVisit } from '../../account/visit/beginVisit.ts';
@@ -17,6 +17,7 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { SessionState } from '../../account/SessionState.ts';
 import { FakeCustomerServer } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice } from '../../account/session/newDevice.fixture.ts';
+import { tellOfLeavings } from '../../account/visit/tellOfLeavings.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { sayYouMayNotTalkNow } from '../../channel/sayOutLoud.ts';
@@ -106,6 +107,20 @@ it.each([
     source: 'session',
     context: 'presence',
   });
+});
+
+it("sends no call for help in the next account's name", async () => {
+  const send = vi.spyOn(getIt.get('SocketBloc'), 'userSosStart');
+  tellOfLeavings(letTheSubjectsForget);
+  onTestFinished(() => tellOfLeavings(async () => {}));
+  await start();
+  await SosFromTheHeadset.instance.raise();
+  expect(device.store.getBoolValue('sos_countdown_active')).toBe(true);
+  await device.repository.logoutAccount('harbour:ada');
+  await signIn();
+  expect(device.store.getBoolValue('sos_countdown_active')).toBe(false);
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect(send).not.toHaveBeenCalled();
 });
 
 it('starts a second time without doing anything twice', async () => {

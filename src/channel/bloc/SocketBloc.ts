@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -12,9 +12,12 @@ import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
+import { OwnSos } from '../sos/OwnSos.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
 import { TalkPresses } from './TalkPresses.ts';
+
+const sosWaitsForTheChannel = 15_000;
 
 /** Where a press came from. */
 export type PttInputSource = 'ui' | 'hardware' | 'service' | 'notification';
@@ -36,6 +39,7 @@ export class SocketBloc {
   readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
   /** Everybody on the channel who calls for help. */
   readonly sosCalls = new BehaviorSubject<readonly SosModel[]>([]);
+  readonly ownSos = new BehaviorSubject(OwnSos.none);
 
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
@@ -45,6 +49,9 @@ export class SocketBloc {
   private wish = 0;
   /** The service has confirmed the channel, and the connection has held since. */
   private isConfirmed = false;
+  private restoring: Promise<void> | null = null;
+  /** A call for help that waits for the channel to be taken up. */
+  private waitingSos: symbol | null = null;
 
   constructor(session: SocketRepository, store: SharedPrefsStorageService) {
     this.session = session;
@@ -60,6 +67,7 @@ export class SocketBloc {
         this.sosCalls.next(calls);
       }),
       session.sosEnded.subscribe((calls) => this.sosCalls.next(calls)),
+      session.ownSos.subscribe((sos) => this.ownSos.next(sos)),
     ]) {
       this.following.add(subscription);
     }
@@ -120,7 +128,14 @@ export class SocketBloc {
   }
 
   /** A page that begins takes up the channel that the phone has kept meanwhile. Where none was kept, it is left. */
-  async restoreJoinedSession(): Promise<void> {
+  restoreJoinedSession(): Promise<void> {
+    this.restoring ??= this.restore().finally(() => {
+      this.restoring = null;
+    });
+    return this.restoring;
+  }
+
+  private async restore(): Promise<void> {
     const phone = PttSessionServiceController.instance;
     const { wish } = this;
     if (await phone.consumePendingLeaveRequest()) return this.leave();
@@ -174,16 +189,27 @@ export class SocketBloc {
     this.presses.toggle(source);
   }
 
-  /** Nothing keeps a call for help waiting, no sound either. */
+  /** No sound keeps a call for help waiting. `ownSos` tells what becomes of it. */
   async userSosStart(): Promise<void> {
+    if (OwnSos.isOn(this.ownSos.value)) return;
     this.presses.end();
+    const link = this.channelLink.value;
+    const isOnTheWay = link === 'connecting' || (link === 'notOnAChannel' && this.stored('room_name') !== '');
+    if (isOnTheWay && !(await this.waitForTheChannel())) return;
     void this.session.sosStart();
     await AudioRouteController.instance.beforeASoundOverMedia();
-    AudioPlayerHelper.playAlert();
+    if (OwnSos.isOn(this.ownSos.value)) AudioPlayerHelper.playAlert();
   }
 
+  /** Of a call that has failed or still waits, the service need not be told. */
   userSosEnd(): void {
-    void this.session.sosEnd();
+    if (this.waitingSos || OwnSos.hasFailed(this.ownSos.value)) this.forgetOwnSos();
+    else void this.session.sosEnd();
+  }
+
+  forgetOwnSos(): void {
+    this.waitingSos = null;
+    this.ownSos.next(OwnSos.none);
   }
 
   /** Whether this person takes whispers. */
@@ -204,9 +230,24 @@ export class SocketBloc {
 
   close(): void {
     this.following.unsubscribe();
+    this.ownSos.complete();
     for (const subject of [this.state, this.channelLink, this.sosCalls, this.floor, this.pressedElsewhere]) {
       subject.complete();
     }
+  }
+
+  /** A countdown may run out just after the app was started anew. False when the call was ended meanwhile. */
+  private async waitForTheChannel(): Promise<boolean> {
+    const waiting = Symbol('waiting');
+    this.waitingSos = waiting;
+    this.ownSos.next({ kind: 'sending' });
+    await quietly(async () => {
+      if (this.channelLink.value === 'notOnAChannel') await this.restoreJoinedSession();
+      await firstValueFrom(this.channelLink.pipe(filter((link) => link !== 'connecting')));
+    }, sosWaitsForTheChannel);
+    if (this.waitingSos !== waiting) return false;
+    this.waitingSos = null;
+    return true;
   }
 
   private async admitAndConnect(isWanted: () => boolean): Promise<void> {

@@ -15,6 +15,7 @@ import type { PttMessage } from '../records/PttMessage.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
+import type { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../sos/SosEventSubmissionState.ts';
 
 /** Whose connection was told of; the member in the list of participants knows more. */
@@ -48,12 +49,15 @@ export class SessionEvents {
   /** Everybody's SOS that is running, after one began or ended. */
   readonly sosStarted = new Subject<readonly SosModel[]>();
   readonly sosEnded = new Subject<readonly SosModel[]>();
+  readonly ownSos = new Subject<OwnSos>();
   readonly sosSubmission = new Subject<SosEventSubmissionState>();
   readonly participantsUpdates = new Subject<readonly Participant[]>();
   readonly reactions = new Subject<PttReactionEvent>();
   readonly peerLinkReports = new Subject<PeerLinkReport>();
   /** The socket id of the member to whom this person whispers. */
   readonly whisperingTo = new BehaviorSubject<string | null>(null);
+  /** False from the moment the microphone can't be opened until it is open again. Nobody hears this person then. */
+  readonly microphoneWorks = new BehaviorSubject(true);
   readonly myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 
   protected closeEvents(): void {

@@ -20,12 +20,15 @@ async function onTheChannel({ can_send_sos = true } = {}) {
   const told: string[] = [];
   events.guardrailNotice.subscribe(({ text }) => told.push(text));
   events.sosSubmission.subscribe(({ message }) => told.push(message));
+  session.sos.start();
+  const stands: string[] = [];
+  events.ownSos.subscribe(({ kind }) => stands.at(-1) === kind || stands.push(kind));
   const alerts = () => session.state.activeSos.map(({ name }) => name);
   const asked = () => service.sent.map(([event]) => event).filter((event) => event.endsWith('-sos'));
   const isOpen = () => session.microphone.wantsToBeHeard;
   const report = vi.fn(async (): Promise<SosEventReportResult> => 'sent');
   hooks.reportSosEvent = report;
-  return { ...all, sos: session.sos, told, alerts, asked, isOpen, report };
+  return { ...all, sos: session.sos, told, stands, alerts, asked, isOpen, report };
 }
 
 describe('an own call for help', () => {
@@ -80,7 +83,7 @@ describe('an own call for help', () => {
     ['there is no connection', {}, 'break', 'SOS requires a live'],
     ['they are on no channel', {}, 'leave', 'SOS requires an approved joined channel session.'],
   ])('is not sent when %s', async (_when, channel, what, words) => {
-    const { sos, service, session, asked, told, store } = await onTheChannel(channel);
+    const { sos, service, session, asked, told, store, stands } = await onTheChannel(channel);
     if (what === 'break') {
       service.refuses = () => silence;
       service.breakConnection();
@@ -91,6 +94,7 @@ describe('an own call for help', () => {
     }
     await sos.sosStart();
     expect(asked()).toEqual([]);
+    expect(stands).toEqual(['notSent']);
     expect(told.join()).toContain(words);
     expect(told).toContain('SOS event submission is disabled by Didedido Rarav policy.');
   });
@@ -185,6 +189,45 @@ describe('an own call for help', () => {
     expect(end).toBe(start);
   });
 
+  it('is taken back when its first answer comes too late', async () => {
+    const { sos, service, isOpen, alerts, stands } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    const [start] = service.all('ptt-start-sos');
+    service.tell('ptt-start-sos', start);
+    await pass(11);
+    service.held[0]?.({ status: 'granted' });
+    await pass();
+    expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: start?.request_id }]);
+    expect([isOpen(), alerts(), stands]).toEqual([false, [], ['sending', 'notSent']]);
+  });
+
+  it('stays raised, and is asked again, when it is not answered after a break', async () => {
+    const { sos, service, isOpen, alerts, asked, stands } = await onTheChannel();
+    await sos.sosStart();
+    service.answers['ptt-start-sos'] = () => silence;
+    service.breakConnection();
+    await pass(20);
+    expect([isOpen(), alerts(), stands.at(-1)]).toEqual([false, ['Kim'], 'unconfirmed']);
+    delete service.answers['ptt-start-sos'];
+    await pass(15);
+    expect([isOpen(), stands]).toEqual([true, ['sending', 'live', 'unconfirmed', 'live']]);
+    expect(asked()).not.toContain('ptt-end-sos');
+  });
+
+  it("gives way to the others' and is heard again after the last of them", async () => {
+    const { sos, service, isOpen, stands } = await onTheChannel();
+    await sos.sosStart();
+    const ben = { ...ada, socket_id: 'ben', name: 'Ben' };
+    for (const other of [ada, ben]) service.tell('ptt-start-sos', other);
+    service.tell('ptt-end-sos', ada);
+    await pass();
+    expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
+    service.tell('ptt-end-sos', ben);
+    await pass();
+    expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
+  });
+
   it('closes the microphone also when somebody else ends it', async () => {
     const { sos, service, isOpen, alerts } = await onTheChannel();
     await sos.sosStart();
@@ -218,6 +261,7 @@ it("follows the others' calls for help, which silence whoever speaks", async () 
   void session.floor.push('', '');
   await pass();
   expect(isOpen()).toBe(true);
+  service.tell('ptt-start-sos', { ...ada, socket_id: 'before the service was started anew' });
   service.tell('ptt-start-sos', ada);
   service.tell('ptt-start-sos', ada);
   expect([isOpen(), alerts()]).toEqual([false, ['Ada']]);
@@ -231,5 +275,5 @@ it("follows the others' calls for help, which silence whoever speaks", async () 
   expect(session.state.currentFloorState.status).toBe('busy');
   service.tell('ptt-end-sos', { socket_id: 'ben' });
   expect([alerts(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
-  expect(lists).toEqual([1, 1, 2, -1, -0]);
+  expect(lists).toEqual([1, 1, 1, 2, -1, -0]);
 });

@@ -1,6 +1,9 @@
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { SosModel } from '../records/SosModel.ts';
+import type { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
 import { type SosCaller, SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import { noAnswer } from './Requests.ts';
@@ -9,6 +12,7 @@ import { SosReports } from './SosReports.ts';
 import { sosDecision } from './sosDecision.ts';
 
 const notOnAChannel = 'sos_requires_joined_channel';
+const asksAgainAfter = 2_000;
 
 /** Cries for help on the channel: this person's own, and the others'. */
 export class SosCalls extends SessionPart {
@@ -19,6 +23,24 @@ export class SosCalls extends SessionPart {
   private asking: symbol | null = null;
   /** An own call that was ended while the service could not be told. */
   private untoldEnd: SosCaller | null = null;
+  /** The latest request was granted, and the connection has held since. */
+  private isConfirmed = false;
+  private nextAttempt: ReturnType<typeof setTimeout> | undefined;
+  /** The request behind each alert, by socket id. */
+  private readonly requestIds = new Map<string, string | null>();
+
+  /** Follows what closes the microphone of a running call. It ends with the session's events. */
+  start(): void {
+    const { floorControl, disconnected } = this.session.events;
+    floorControl.subscribe(({ status }) => {
+      if (status === 'reconnecting') this.isConfirmed = false;
+      this.tellHowItStands();
+    });
+    disconnected.subscribe(() => {
+      this.isConfirmed = false;
+      this.tellHowItStands();
+    });
+  }
 
   /** The microphone is open for the own call, or about to be, without a press. */
   get isHeard(): boolean {
@@ -28,9 +50,8 @@ export class SosCalls extends SessionPart {
 
   async sosStart(): Promise<void> {
     const { state } = this;
-    if (!this.mayCall() || state.sosRequestId !== null) return;
+    if (state.sosRequestId !== null || !this.mayCall()) return;
     state.sosRequestId = newRequestId();
-    this.untoldEnd = null;
     await this.askToBeHeard(state.sosRequestId);
   }
 
@@ -38,18 +59,19 @@ export class SosCalls extends SessionPart {
   async announceAgain(): Promise<void> {
     const { untoldEnd } = this;
     const { sosRequestId } = this.state;
-    if (untoldEnd) await this.askForTheEnd({ ...untoldEnd, ...this.me });
-    else if (sosRequestId && this.session.notices.allowsCustomerFeature('sos')) {
-      await this.askToBeHeard(sosRequestId);
-    }
+    if (sosRequestId) {
+      if (this.session.notices.allowsCustomerFeature('sos')) await this.askToBeHeard(sosRequestId);
+    } else if (untoldEnd) await this.askForTheEnd({ ...untoldEnd, ...this.me });
   }
 
   /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
   async sosEnd(): Promise<void> {
     const { state, me } = this;
-    const known = state.sosRequestId ?? (state.sosCall.local ? state.sosCall.requestId : null);
+    // The service may have kept a call from before the app was started anew.
+    const kept = this.requestIds.get(me.socketId);
+    const known = state.sosRequestId ?? kept ?? (state.sosCall.local ? state.sosCall.requestId : null);
     const caller = { ...me, requestId: known ?? newRequestId() };
-    this.ownCallIsOver();
+    this.ownCallIsOver({ kind: 'none' });
     if (known) this.untoldEnd = caller;
     if (state.isConnected && me.room && me.name && me.socketId) {
       const answer = await this.askForTheEnd(caller);
@@ -76,9 +98,14 @@ export class SosCalls extends SessionPart {
     const alert = SosModel.fromJson(payload);
     if (!alert) return;
     const { room, name, socketId } = alert;
-    if (!state.activeSos.some((one) => one.socketId === socketId))
-      state.activeSos = [...state.activeSos, alert];
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
+    if (!state.activeSos.some((one) => one.socketId === socketId)) {
+      // Where a service was started anew, no end ever comes for the caller's earlier connection.
+      const isEarlier = (one: SosModel) =>
+        call.requestId !== null && one.name === name && this.requestIds.get(one.socketId) === call.requestId;
+      state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
+    }
+    this.requestIds.set(socketId, call.requestId);
     state.sosCall = call;
     if (socketId.trim() && !this.isOwn(alert)) {
       session.microphone.stopRecord();
@@ -102,9 +129,11 @@ export class SosCalls extends SessionPart {
     if (!alert) return;
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
     if (this.isTheOwnCall(call)) {
-      this.ownCallIsOver();
+      this.ownCallIsOver(this.cutShort());
       this.grantedTo = null;
     }
+    const wasAnothers = state.activeSos.some((one) => one.socketId === alert.socketId && !this.isOwn(one));
+    this.requestIds.delete(alert.socketId);
     state.activeSos = state.activeSos.filter(({ socketId }) => socketId !== alert.socketId);
     const isOver = state.activeSos.length === 0;
     if (isOver || state.sosCall.socketId === alert.socketId) state.sosCall = call;
@@ -112,14 +141,18 @@ export class SosCalls extends SessionPart {
       session.floor.emitFloorState(PttFloorControlState.idle);
     }
     session.events.sosEnded.next(state.activeSos);
+    // Theirs had closed the microphone of this person's.
+    const wasTheLast = wasAnothers && state.activeSos.every((one) => this.isOwn(one));
+    if (wasTheLast && state.sosRequestId !== null && !this.isHeard) void this.announceAgain();
   }
 
   /** No call for help goes along to another channel. */
   forgetChannel(): void {
     const { state, session } = this;
     const hadAlerts = state.activeSos.length > 0;
+    if (state.sosRequestId !== null) this.ownCallIsOver(this.cutShort());
     state.activeSos = [];
-    state.sosRequestId = null;
+    this.requestIds.clear();
     this.grantedTo = null;
     this.untoldEnd = null;
     state.sosCall = SosPriorityCallState.idle;
@@ -133,6 +166,9 @@ export class SosCalls extends SessionPart {
     const caller = { ...this.me, requestId };
     const asked = Symbol('asked');
     this.asking = asked;
+    this.isConfirmed = false;
+    clearTimeout(this.nextAttempt);
+    this.tellHowItStands();
     session.holds.holdForMySos(true);
     state.sosCall = SosPriorityCallState.requesting(caller);
     this.interruptTheTalk();
@@ -142,8 +178,11 @@ export class SosCalls extends SessionPart {
     if (state.sosRequestId !== requestId || this.asking !== asked) return;
     this.asking = null;
     const isRunning = this.grantedTo !== null;
-    // The connection broke once more. It is asked again when that is back.
-    if (answer === noAnswer && isRunning && !state.isConnected) return;
+    // A call that is out stays raised. Without a connection it is asked again when that is back.
+    if (answer === noAnswer && isRunning) {
+      if (state.isConnected) this.nextAttempt = setTimeout(() => void this.announceAgain(), asksAgainAfter);
+      return;
+    }
     const call =
       answer === noAnswer
         ? SosPriorityCallState.unanswered(caller, 'sos_priority_timeout')
@@ -155,6 +194,9 @@ export class SosCalls extends SessionPart {
     const others = state.activeSos.filter((alert) => !this.isOwn(alert));
     state.activeSos = [...others, { ...this.me, latitude: null, longitude: null }];
     this.grantedTo = caller.socketId;
+    this.untoldEnd = null;
+    this.isConfirmed = true;
+    this.tellHowItStands();
     session.events.sosStarted.next(state.activeSos);
     if (isRunning) return;
     void this.reports.report('start', caller);
@@ -173,21 +215,44 @@ export class SosCalls extends SessionPart {
   }
 
   private notGranted(caller: SosCaller, { status, reasonCode }: SosPriorityCallState): void {
-    this.ownCallIsOver();
-    if (this.grantedTo !== null) this.takeOwnOffTheList();
+    const isUnanswered = status === 'timeout';
+    const why = t(isUnanswered ? 'sos.noAnswer' : 'sos.notGranted');
+    this.ownCallIsOver(this.grantedTo === null ? { kind: 'notSent', why } : { kind: 'stopped' });
+    if (this.state.activeSos.some((alert) => this.isOwn(alert))) this.takeOwnOffTheList();
+    this.grantedTo = null;
+    if (isUnanswered) {
+      // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
+      this.untoldEnd = caller;
+      void this.askForTheEnd(caller);
+    }
     const floor = PttFloorControlState.refused(
-      status === 'timeout' ? status : 'denied',
+      isUnanswered ? 'timeout' : 'denied',
       reasonCode ?? 'sos_priority_denied',
       caller,
     );
-    this.refuse(t('sos.notGranted'), floor, 'failed');
+    this.showRefusal(t('sos.notGranted'), floor, 'failed');
   }
 
   /** Whoever ended it: this person is not heard any more without a press. */
-  private ownCallIsOver(): void {
+  private ownCallIsOver(outcome: OwnSos): void {
     this.state.sosRequestId = null;
+    this.asking = null;
+    clearTimeout(this.nextAttempt);
     this.session.holds.holdForMySos(false);
     this.session.microphone.stopRecord();
+    this.session.events.ownSos.next(outcome);
+  }
+
+  private cutShort(): OwnSos {
+    return this.grantedTo === null ? { kind: 'notSent', why: t('sos.noChannel') } : { kind: 'stopped' };
+  }
+
+  private tellHowItStands(): void {
+    const { events, microphone } = this.session;
+    if (this.state.sosRequestId === null) return;
+    if (this.grantedTo === null) events.ownSos.next({ kind: 'sending' });
+    else if (!this.isConfirmed) events.ownSos.next({ kind: 'unconfirmed' });
+    else events.ownSos.next({ kind: microphone.wantsToBeHeard ? 'live' : 'notHeard' });
   }
 
   /** Somebody else may end it. What stood for it before a break ends without it. */
@@ -210,8 +275,13 @@ export class SosCalls extends SessionPart {
   private mayCall(): boolean {
     const { state, session } = this;
     const { room, name, socketId } = this.me;
-    if (!session.notices.allowsCustomerFeature('sos')) return this.noteRefusal('sos_policy_disabled');
+    if (!session.notices.allowsCustomerFeature('sos')) {
+      const decision = CustomerFeaturePolicySnapshot.fromPrefs(session.store).decision('sos');
+      session.events.ownSos.next({ kind: 'notSent', why: whyAFeatureIsRefused('sos', decision) });
+      return this.noteRefusal('sos_policy_disabled');
+    }
     if (!session.notices.allowsCustomerFeature('webrtcPtt', t('sos.noVoice'))) {
+      session.events.ownSos.next({ kind: 'notSent', why: t('sos.noVoice') });
       return this.noteRefusal('sos_requires_approved_ptt');
     }
     const denied = (reason: string) =>
@@ -226,8 +296,13 @@ export class SosCalls extends SessionPart {
     return this.refuse(t('sos.noConnection'), offline);
   }
 
+  private refuse(why: string, floor: PttFloorControlState): false {
+    this.session.events.ownSos.next({ kind: 'notSent', why });
+    return this.showRefusal(why, floor);
+  }
+
   /** They must know at once, however lately they were told the same. */
-  private refuse(
+  private showRefusal(
     message: string,
     floor: PttFloorControlState,
     submission: SosEventSubmissionStatus = 'disabled',

@@ -18,6 +18,12 @@ export const SosCountdownState = {
 
 /** The countdown is stored, so that it goes on when the app is closed in the middle of it. */
 export const SosCountdownStore = {
+  /** How long the person wants a countdown to be. */
+  chosenSeconds(store: Store): number {
+    const chosen = Number.parseInt(store.getStringValue('sos_timer') ?? '', 10);
+    return Math.min(Math.max(Number.isNaN(chosen) ? 0 : chosen, 5), 60);
+  },
+
   /** Also when its deadline has passed: the call for help must not be lost. */
   readActive(store: Store): SosCountdownState | null {
     const started = parseIsoDate(store.getStringValue('sos_countdown_started_utc') ?? '');

@@ -88,6 +88,16 @@ describe('a call for help from a headset', () => {
     expect(sos.counting).toBe(false);
   });
 
+  it('that was refused is not taken for sent, and is still shown to who comes back', async () => {
+    isInFront = false;
+    if (sos.hooks) sos.hooks.sendSos = () => sos.hasFailed();
+    await sos.raise();
+    await pass(10);
+    expect(await sos.endIfInProgress()).toBe(false);
+    sos.appCameBack();
+    expect(did).toContain('speak');
+  });
+
   it('that nobody sees is shown as soon as somebody looks', async () => {
     isInFront = false;
     await sos.raise();

@@ -123,6 +123,20 @@ export class SosFromTheHeadset {
     forgetWhenItWasRaised();
   }
 
+  /** It was refused, or is over: the next tap is a talk again. Whoever has not seen that is still shown it. */
+  hasFailed(): void {
+    this.isSent = false;
+    forgetWhenItWasRaised();
+  }
+
+  /** Nothing goes out in the next account's name. */
+  accountLeft(): void {
+    const hadANotice = this.countdown !== null || this.isSentUnseen;
+    this.stopCounting();
+    this.endedOnTheScreen();
+    if (hadANotice) show(() => this.hooks?.clearOwnSosNotice());
+  }
+
   /** For at most five minutes. The returned token ends it. */
   beginPractice(seconds: number): symbol {
     clearTimeout(this.practice?.timer);
@@ -163,18 +177,15 @@ export class SosFromTheHeadset {
     VoiceTrace.event('sos.headset_ran_out', { still_wanted });
     if (!still_wanted || !hooks) return;
     void quietly(() => SosCountdownStore.clear(prefs()));
-    hooks.sendSos();
     this.isSent = true;
     this.isSentUnseen = !hooks.isInFront() && !hooks.isOnAnSosScreen();
+    hooks.sendSos();
     if (!this.isSentUnseen) show(() => hooks.openSosSpeak());
   }
 }
 
 /** What the person has chosen, but time enough to find the button again. */
-function countdownSeconds(): number {
-  const chosen = Number.parseInt(prefs().getStringValue('sos_timer') ?? '', 10);
-  return Math.min(Math.max(Number.isNaN(chosen) ? 0 : chosen, 10), 60);
-}
+const countdownSeconds = (): number => Math.max(SosCountdownStore.chosenSeconds(prefs()), 10);
 
 function forgetWhenItWasRaised(): void {
   void quietly(() => prefs().removeKey(raisedAt));

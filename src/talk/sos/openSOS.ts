@@ -1,7 +1,9 @@
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { notBuiltYet } from '../../notBuiltYet.ts';
+import { getIt } from '../../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -9,6 +11,7 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 /** For every button, key and gesture that calls for help: begins the countdown, or says why there is none. */
 export async function openSOS(): Promise<void> {
+  if (OwnSos.isOn(getIt.get('SocketBloc').ownSos.value)) return Pages.goTo('/sos_speak');
   const refusal = whyNot(prefs());
   if (refusal === null) return Pages.goTo('/sos');
   notBuiltYet('asking for help');

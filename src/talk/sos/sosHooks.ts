@@ -1,9 +1,11 @@
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import type { SosHooks } from '../../channel/sos/SosFromTheHeadset.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { endOwnSos } from './ownSosActions.ts';
 
 const countdown = '/sos';
 const live = '/sos_speak';
@@ -13,14 +15,16 @@ export function sosHooks(): SosHooks {
   const isOn = (...pages: string[]) => pages.includes(Pages.address);
   return {
     isInFront: () => appLifecycle.value === 'resumed',
-    isOnAnSosScreen: () => isOn(countdown, live),
-    openCountdown: () => void Pages.goTo(countdown, { state: 'sos-counting-from-headset' }),
+    // The news that a call has failed keeps nobody from trying again.
+    isOnAnSosScreen: () =>
+      isOn(countdown) || (isOn(live) && !OwnSos.hasFailed(getIt.get('SocketBloc').ownSos.value)),
+    openCountdown: () => void Pages.goTo(countdown, { replace: isOn(live) }),
     closeCountdown: () => void Pages.leave(countdown),
     sendSos: () => getIt.get('SocketBloc').userSosStart(),
-    openSosSpeak: () => void Pages.goTo(live, { state: 'sos-sent-from-headset', replace: isOn(countdown) }),
+    openSosSpeak: () => void Pages.goTo(live, { replace: isOn(countdown) }),
     isOnSosSpeak: () => isOn(live),
     endSosAndLeave() {
-      getIt.get('SocketBloc').userSosEnd();
+      endOwnSos();
       void Pages.leave(live);
     },
     showOwnSosNotice: () =>

@@ -1,0 +1,161 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { personCalled } from '../server/organisation/people.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { countSound, hearsMore, sendsNothing } from './sound.ts';
+import { eventually, press, sees } from './steps.ts';
+import { storedBy } from './storedBy.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
+
+const here = practice();
+
+const quay = { latitude: 60.39, longitude: 5.32 };
+const alerts = () => [...here.server.signaling.roomFor('11').alerts.values()].map(({ name }) => name);
+const isAt = (page: Page, path: string) => eventually(() => new URL(page.url()).pathname).toBe(path);
+const says = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor({ timeout: 40_000 });
+const counts = (page: Page) => page.getByRole('timer').waitFor();
+const banner = (page: Page) => page.getByTestId('ptt-emergency');
+const hasACountdown = async (page: Page) =>
+  Object.keys(await storedBy(page)).some((key) => key.endsWith('sos_countdown_deadline_utc'));
+
+async function onThePhone(handle: string) {
+  const { page, host } = await here.newPhone({ geolocation: quay });
+  await countSound(page);
+  await comeOnTheChannel(page, here.server, handle);
+  await eventually(() => host.talkService.isRunning).toBe(true);
+  return { page, pressKey: host.talkService.press };
+}
+
+it('counts down, can be cancelled, reaches a colleague with sound and position, outlasts a break, and ends', async () => {
+  const colleague = await here.newWindow({ permissions: ['microphone'] });
+  await countSound(colleague);
+  const [{ page, pressKey }] = await Promise.all([
+    onThePhone('amara'),
+    comeOnTheChannel(colleague, here.server, 'jonas'),
+  ]);
+  async function isHeard() {
+    await says(page, 'Speak Now');
+    await sees(colleague, 'Amara Okafor needs help');
+    await hearsMore(colleague);
+  }
+  async function outlastsABreakUntil(end: () => Promise<void>) {
+    await isHeard();
+    await sees(colleague, 'Position of Amara Okafor: 60.39000, 5.32000');
+    here.server.signaling.hangUp(personCalled(here.server.organisation, 'amara'));
+    await says(page, 'Reconnecting your SOS');
+    await isHeard();
+    await pressKey('openSession');
+    await isAt(page, '/sos_speak');
+    await end();
+    await isAt(page, '/ptt');
+    await banner(colleague).waitFor({ state: 'hidden' });
+    await banner(page).waitFor({ state: 'hidden' });
+    await sendsNothing(page);
+  }
+
+  for (const [raise, cancel] of [
+    ['sosHotkey', () => press(page, 'Cancel SOS')],
+    ['sosHotkey', () => page.goBack()],
+    ['headsetSos', () => press(page, 'Cancel SOS')],
+    ['headsetSos', () => pressKey('pttToggle')],
+  ] as const) {
+    await pressKey(raise);
+    await counts(page);
+    await cancel();
+    await isAt(page, '/ptt');
+    await eventually(() => hasACountdown(page)).toBe(false);
+  }
+  expect(alerts()).toEqual([]);
+
+  await pressKey('sosHotkey');
+  await outlastsABreakUntil(() => press(page, 'End SOS'));
+  await page.goForward();
+  await isAt(page, '/ptt');
+  await pressKey('headsetSos');
+  await outlastsABreakUntil(() => pressKey('pttToggle'));
+
+  for (const path of ['/sos', '/sos_speak']) {
+    await page.goto(here.server.origin + path);
+    await isAt(page, '/ptt');
+    await talkButton(page).waitFor();
+  }
+  expect([alerts(), await hasACountdown(page)]).toEqual([[], false]);
+}, 180_000);
+
+it('says so when it was refused or not answered, and gives way to a second one', async () => {
+  const { server } = here;
+  const { page, pressKey } = await onThePhone('mei');
+  const jonas = await MemberInTest.join(server, 'jonas');
+  server.disturb('ptt-start-sos', { body: { status: 'denied' } });
+  await pressKey('sosHotkey');
+  await says(page, 'No SOS was sent');
+  await sees(page, 'did not grant SOS priority');
+
+  server.disturb('ptt-start-sos', { answers: 0 });
+  await press(page, 'Try again');
+  await says(page, 'Sending your SOS');
+  await jonas.hears('ptt-start-sos');
+  await sees(page, 'The server did not answer.');
+  await jonas.hears('ptt-end-sos');
+  await sendsNothing(page);
+
+  await press(page, 'Try again');
+  await says(page, 'Speak Now');
+  await jonas.ask('ptt-start-sos', { request_id: 'his' });
+  await sees(page, 'Somebody else needs help too');
+  await jonas.ask('ptt-end-sos');
+  await says(page, 'Speak Now');
+  await pressKey('leaveChannel');
+  await eventually(alerts).toEqual([]);
+  jonas.socket.disconnect();
+}, 180_000);
+
+it('goes on after a restart: out where the phone has kept the channel, else shown as not sent', async () => {
+  const { page, pressKey } = await onThePhone('amara');
+  async function runsOutWhileAway(meanwhile?: () => Promise<void>) {
+    await pressKey('sosHotkey');
+    await eventually(() => hasACountdown(page)).toBe(true);
+    const seenAt = Date.now();
+    await page.goto('about:blank');
+    await meanwhile?.();
+    await eventually(() => Date.now() - seenAt).toBeGreaterThan(5_000);
+    await page.goto(here.server.origin);
+  }
+
+  await pressKey('headsetSos');
+  await eventually(() => hasACountdown(page)).toBe(true);
+  await page.reload();
+  await says(page, 'Speak Now');
+  // The service keeps the alert over another restart, and it can still be ended.
+  await page.reload();
+  await isAt(page, '/ptt');
+  await press(page, 'End SOS');
+  await eventually(alerts).toEqual([]);
+
+  await runsOutWhileAway();
+  await says(page, 'Speak Now');
+  expect(alerts()).toEqual(['Amara Okafor']);
+  await press(page, 'End SOS');
+  await isAt(page, '/ptt');
+
+  await runsOutWhileAway(() => pressKey('leaveChannel'));
+  await says(page, 'No SOS was sent');
+  await press(page, 'Close');
+  await isAt(page, '/ptt');
+  expect(alerts()).toEqual([]);
+}, 180_000);
+
+it('goes out without a microphone, and says that no voice does', async () => {
+  const { page, host } = await here.newPhone();
+  await page.addInitScript(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotFoundError'));
+  });
+  await comeOnTheChannel(page, here.server, 'mei');
+  await eventually(() => host.talkService.isRunning).toBe(true);
+  await host.talkService.press('sosHotkey');
+  await says(page, 'No voice goes out');
+  expect(alerts()).toHaveLength(1);
+  await page.goBack();
+  await eventually(alerts).toEqual([]);
+});

@@ -1,0 +1,107 @@
+import { useEffect, useState } from 'react';
+import SosIcon from '~icons/material-symbols/sos-rounded';
+import WarningIcon from '~icons/material-symbols/warning-rounded';
+import type { Position } from '../../channel/session/SessionHooks.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { framePath } from '../../ui/pages/PageRoute.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { locateSelf } from './locateSelf.ts';
+import { endOwnSos, sendOwnSos } from './ownSosActions.ts';
+import { placeInWords } from './placeInWords.ts';
+import styles from './SosPage.module.css';
+import { SosPage } from './SosPage.tsx';
+import { SosRadarPulse } from './SosRadarPulse.tsx';
+import { sosInWords } from './sosInWords.ts';
+import { useWhenClosed } from './useWhenClosed.ts';
+
+const path = '/sos_speak';
+
+/** How the person's call for help stands. Closing the page ends it; opening it sends only a countdown that is over. */
+export function SosSpeakScreen() {
+  const channel = getIt.get('SocketBloc');
+  const sos = useValue(channel.ownSos);
+  const isAnotherOn = useValue(channel.sosCalls).length > 1;
+  const microphoneWorks = useValue(getIt.get('SocketService').microphoneWorks);
+  const isOut = OwnSos.isOn(sos) && sos.kind !== 'sending';
+  const place = useOwnPlace(isOut);
+
+  useEffect(() => {
+    const countdown = SosCountdownStore.readActive(prefs());
+    if (countdown && SosCountdownState.isExpired(countdown)) sendOwnSos();
+    else if (channel.ownSos.value.kind === 'none') {
+      void Pages.goTo(countdown ? '/sos' : framePath, { replace: true });
+    }
+  }, [channel]);
+
+  const end = () => {
+    if (channel.ownSos.value.kind !== 'none') endOwnSos();
+  };
+  useWhenClosed(path, end);
+  const close = () => {
+    end();
+    void Pages.leave(path);
+  };
+
+  const words = sosInWords(sos, { microphoneWorks, isAnotherOn });
+  if (!words) return null;
+  const note = isOut && place ? t('sos.yourPlace', { place: placeInWords(place) }) : undefined;
+  return (
+    <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
+      {OwnSos.hasFailed(sos) ? (
+        <>
+          <Button big wide onClick={sendOwnSos}>
+            {t('action.tryAgain')}
+          </Button>
+          <Button big wide kind="outlined" onClick={close}>
+            {t('sos.close')}
+          </Button>
+        </>
+      ) : (
+        <Button big wide kind="outlined" onClick={close}>
+          {t('sos.end')}
+        </Button>
+      )}
+    </SosPage>
+  );
+}
+
+/** It pulses only while the service is known to have the alert. */
+function Mark({ sos }: { sos: OwnSos }) {
+  const { width, height } = useResponsive();
+  const isConfirmed = sos.kind === 'live' || sos.kind === 'notHeard';
+  const hasFailed = OwnSos.hasFailed(sos);
+  const disc = (
+    <div
+      className={styles.disc}
+      data-look={isConfirmed ? 'out' : hasFailed ? 'failed' : undefined}
+      aria-hidden="true"
+    >
+      {hasFailed ? <WarningIcon /> : <SosIcon />}
+    </div>
+  );
+  if (!isConfirmed) return disc;
+  return (
+    <SosRadarPulse size={Math.min(width * 0.75, height * 0.33, 320)} color="#e5484d" rings={3}>
+      {disc}
+    </SosRadarPulse>
+  );
+}
+
+function useOwnPlace(isOut: boolean): Position | null {
+  const [place, setPlace] = useState<Position | null>(null);
+  useEffect(() => {
+    let isWanted = isOut;
+    if (isWanted) void locateSelf({ isWanted: () => isWanted }).then((found) => found && setPlace(found));
+    return () => {
+      isWanted = false;
+    };
+  }, [isOut]);
+  return place;
+}

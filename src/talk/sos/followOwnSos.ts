@@ -1,0 +1,30 @@
+import { filter, type Subscription } from 'rxjs';
+import { sayOutLoud } from '../../channel/sayOutLoud.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { getIt } from '../../services.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+
+/** Tells what became of the person's call for help, also where they don't look at its page. */
+export function followOwnSos(): Subscription {
+  const following = getIt.get('SocketBloc').ownSos.pipe(filter(OwnSos.hasFailed)).subscribe(tellOfTheFailure);
+  // The call does not depend on its report, so one that failed would only frighten.
+  following.add(
+    getIt.get('SocketRepository').sosSubmission.subscribe(({ status, message }) => {
+      if (status === 'acknowledged') AppNotifications.instance.success(message);
+    }),
+  );
+  return following;
+}
+
+function tellOfTheFailure(sos: OwnSos): void {
+  const isNotSent = sos.kind === 'notSent';
+  SosFromTheHeadset.instance.hasFailed();
+  void sayOutLoud(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', 'en-US');
+  if (appLifecycle.value === 'resumed') return;
+  if (isNotSent) SystemNotices.instance.showOwnSos(sos.why, t('sos.nothingSent'));
+  else SystemNotices.instance.showOwnSos(t('sos.stoppedHint'), t('sos.stopped'));
+}

@@ -1,0 +1,32 @@
+import type { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+
+interface Around {
+  readonly microphoneWorks: boolean;
+  readonly isAnotherOn: boolean;
+}
+
+/** "Speak Now" is said only to somebody who can be heard. */
+export function sosInWords(
+  sos: OwnSos,
+  { microphoneWorks, isAnotherOn }: Around,
+): { title: string; hint: string } | null {
+  switch (sos.kind) {
+    case 'none':
+      return null;
+    case 'sending':
+      return { title: t('sos.sending'), hint: t('sos.sendingHint') };
+    case 'live':
+      return microphoneWorks
+        ? { title: t('sos.speakNow'), hint: t('sos.liveHint') }
+        : { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
+    case 'notHeard':
+      return { title: t('sos.notHeard'), hint: t(isAnotherOn ? 'sos.givingWayHint' : 'sos.notHeardHint') };
+    case 'unconfirmed':
+      return { title: t('sos.unconfirmed'), hint: t('sos.unconfirmedHint') };
+    case 'notSent':
+      return { title: t('sos.nothingSent'), hint: sos.why };
+    case 'stopped':
+      return { title: t('sos.stopped'), hint: t('sos.stoppedHint') };
+  }
+}
