@@ -54,6 +54,7 @@ const requestKeys = ['request_id', 'requestId', 'floor_request_id'];
 const priorityKeys = ['holder_priority', 'holderPriority', 'priority', 'by_priority'];
 
 const mayNotTalk = 'ptt_not_allowed';
+const noMicrophone = 'microphone_unavailable';
 const nobody: AskedFor = { name: null, requestId: null, room: null };
 
 const idle: PttFloorControlState = {
@@ -83,6 +84,12 @@ export const PttFloorControlState = {
     reasonCode: string,
     asked: Partial<AskedFor> = {},
   ): PttFloorControlState => ({ ...idle, ...asked, status, reasonCode, local: true }),
+
+  /** This person's own press was given up, since nobody would have heard them. */
+  withoutAMicrophone: (asked: AskedFor): PttFloorControlState =>
+    PttFloorControlState.refused('denied', noMicrophone, asked),
+
+  lacksAMicrophone: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noMicrophone,
 
   reconnecting: (name: string | null, reasonCode: string, room: string | null): PttFloorControlState => ({
     ...idle,

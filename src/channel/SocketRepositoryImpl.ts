@@ -26,6 +26,7 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
   /** The voice service knows a connection by the account that opened it. */
   async forget({ elsewhere }: Pick<AccountLeaving, 'elsewhere'>): Promise<void> {
     this.closeSocketForSwitch();
+    this.closed.next();
     if (!elsewhere) await this.session.admission.clearRtcAdmission();
   }
 

@@ -8,7 +8,7 @@ import { getIt } from '../services.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 
 /** Does what was pressed on the phone's notice, on a key or on a headset while a channel is open. */
-export async function handlePttServiceAction(action: PttServiceAction): Promise<void> {
+export async function handlePttServiceAction(action: PttServiceAction, mayTalk = true): Promise<void> {
   traceOnDevice('CorvanePtt', `acting on ${action}`);
   LiveDebug.instance.pressActing(action);
   const channel = getIt.get('SocketBloc');
@@ -27,7 +27,7 @@ export async function handlePttServiceAction(action: PttServiceAction): Promise<
       break;
     case 'hotkeyDown':
     case 'pttBegin':
-      channel.startRecord('service');
+      if (mayTalk) channel.startRecord('service');
       break;
     case 'hotkeyUp':
     case 'pttEnd':
@@ -40,7 +40,7 @@ export async function handlePttServiceAction(action: PttServiceAction): Promise<
       // Whoever has called for help by mistake has this one button to take it back.
       if (await sos.cancelIfCounting()) VoiceTrace.event('sos.headset_cancelled');
       else if (await sos.endIfInProgress()) VoiceTrace.event('sos.headset_ended');
-      else channel.togglePtt('service');
+      else if (mayTalk) channel.togglePtt('service');
       break;
     case 'headsetSos':
       channel.stopRecord('service');

@@ -1,4 +1,5 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { getIt } from '../services.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { followTheHeadsetForSounds } from './followTheHeadsetForSounds.ts';
 import { handlePttServiceAction } from './handlePttServiceAction.ts';
@@ -6,7 +7,13 @@ import { startTheKeys } from './startTheKeys.ts';
 
 export const keys: SubjectStart = {
   atStart: {
-    pttService: () => PttSessionServiceController.instance.initializeActionBridge(handlePttServiceAction),
+    pttService({ running }) {
+      // While the app is stopped, the phone's notice can still leave the channel. Nothing opens a microphone unseen.
+      running.add(() => getIt.get('SocketBloc').stopRecord('service'));
+      return PttSessionServiceController.instance.initializeActionBridge((action) =>
+        handlePttServiceAction(action, !running.closed),
+      );
+    },
   },
 
   later: {

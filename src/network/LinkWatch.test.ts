@@ -36,6 +36,28 @@ describe('a connection', () => {
       ]),
       'link bad/relay rtt=120ms loss=6.0%',
     ],
+    [
+      'that loses every other packet, as recorded from Chromium 156',
+      [
+        {
+          id: 'OT01A3925856724',
+          type: 'outbound-rtp',
+          kind: 'audio',
+          packetsSent: 714,
+          remoteId: 'RIA3925856724',
+        },
+        {
+          id: 'RIA3925856724',
+          type: 'remote-inbound-rtp',
+          kind: 'audio',
+          packetsLost: 309,
+          fractionLost: 0.49609375,
+          localId: 'OT01A3925856724',
+          roundTripTime: 0.001083,
+        },
+      ],
+      'link bad/ rtt=1ms loss=43.3% (not connected)',
+    ],
   ])('%s', (_what, report, text) => {
     expect(LinkReading.toText(LinkWatch.read(report))).toBe(text);
   });

@@ -66,7 +66,7 @@ export const LinkWatch = {
     ];
     const seconds = times.map(readNumber).find((time) => time !== null && time > 0) ?? 0;
     const roundTripTime = Math.round(seconds * 1000);
-    const loss = others.reduce((known, entry) => lossIn(entry) ?? known, 0);
+    const loss = others.reduce((known, entry) => lossIn(entry, entries) ?? known, 0);
 
     const isUp = ofType('transport').some(({ dtlsState, iceState }) =>
       ['connected', 'completed'].includes(readText(dtlsState ?? iceState) ?? ''),
@@ -96,9 +96,16 @@ function roadOf(candidateType: string | null, protocol: string | null): LinkRoad
   return way === 'udp' ? 'udp' : 'unknown';
 }
 
+type Entry = Readonly<Record<string, unknown>>;
+
 /** In percent; null when the entry doesn't tell. */
-function lossIn(entry: Readonly<Record<string, unknown>>): number | null {
+function lossIn(entry: Entry, entries: readonly Entry[]): number | null {
   const lost = readNumber(entry.packetsLost);
+  // Chromium counts the packets only where they go out, the lost ones among them.
+  const outbound = entries.find(({ type, id }) => type === 'outbound-rtp' && id === entry.localId);
+  const all = readNumber(outbound?.packetsSent);
+  // Packets that came twice make the count of lost ones negative.
+  if (lost !== null && all !== null && all > 0) return (Math.max(lost, 0) / all) * 100;
   const sent = readNumber(entry.packetsSent ?? entry.packetsReceived);
   return lost !== null && sent !== null && sent > 0 ? (lost / (sent + lost)) * 100 : null;
 }

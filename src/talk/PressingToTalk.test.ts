@@ -30,6 +30,7 @@ let tuning: { state: BehaviorSubject<TuningState> };
 let pressing: PressingToTalk;
 const session = {
   floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
+  microphoneWorks: new BehaviorSubject(true),
   pressedElsewhere: new BehaviorSubject(false),
   startRecord: (source: string) => void log.push(`start ${source}`),
   stopRecord: (source: string) => void log.push(`stop ${source}`),

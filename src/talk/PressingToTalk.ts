@@ -15,7 +15,10 @@ import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
 export interface PressingToTalkServices {
   readonly store: SharedPrefsStorageService;
   readonly tuning: Pick<ChannelTuning, 'state'>;
-  readonly session: Pick<SocketBloc, 'floor' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'>;
+  readonly session: Pick<
+    SocketBloc,
+    'floor' | 'microphoneWorks' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'
+  >;
   readonly myLink: BehaviorSubject<LinkReading>;
   readonly participants: Pick<ParticipantsBloc, 'state' | 'startWhispering' | 'endWhispering'>;
 }
@@ -44,6 +47,7 @@ export class PressingToTalk {
       tuning.state,
       myLink,
       session.floor,
+      session.microphoneWorks,
       session.pressedElsewhere,
       participants.state,
       AppPermissions.changes,
@@ -100,8 +104,8 @@ export class PressingToTalk {
     const { store, tuning, session, participants, myLink } = this.services;
     const { whisper, whisperingTo, micStatus } = participants.state.value;
     const told = session.floor.value;
-    // Of a channel that is not back yet, nobody knows whether its floor is free.
-    const isUnknown = tuning.state.value.link === 'reconnecting' && told.status === 'idle';
+    // Of a channel that is not back yet, nobody is heard, and nobody knows whether its floor is free.
+    const isUnknown = tuning.state.value.link === 'reconnecting' && told.status !== 'denied';
     const floor: PttFloorControlState = isUnknown ? { ...told, status: 'reconnecting' } : told;
     const speaker = participants.state.value.participants.find(
       ({ socketId }) => socketId !== null && socketId === floor.holderSocketId,
@@ -118,6 +122,7 @@ export class PressingToTalk {
         ? myLink.value.quality
         : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
       isPressedElsewhere: session.pressedElsewhere.value,
+      microphoneWorks: session.microphoneWorks.value,
       isSilent: voicesWaitForATouch.value,
     };
   }

@@ -38,6 +38,12 @@ const listening: Words = [
   'disabled',
 ];
 const silent: Words = ['ptt.floorStatus.silent', 'ptt.tapToHear', 'ptt.tapToHearHint', 'blocked'];
+const noMicrophone: Words = [
+  'ptt.floorStatus.noMicrophone',
+  'ptt.noMicrophone',
+  'ptt.noMicrophoneHint',
+  'blocked',
+];
 const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
 const notAllowed: Words = [
   'ptt.floorStatus.denied',
@@ -93,10 +99,13 @@ const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => (
   look,
 });
 
-function wordsFor({ floor, isJoined, isConnecting, isMuted, mayTalk, speakersLink }: TalkSituation): Words {
+function wordsFor(now: TalkSituation): Words {
+  const { floor, isJoined, isConnecting, isMuted, mayTalk, speakersLink, microphoneWorks } = now;
   if (!isJoined) return isConnecting ? connecting : disconnected;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
-  const words = byStatus[floor.status];
+  const words = PttFloorControlState.lacksAMicrophone(floor) ? available : byStatus[floor.status];
+  if (!microphoneWorks && (floor.status === 'granted' || (words === available && mayTalk)))
+    return noMicrophone;
   if (floor.status === 'granted' && speakersLink === 'weak') return withHint(words, 'ptt.link.mineWeak');
   if (floor.status === 'granted' && speakersLink === 'bad') return withHint(words, 'ptt.link.mineVeryWeak');
   if (words !== available) return words;

@@ -18,6 +18,7 @@ export interface TalkSituation {
   readonly whisper: WhisperModel | null;
   readonly isWhispering: boolean;
   readonly isMuted: boolean;
+  readonly microphoneWorks: boolean;
   /** How good the connection of whoever speaks is. */
   readonly speakersLink: LinkQuality;
   /** Somebody talks by a key or a headset. */

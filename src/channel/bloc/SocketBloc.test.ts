@@ -12,6 +12,7 @@ import { leaveChannelThatWasTakenAway } from '../list/leaveChannelThatWasTakenAw
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import { refuse } from '../session/Admission.ts';
 import { FakeVoiceService, SilentChannel, silence } from '../session/SessionInTest.fixture.ts';
+import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import { SocketBloc } from './SocketBloc.ts';
 
 const phone = PttSessionServiceController.instance;
@@ -194,6 +195,8 @@ describe('a page that begins with a channel from before', () => {
 });
 
 describe('talking', () => {
+  microphoneInTest();
+
   /** On the channel; `asked` tells what the voice service was asked about the floor, and the microphone's state. */
   async function onTheChannel() {
     const all = await person();
@@ -278,4 +281,35 @@ describe('talking', () => {
     expect(asked().slice(4)).toEqual(['ptt-end-sos']);
     expect(bloc.sosCalls.value).toEqual([]);
   });
+});
+
+it.each<[string, (session: SilentChannel) => unknown]>([
+  ['its account goes', (session) => session.forget({ elsewhere: false })],
+  ['it is disconnected', (session) => session.disconnect()],
+  ['it leaves by itself', (session) => session.leaveChannel()],
+])('is off the channel for good when the session is closed because %s', async (_why, close) => {
+  const { bloc, session, service, join } = await person();
+  await join();
+  await close(session);
+  await pass(60);
+  expect(bloc.channelLink.value).toBe('notOnAChannel');
+  expect(service.all('ptt-join-request')).toHaveLength(1);
+});
+
+it.each<[string, (service: FakeVoiceService) => void]>([
+  ['the service has lost it', (service) => service.tell('ptt-error', { rejoin_required: true })],
+  ['it cannot be set up', (service) => service.letIn('harbour', { sendTransportOptions: null })],
+])('is reconnecting until a join brings the sound back, when %s', async (_why, lose) => {
+  const { bloc, service, join } = await person();
+  await join();
+  service.answers['ptt-join-request'] = () => ({ ok: true });
+  lose(service);
+  await pass();
+  service.tell('user-released-ptt-button', { socket_id: 'ada' });
+  bloc.startRecord('hardware');
+  expect([bloc.channelLink.value, bloc.floor.value.status]).toEqual(['reconnecting', 'reconnecting']);
+  expect(service.all('user-pushed-ptt-button')).toEqual([]);
+  service.letIn('harbour');
+  await pass();
+  expect([bloc.channelLink.value, bloc.floor.value.status]).toEqual(['onTheChannel', 'idle']);
 });

@@ -52,6 +52,7 @@ export class SocketBloc {
   private restoring: Promise<void> | null = null;
   /** A call for help that waits for the channel to be taken up. */
   private waitingSos: symbol | null = null;
+  private isLeaving = false;
 
   constructor(session: SocketRepository, store: SharedPrefsStorageService) {
     this.session = session;
@@ -60,6 +61,8 @@ export class SocketBloc {
     for (const subscription of [
       session.joinedRoom.subscribe(() => this.joined()),
       session.disconnected.subscribe(() => this.connectionLost()),
+      session.soundLost.subscribe(() => this.soundLost()),
+      session.closed.subscribe(() => this.sessionClosed()),
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
       session.whisperStarted.subscribe(() => AudioPlayerHelper.playWhisper()),
       session.sosStarted.subscribe((calls) => {
@@ -76,6 +79,10 @@ export class SocketBloc {
   /** Who may speak now. */
   get floor(): BehaviorSubject<PttFloorControlState> {
     return this.presses.floor;
+  }
+
+  get microphoneWorks(): BehaviorSubject<boolean> {
+    return this.session.microphoneWorks;
   }
 
   /** Somebody talks by a key or a headset: the talk button shows it. */
@@ -171,7 +178,9 @@ export class SocketBloc {
     this.presses.startOver();
     this.forget('room_name');
     this.forget('socket_id');
+    this.isLeaving = true;
     this.session.leaveChannel();
+    this.isLeaving = false;
     void PttSessionServiceController.instance.stopSession();
     this.tell({ kind: 'LeaveState' });
   }
@@ -271,6 +280,16 @@ export class SocketBloc {
   private connectionLost(): void {
     this.isConfirmed = false;
     if (this.channelLink.value !== 'notOnAChannel') this.tell({ kind: 'SocketReconnecting' });
+  }
+
+  /** Whoever is still on their way to the channel has lost nothing yet. */
+  private soundLost(): void {
+    if (this.channelLink.value === 'onTheChannel') this.connectionLost();
+  }
+
+  /** Whoever closed it: the person is off the channel, and the screen and the phone must not say otherwise. */
+  private sessionClosed(): void {
+    if (!this.isLeaving && this.channelLink.value !== 'notOnAChannel') this.leave();
   }
 
   private tell(state: SocketState): void {

@@ -10,9 +10,12 @@ import { RtcAdmissionResponseModel } from '../../account/contract/RtcAdmissionRe
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { SilentChannel } from '../session/SessionInTest.fixture.ts';
 import { signalingSockets } from '../session/SignalingSocket.ts';
+import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import { SocketBloc } from './SocketBloc.ts';
 
 let server: PracticeServer;
+
+microphoneInTest();
 
 beforeAll(async () => {
   vi.spyOn(console, 'debug').mockReturnValue();
@@ -91,6 +94,24 @@ it('joins, talks, is cut in on, loses the right to talk, and leaves', async () =
   bloc.leave();
   expect(await jonas.hears('peer-disconnected')).toMatchObject({ name: 'amara' });
   expect(bloc.state.value.kind).toBe('LeaveState');
+  session.dispose();
+});
+
+it('frees the channel when the server has failed to act on a release', async () => {
+  const { bloc, session } = await appOf('diego');
+  const talk = () => server.signaling.rooms.get('11')?.talk;
+  bloc.startRecord('ui');
+  await vi.waitFor(() => expect(bloc.floor.value.status).toBe('granted'), 9000);
+  const heal = server.disturb('user-released-ptt-button', { code: 'service_unavailable' });
+  bloc.stopRecord('ui');
+  await vi.waitFor(() => expect(bloc.floor.value.status).not.toBe('granted'), 9000);
+  heal();
+  expect(talk()).toBeTruthy();
+  await vi.waitFor(async () => {
+    await session.ensureChannelSession();
+    expect(talk()).toBeNull();
+  }, 15_000);
+  bloc.leave();
   session.dispose();
 });
 

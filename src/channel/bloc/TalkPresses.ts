@@ -6,7 +6,7 @@ import { PttSessionServiceController } from '../../voice/PttSessionServiceContro
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
-import { sayYouMayNotTalkNow } from '../sayOutLoud.ts';
+import { sayOutLoud, sayYouMayNotTalkNow } from '../sayOutLoud.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import type { PttInputSource } from './SocketBloc.ts';
 
@@ -99,7 +99,9 @@ export class TalkPresses {
     const { status, local } = floor;
     if (!press) return;
     const isRefused = local && (status === 'denied' || status === 'busy') && status !== before.status;
-    if (isRefused && press.isFromElsewhere) {
+    if (isRefused && press.isFromElsewhere && PttFloorControlState.lacksAMicrophone(floor)) {
+      void sayOutLoud('ptt.noMicrophone');
+    } else if (isRefused && press.isFromElsewhere) {
       void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });
     }
     // Before its own grant, a press may yet cut in on whoever speaks.

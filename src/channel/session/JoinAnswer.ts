@@ -176,6 +176,7 @@ export class JoinAnswer extends SessionPart {
     VoiceTrace.event('join.abandoned', { join_generation: generation, now, why, ...details });
     if (generation !== now) return;
     this.joinSetupFinished(why);
+    this.session.recovery.soundIsLost(why);
     this.session.recovery.scheduleRejoin(why);
   }
 

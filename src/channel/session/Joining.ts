@@ -75,6 +75,7 @@ export class Joining extends SessionPart {
     session.sos.forgetChannel();
     session.location.forgetChannel();
     state.forgetCurrentRoom();
+    session.events.closed.next();
   }
 
   /** The service is not told: it notices, and the next channel needs another admission anyway. */
@@ -86,6 +87,7 @@ export class Joining extends SessionPart {
     const { session } = this;
     session.recovery.stopRecoveryWatchdog();
     this.closeConnection();
+    session.events.closed.next();
     session.events.disconnected.next();
     session.notices.emitGuardrailNotice('manual_disconnect', 'Connection closed.', { always: true });
   }

@@ -52,15 +52,23 @@ export class Rebuilding extends SessionPart {
   /** The connection is there, but the service knows nothing of this person's sound. */
   rejoinAfterMediaLoss(): void {
     const { state, session } = this;
-    if (Date.now() - this.lastMediaLossRejoinAt < 5 * seconds) return;
+    if (this.untilTheNextRejoin > 0) return;
     this.lastMediaLossRejoinAt = Date.now();
     const { rejoinRoom: room, displayName: name } = state;
     if (!room || !name) return;
-    state.forgetCurrentRoom();
-    session.answer.abandon();
-    session.media.closeChannelMediaState(false);
+    this.dropTheSound();
     if (state.isConnected) void session.joining.joinRoom(room, name);
     else session.recovery.sessionIsMissing('media_loss_without_socket', true);
+  }
+
+  /** Unlike what the service says of an earlier join, this is true of the latest, however new that is. */
+  transportWasRefused(): void {
+    const wait = this.untilTheNextRejoin;
+    if (wait > 0) {
+      this.dropTheSound();
+      const isWanted = this.session.recovery.untilItEnds();
+      setTimeout(() => isWanted() && this.rejoinAfterMediaLoss(), wait);
+    } else this.rejoinAfterMediaLoss();
   }
 
   /** An admission is good for one channel. Another channel needs another one, and a connection made with it. */
@@ -96,6 +104,10 @@ export class Rebuilding extends SessionPart {
       void sync.syncChannelState('no_stream');
     } else if (refusal.rejoin_required === true) {
       this.rejoinAfterMediaLoss();
+    } else if (code === 'service_unavailable' && this.session.lifecycle.phase === 'admissionPending') {
+      // The answer to the join won't come, so the next attempt need not wait for it.
+      this.session.lifecycle.move('failed', 'service', code);
+      this.session.recovery.sessionIsMissing('join_failed');
     }
   }
 
@@ -119,6 +131,19 @@ export class Rebuilding extends SessionPart {
       .subscribe(() => roster.announceMyself());
   }
 
+  /** In milliseconds. A clock that is set back doesn't count. */
+  private get untilTheNextRejoin(): number {
+    return 5 * seconds - Math.abs(Date.now() - this.lastMediaLossRejoinAt);
+  }
+
+  private dropTheSound(): void {
+    const { state, session } = this;
+    state.forgetCurrentRoom();
+    session.answer.abandon();
+    session.media.closeChannelMediaState(false);
+    session.recovery.soundIsLost('media_closed');
+  }
+
   private dropEverything(): void {
     const { state, session } = this;
     state.forgetCurrentRoom();
@@ -126,6 +151,7 @@ export class Rebuilding extends SessionPart {
     session.answer.abandon();
     session.connection.drop();
     session.media.closeChannelMediaState(true);
+    session.recovery.soundIsLost('media_closed');
   }
 
   private sessionNow(): SessionWholeness {

@@ -24,6 +24,9 @@ export class Recovery extends SessionPart {
   /** Told when a channel is refused for good. Without it, the channel is just left. */
   onRejoinRefused: ((code: string) => unknown) | null = null;
 
+  /** From the loss of the channel's sound until a join has succeeded. */
+  isSoundLost = false;
+
   private rejoinTimer: ReturnType<typeof setTimeout> | undefined;
   private rejoinAttempt = 0;
   /** Since when the session is missing. */
@@ -46,6 +49,7 @@ export class Recovery extends SessionPart {
   rejoinSucceeded(): void {
     this.cancelRejoin();
     this.recoveries += 1;
+    this.isSoundLost = false;
     this.rejoinAttempt = 0;
     this.missingSince = null;
     this.state.reconnecting = false;
@@ -85,6 +89,15 @@ export class Recovery extends SessionPart {
     this.missSession();
     if (startOver) this.startOver();
     this.scheduleRejoin(why);
+  }
+
+  /** Nobody is heard on the channel any more, though the connection may stand. The person must know at once. */
+  soundIsLost(why: string): void {
+    const { state, session } = this;
+    if (this.isSoundLost || !state.hasActiveJoinSession) return;
+    this.isSoundLost = true;
+    session.floor.emitFloorState(PttFloorControlState.reconnecting(state.displayName, why, state.rejoinRoom));
+    session.events.soundLost.next();
   }
 
   /** The connection broke without anybody here having closed it. */

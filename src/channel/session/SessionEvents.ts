@@ -29,6 +29,10 @@ export class SessionEvents {
   readonly joinedRoom = new Subject<void>();
   /** The connection was lost or closed. */
   readonly disconnected = new Subject<void>();
+  /** The channel's sound is gone, whatever became of the connection. `joinedRoom` tells when it is back. */
+  readonly soundLost = new Subject<void>();
+  /** The session is over, and nothing will bring it back. Not told on the way to another channel. */
+  readonly closed = new Subject<void>();
   readonly guardrailNotice = new Subject<ClientGuardrailNotice>();
   readonly handStatusEvents = new Subject<HandStatusEvent>();
   readonly messages = new Subject<PttMessage>();

@@ -1,10 +1,12 @@
 import { describe, expect, it, vi } from 'vitest';
+import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import type { SosEventReportResult } from './SessionHooks.ts';
 import { type FakeVoiceService, sessionInTest, silence } from './SessionInTest.fixture.ts';
 
 const pass = timeInTest();
+microphoneInTest();
 const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
 
 /** On a channel that takes calls for help. `told` holds what the person hears of theirs, and of the floor. */

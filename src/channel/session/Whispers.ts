@@ -1,6 +1,7 @@
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { WhisperModel } from '../records/WhisperModel.ts';
 import { WhisperStatusModel } from '../records/WhisperStatusModel.ts';
@@ -45,6 +46,13 @@ export class Whispers extends SessionPart {
     VoiceTrace.event('whisper.end');
     this.ownWhisperEnded('whisper_end');
     this.tellTheEnd();
+  }
+
+  /** Else the other one would hear nobody at all. */
+  microphoneFailed(): void {
+    if (!this.own) return;
+    this.endPttWhispering();
+    AppNotifications.instance.error(t('ptt.noMicrophone'));
   }
 
   whisperArrived(payload: unknown): void {

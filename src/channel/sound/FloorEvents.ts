@@ -12,7 +12,7 @@ export class FloorEvents extends SessionPart {
   private generation = 0;
 
   memberPushed(payload: unknown): void {
-    if (!this.isNews(payload)) return;
+    if (!this.isNews(payload) || this.isAnEcho('granted', payload)) return;
     const { session } = this;
     const holderPriority = readTalkPriority(readObject(payload)?.priority);
     this.tell({ ...PttFloorControlState.fromRemoteEvent(payload, 'granted'), holderPriority }, payload);
@@ -22,7 +22,7 @@ export class FloorEvents extends SessionPart {
   }
 
   memberReleased(payload: unknown): void {
-    if (!this.isNews(payload)) return;
+    if (!this.isNews(payload) || this.isAnEcho('released', payload)) return;
     const { session } = this;
     this.tell(PttFloorControlState.fromRemoteEvent(payload, 'released'), payload);
     session.metrics.latency.recordInstant('remoteReleaseObserved');
@@ -30,7 +30,7 @@ export class FloorEvents extends SessionPart {
   }
 
   floorGranted(payload: unknown): void {
-    this.floorIs('granted', payload);
+    if (!this.isAnEcho('granted', payload)) this.floorIs('granted', payload);
   }
 
   floorBusy(payload: unknown): void {
@@ -42,7 +42,7 @@ export class FloorEvents extends SessionPart {
   }
 
   floorReleased(payload: unknown): void {
-    if (this.isNews(payload)) this.floorIs('released', payload);
+    if (this.isNews(payload) && !this.isAnEcho('released', payload)) this.floorIs('released', payload);
   }
 
   /** Somebody who ranks higher speaks now. */
@@ -65,14 +65,16 @@ export class FloorEvents extends SessionPart {
     const { state, session } = this;
     const { status, local, holderSocketId } = state.currentFloorState;
     const held = floorHeldBy(holder, state.mediaRoom, 'floor_held_on_sync');
-    if (held) {
+    if (held?.holderSocketId === this.mySocketId) {
+      void session.floor.releaseAgain();
+    } else if (held) {
       const isKnown = status === 'busy' && held.holderSocketId === holderSocketId;
-      if (isKnown || held.holderSocketId === this.mySocketId || !this.floorEventIsCurrent(holder)) return;
+      if (isKnown || !this.floorEventIsCurrent(holder)) return;
       // If this person spoke, they lost the floor without hearing of it.
       session.microphone.stopRecord();
       session.floor.emitFloorState(held);
     } else if (status !== 'idle' && !(local && (status === 'requesting' || status === 'granted'))) {
-      session.floor.emitFloorState(PttFloorControlState.idle);
+      if (!session.floor.hasJustTimedOut) session.floor.emitFloorState(PttFloorControlState.idle);
     }
   }
 
@@ -91,6 +93,14 @@ export class FloorEvents extends SessionPart {
   /** Another channel counts its talks otherwise: its numbers are not to be remembered. */
   private isNews(payload: unknown): boolean {
     return this.session.roster.acceptRoomScopedPayload(payload) && this.floorEventIsCurrent(payload);
+  }
+
+  /** Some services tell a person of their own presses too, when those may be long over. */
+  private isAnEcho(status: 'granted' | 'released', payload: unknown): boolean {
+    const { floor, roster } = this.session;
+    const told = roster.namedFromRoster(PttFloorControlState.fromRemoteEvent(payload, status), payload);
+    if (told.status !== status || !this.isMine(told)) return false;
+    return floor.showsATimeout || (status === 'released' && floor.isPressedAgainSince(told));
   }
 
   private get mySocketId(): string {

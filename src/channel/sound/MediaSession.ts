@@ -2,7 +2,6 @@ import type { Device, Transport, TransportOptions } from 'mediasoup-client/types
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { noAnswer } from '../session/Requests.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { readIceServers, readRtpCapabilities, readTransportOptions } from './mediaParameters.ts';
@@ -143,7 +142,7 @@ export class MediaSession extends SessionPart {
       if (answer !== noAnswer && readObject(answer)?.ok !== false) return done();
       refused(new Error('The service does not connect the sound.'));
       // Its other end may be connected all the same, and would refuse another attempt.
-      if (!transport.closed) session.rebuilding.rejoinAfterMediaLoss();
+      if (!transport.closed) session.rebuilding.transportWasRefused();
     });
     let lookAgain: ReturnType<typeof setTimeout> | undefined;
     transport.on('connectionstatechange', (said) => {
@@ -151,19 +150,26 @@ export class MediaSession extends SessionPart {
       if (said === 'connected') VoiceTrace.event(whenUp, { said });
       if (said !== 'failed' && said !== 'disconnected') return;
       session.metrics.callQuality.recordIceFailure();
-      // One that is only disconnected may come back by itself. And what breaks at once is not made anew at once.
+      // One that is only disconnected may come back by itself.
       const patience = said === 'failed' ? 0 : 6 * seconds;
-      const pause = this.rebuiltAt + 20 * seconds - performance.now();
-      lookAgain = setTimeout(() => this.stayedBroken(transport, said), Math.max(patience, pause));
+      lookAgain = setTimeout(() => this.stayedBroken(transport, said), patience);
     });
   }
 
   private stayedBroken(transport: Transport, said: string): void {
     const { state, session } = this;
     if (transport.closed || !state.hasActiveJoinSession) return;
-    this.rebuiltAt = performance.now();
-    const why = `media_transport_${said}`;
-    session.floor.emitFloorState(PttFloorControlState.reconnecting(state.displayName, why, state.rejoinRoom));
-    session.rebuilding.rebuildSessionFromScratch();
+    session.recovery.soundIsLost(`media_transport_${said}`);
+    session.floor.forgetPress();
+    if (!state.isCallSession) session.microphone.stopRecord();
+    const rebuild = () => {
+      if (transport.closed) return;
+      this.rebuiltAt = performance.now();
+      session.rebuilding.rebuildSessionFromScratch();
+    };
+    // What breaks at once is not made anew at once.
+    const pause = this.rebuiltAt + 20 * seconds - performance.now();
+    if (pause > 0) setTimeout(rebuild, pause);
+    else rebuild();
   }
 }

@@ -93,7 +93,7 @@ export class Microphone extends SessionPart {
     if (!reopen && this.producerIsLive && this.localVoiceIsLive) return;
     if (!this.state.sendTransport || !this.session.notices.allowsCustomerFeature('webrtcPtt')) return;
     if (reopen || !this.localVoiceIsLive) {
-      if (!(await mayBeOpened())) return;
+      if (!(await this.mayBeOpened())) return;
       await this.startLocalVoice();
     }
     if (this.localVoiceIsLive) await this.produceAudio();
@@ -124,6 +124,43 @@ export class Microphone extends SessionPart {
 
   private get track(): MediaStreamTrack | undefined {
     return this.state.localStream?.getAudioTracks()[0];
+  }
+
+  private async mayBeOpened(): Promise<boolean> {
+    const { granted, ask, missedWhileLocked } = MicrophoneReadiness;
+    if (!(await granted())) {
+      // The question may stand for long, and nobody holds the floor in silence meanwhile.
+      this.failed();
+      if (await keyguardChannel.isLocked()) {
+        missedWhileLocked.next(true);
+        return false;
+      }
+      if (!(await ask())) return false;
+    }
+    missedWhileLocked.next(false);
+    return true;
+  }
+
+  /** A talk or a whisper ends with it. A call and a call for help go on, and are heard once it works again. */
+  private failed(): void {
+    this.tellWhetherItWorks(false);
+    this.session.floor.microphoneFailed();
+    this.session.whispers.microphoneFailed();
+  }
+
+  private tellWhetherItWorks(works: boolean): void {
+    const { microphoneWorks } = this.session.events;
+    if (microphoneWorks.value !== works) microphoneWorks.next(works);
+  }
+
+  /** Unplugged, or forbidden. Whoever speaks is heard on if there is another one. */
+  private async ended(): Promise<void> {
+    const stream = this.state.localStream;
+    await this.session.watches.reopenTheMicrophone();
+    if (stream !== this.state.localStream) return;
+    // Too soon after the last time. Without a producer, the watchdog tries again.
+    this.dropCapture();
+    this.failed();
   }
 
   private closeProducer(): void {
@@ -165,15 +202,16 @@ export class Microphone extends SessionPart {
       if (mediaGeneration !== state.mediaGeneration) return stop(stream);
       state.localStream = stream;
       this.captureRouteGeneration = routeGeneration;
-      // Unplugged. Whoever speaks is heard on, by way of another one.
+      this.tellWhetherItWorks(true);
       this.track?.addEventListener('ended', () => {
-        if (stream === state.localStream) void session.watches.reopenTheMicrophone();
+        if (stream === state.localStream) void this.ended();
       });
       session.answer.joinSetupMovedOn('producerPreparing', 'capture opened');
       session.tracing.traceVoice('capture.opened', { route_at_capture: routeGeneration });
       void playWaitingVoices();
     } catch (error) {
       session.tracing.traceVoice('capture.failed', { error: String(error) });
+      if (mediaGeneration === state.mediaGeneration) this.failed();
     }
   }
 
@@ -182,7 +220,10 @@ export class Microphone extends SessionPart {
     const { guardrails } = session;
     const isGone = () => generation !== state.mediaGeneration || !state.sendTransport;
     // Asking is up to those who know why the person is asked.
-    if (!(await MicrophoneReadiness.granted())) return VoiceTrace.event('produce.not_allowed');
+    if (!(await MicrophoneReadiness.granted())) {
+      if (!isGone()) this.failed();
+      return VoiceTrace.event('produce.not_allowed');
+    }
     for (let attempt = 0; attempt < attempts; attempt++) {
       if (this.producerIsLive) return VoiceTrace.event('produce.already_sending', { attempt });
       const { delay } = guardrails.mediaAttemptDecision(operation);
@@ -237,19 +278,6 @@ export class Microphone extends SessionPart {
       void watches.watchThatWeAreActuallyHeard();
     } else this.pauseLocalProducer('producer_arrived_idle');
   }
-}
-
-async function mayBeOpened(): Promise<boolean> {
-  const { granted, ask, missedWhileLocked } = MicrophoneReadiness;
-  if (!(await granted())) {
-    if (await keyguardChannel.isLocked()) {
-      missedWhileLocked.next(true);
-      return false;
-    }
-    if (!(await ask())) return false;
-  }
-  missedWhileLocked.next(false);
-  return true;
 }
 
 function stop(stream: MediaStream | null): void {

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
 import { silence } from '../session/SessionInTest.fixture.ts';
 import { pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
 
@@ -6,7 +7,7 @@ const press = 'user-pushed-ptt-button';
 const release = 'user-released-ptt-button';
 const granted = { status: 'granted', floor_id: 'floor-a', floor_generation: 4 };
 
-voiceInTest();
+const { microphones, getUserMedia } = voiceInTest();
 
 async function onTheChannel() {
   const all = await voiceSession();
@@ -189,5 +190,91 @@ describe('a press is given back', () => {
     expect(isHeard()).toBe(false);
     await all.release();
     expect(service.all(release)).toHaveLength(1);
+  });
+});
+
+it('keeps saying that a press timed out, whatever the service says late', async () => {
+  const { service, session, floors, push, release: letGo } = await onTheChannel();
+  service.answers[press] = () => silence;
+  void push();
+  await pass(10);
+  await letGo();
+  service.tell('ptt-floor-granted', { socket_id: 'socket-1' });
+  service.tell(release, { socket_id: 'socket-1' });
+  session.floorEvents.applyFloorHolderFromState(undefined);
+  expect(floors).toEqual(['my requesting', 'my timeout']);
+  await pass(6);
+  session.floorEvents.applyFloorHolderFromState(undefined);
+  expect(floors.at(-1)).toBe('idle');
+});
+
+it.each([release, 'ptt-floor-released'])(
+  'takes no echo of a release (%s) for the end of the next press',
+  async (echo) => {
+    const { service, floors, isHeard, push, release: letGo } = await onTheChannel();
+    await push();
+    void letGo();
+    const answered = push();
+    service.tell(echo, { socket_id: 'socket-1' });
+    await answered;
+    const [first, second] = service
+      .all(press)
+      .map(({ request_id }) => ({ socket_id: 'socket-1', request_id }));
+    service.tell(echo, first);
+    expect([floors.slice(2), isHeard()]).toEqual([['my requesting', 'my granted'], true]);
+    service.tell(echo, second);
+    expect(floors.at(-1)).toBe('my released');
+  },
+);
+
+describe('without a microphone', () => {
+  async function unplugged() {
+    const all = await onTheChannel();
+    getUserMedia.mockRejectedValue(new DOMException('Requested device not found', 'NotFoundError'));
+    return { ...all, unplug: () => microphones.at(-1)?.unplug() };
+  }
+
+  it('a talk ends and no other begins, until there is one again', async () => {
+    const { service, events, floors, isHeard, push, release: letGo, unplug } = await unplugged();
+    await push();
+    unplug();
+    await pass(1);
+    expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', false]);
+    expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
+    await letGo();
+    await push();
+    await pass(0.1);
+    expect([floors.at(-1), service.all(release).length > 1]).toEqual(['my denied', true]);
+
+    getUserMedia.mockReset();
+    await push();
+    await pass(3);
+    expect([floors.at(-1), events.microphoneWorks.value, isHeard()]).toEqual(['my granted', true, true]);
+    // So soon after the last time, no other one is looked for.
+    unplug();
+    await pass(0.1);
+    expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', false]);
+  });
+
+  it('nobody is whispered to', async () => {
+    const { service, session, events, unplug } = await unplugged();
+    unplug();
+    session.whispers.pttWhispering('ada');
+    await pass(1);
+    expect([service.all('ptt-whispering'), events.whisperingTo.value]).toEqual([[], null]);
+  });
+
+  it('a call for help goes on, and is heard once there is one', async () => {
+    const { session, store, events, isHeard, unplug } = await unplugged();
+    const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+    const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+    await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+    await session.sos.sosStart();
+    unplug();
+    await pass(1);
+    expect([session.sos.isHeard, events.microphoneWorks.value]).toEqual([true, false]);
+    getUserMedia.mockReset();
+    await pass(3);
+    expect([isHeard(), events.microphoneWorks.value]).toEqual([true, true]);
   });
 });

@@ -7,6 +7,9 @@ import { SessionPart } from '../session/SessionPart.ts';
 import { PressGenerations } from './PressGenerations.ts';
 import { transmitDecision } from './transmitDecision.ts';
 
+/** Long enough to read that a press was not answered. */
+const timeToRead = 5000;
+
 /** A press that was sent and not given back yet. For all that this device knows, it holds the floor. */
 interface Press {
   readonly asked: AskedFor;
@@ -20,7 +23,26 @@ interface Press {
 export class TalkFloor extends SessionPart {
   private readonly generations = new PressGenerations();
   private press: Press | null = null;
+  /** The last press that was granted, and those since that were not refused. A release must name the right one. */
+  private mayHold: readonly Press[] = [];
   private lastRequestId = 0;
+  private timedOutAt = -Infinity;
+
+  /** The last press was never answered. Giving it back, and whatever the service says to that, is no news. */
+  get showsATimeout(): boolean {
+    return this.state.currentFloorState.reasonCode === 'floor_press_timeout' && !this.session.sos.isHeard;
+  }
+
+  get hasJustTimedOut(): boolean {
+    return this.showsATimeout && performance.now() - this.timedOutAt < timeToRead;
+  }
+
+  /** Whether a release of this person's, as the service tells of it, is older than the press that is on. */
+  isPressedAgainSince({ requestId }: PttFloorControlState): boolean {
+    if (!this.press) return false;
+    if (requestId !== null) return requestId !== this.press.asked.requestId;
+    return this.state.currentFloorState.status === 'requesting';
+  }
 
   /** Ends when the press has been answered or refused. */
   async push(givenRoom: string, givenName: string): Promise<void> {
@@ -35,8 +57,8 @@ export class TalkFloor extends SessionPart {
     if (!room || !name) return this.refuse('missing_joined_channel', room, name);
     const { allowed, reason } = transmitDecision(session.store, room);
     if (!allowed) return this.refuse(reason, room, name);
-    if (!state.isConnected) {
-      const why = 'socket_not_connected';
+    if (!state.isConnected || session.recovery.isSoundLost) {
+      const why = state.isConnected ? 'media_closed' : 'socket_not_connected';
       this.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
       return this.noteRefusal(why);
     }
@@ -70,7 +92,31 @@ export class TalkFloor extends SessionPart {
     session.metrics.latency.recordElapsed('release', since, isFree);
     // This must not cover up a newer press, a call for help, or somebody else who speaks by now.
     const isOutdated = generation !== this.generations.current || session.sos.isHeard;
-    if (!isOutdated && state.currentFloorState.local) this.emitFloorState(floor);
+    if (!isOutdated && state.currentFloorState.local && !this.showsATimeout) this.emitFloorState(floor);
+  }
+
+  /** The service takes this person for the speaker. If they aren't, it missed a release, and nobody else can speak. */
+  async releaseAgain(): Promise<void> {
+    const { state, session } = this;
+    if (this.press || state.sosRequestId !== null || session.microphone.wantsToBeHeard) return;
+    const before = state.currentFloorState;
+    VoiceTrace.event('floor.release_sent_again', { presses: this.mayHold.length });
+    const answers = await Promise.all(this.mayHold.map((press) => this.giveBack(press)));
+    if (!answers.includes(noAnswer) && before === state.currentFloorState && !this.hasJustTimedOut) {
+      this.emitFloorState(PttFloorControlState.idle);
+    }
+  }
+
+  /** A floor that nobody is heard on only keeps the others from speaking. */
+  microphoneFailed(): void {
+    const { press, state, session } = this;
+    if (!press || state.isCallSession || session.sos.isHeard) return;
+    this.generations.pressed();
+    this.press = null;
+    session.microphone.stopRecord();
+    void this.giveBack(press);
+    if (state.currentFloorState.local)
+      this.emitFloorState(PttFloorControlState.withoutAMicrophone(press.asked));
   }
 
   /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
@@ -85,8 +131,14 @@ export class TalkFloor extends SessionPart {
   }
 
   /** Tells everybody how the floor stands now. */
-  emitFloorState(floor: PttFloorControlState): void {
+  emitFloorState(told: PttFloorControlState): void {
     const { state, session } = this;
+    // Without sound nobody is heard here, and nobody can be told that the floor is free.
+    const isUnheard =
+      session.recovery.isSoundLost && told.status !== 'denied' && told.status !== 'reconnecting';
+    const floor = isUnheard
+      ? PttFloorControlState.reconnecting(state.displayName, 'media_closed', told.room)
+      : told;
     state.currentFloorState = { ...floor, myPriority: state.myPriority ?? floor.myPriority };
     session.events.floorControl.next(state.currentFloorState);
   }
@@ -111,6 +163,7 @@ export class TalkFloor extends SessionPart {
     const since = metrics.latency.markStart();
     const press: Press = { asked, generation: this.generations.pressed(), since, floorId: null };
     this.press = press;
+    this.mayHold = [...this.mayHold, press];
     this.emitFloorState(PttFloorControlState.requesting(asked));
     const { requestId: request_id, room } = asked;
     VoiceTrace.event('floor.press_sent', { request_id, room });
@@ -133,6 +186,8 @@ export class TalkFloor extends SessionPart {
     const floor = floorAfterPress(answer, press.asked);
     const isGranted = floor.status === 'granted';
     if (isGranted) press.floorId = textForm(readObject(answer)?.floor_id).trim() || null;
+    if (isGranted) this.mayHold = this.mayHold.slice(Math.max(this.mayHold.indexOf(press), 0));
+    else if (!timed_out) this.mayHold = this.mayHold.filter((one) => one !== press);
 
     const does = generations.whatTheAnswerMayDo(isGranted, press.generation);
     if (does !== 'actOnIt') {
@@ -143,8 +198,10 @@ export class TalkFloor extends SessionPart {
       return;
     }
     // The service may have granted the floor without being heard: it is still given back, and a later answer too.
-    if (timed_out) generations.pressed();
-    else if (!isGranted) this.press = null;
+    if (timed_out) {
+      generations.pressed();
+      this.timedOutAt = performance.now();
+    } else if (!isGranted) this.press = null;
     session.floorEvents.floorEventIsCurrent(answer);
     if (needsTheChannel(answer)) this.comeBackToTheChannel(answer);
     if (isGranted) session.microphone.startRecord();

@@ -59,6 +59,13 @@ export const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1
 
 /** For a test file: time that only passes by `pass`, and a device whose microphone nobody has forbidden. */
 export function voiceInTest() {
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+  return microphoneInTest();
+}
+
+/** The device alone, for tests that keep their own time. */
+export function microphoneInTest() {
   const microphones: FakeTrack[] = [];
   const getUserMedia = vi.fn(async () => {
     const track = new FakeTrack();
@@ -67,7 +74,6 @@ export function voiceInTest() {
   });
   const status = vi.fn(async (): Promise<PermissionStatus> => 'granted');
   beforeEach(() => {
-    vi.useFakeTimers();
     vi.spyOn(console, 'debug').mockReturnValue();
     vi.stubGlobal('Audio', FakeAudio);
     vi.stubGlobal('MediaStream', FakeStream);
@@ -79,7 +85,6 @@ export function voiceInTest() {
     for (const fake of [getUserMedia, status]) fake.mockReset();
   });
   afterEach(() => {
-    vi.useRealTimers();
     vi.unstubAllGlobals();
     vi.restoreAllMocks();
   });

@@ -22,6 +22,7 @@ const quiet: TalkSituation = {
   whisper: null,
   isWhispering: false,
   isMuted: false,
+  microphoneWorks: true,
   speakersLink: 'good',
   isPressedElsewhere: false,
   isSilent: false,
