@@ -147,3 +147,26 @@ it('is back with the first account when no second one is added after all', async
   await press(page, 'Back to Amara Okafor');
   await isIn(page, 'Amara Okafor');
 });
+
+it('goes on with a saved account once its server has proven itself again', async () => {
+  const page = await here.newWindow();
+  await page.clock.install();
+  here.server.manifest.expires_at = new Date(Date.now() + 300_000).toISOString();
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+  delete here.server.manifest.expires_at;
+  await addAccount(page);
+  await press(page, 'Change');
+  await chooseServer(page, harbour.origin);
+  await signIn(page, 'henrik');
+  await isIn(page, 'Henrik Aalto');
+
+  await page.clock.fastForward(360_000);
+  await openAccount(page);
+  await press(page, /^Amara Okafor/);
+  await sees(page, 'You stay signed in');
+  await press(page, 'Next');
+  await isIn(page, 'Amara Okafor');
+  keptApart();
+});

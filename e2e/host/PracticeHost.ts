@@ -3,6 +3,7 @@ import { device } from './device.ts';
 import { HostWire } from './HostWire.ts';
 import { keyguard } from './keyguard.ts';
 import { keys } from './keys.ts';
+import { links } from './links.ts';
 import { permissions } from './permissions.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
@@ -20,6 +21,7 @@ export class PracticeHost extends HostWire {
   readonly device = device(this);
   readonly keyguard = keyguard(this);
   readonly keys = keys(this);
+  readonly links = links(this);
   readonly permissions = permissions(this);
   readonly ringer = ringer(this);
   readonly screen = screen(this);

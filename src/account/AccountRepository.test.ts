@@ -348,3 +348,44 @@ it('prints no secret, whatever fails', async () => {
   const errors = [await login('ben', { password: 'wrong word' }).catch((error) => error), ...printed];
   expect(errors.map((error) => JSON.stringify(error) + String(error)).join()).not.toMatch(/cvses|wrong word/);
 });
+
+describe('a sign-in and a change of server', () => {
+  const askedAt = () => server.to('/auth/login').map(({ host }) => host);
+  const toTheAirport = () => device.servers.setActiveServer(serverProfile('airport'));
+
+  it('is not repeated at the next server', async () => {
+    server.instead = async ({ path }) => {
+      if (path !== '/auth/login' || askedAt().length > 1) return undefined;
+      await toTheAirport();
+      return { status: 503, headers: { 'retry-after': '1' } };
+    };
+    await expect(login('ada')).rejects.toThrow();
+    expect([askedAt(), reports()]).toEqual([['harbour.example'], []]);
+  });
+
+  it('is not sent to another server than the one it is meant for', async () => {
+    await toTheAirport();
+    await expect(login('ada', { serverId: 'harbour' })).rejects.toThrow('Another server');
+    expect(askedAt()).toEqual([]);
+  });
+
+  it("does not take the first server's answer for the second's", async () => {
+    server.instead = ({ host }) => (host === 'harbour.example' ? new Promise(() => {}) : undefined);
+    void login('ada');
+    await vi.waitFor(() => expect(askedAt()).toHaveLength(1));
+    await toTheAirport();
+    void login('ada');
+    await vi.waitFor(() => expect(askedAt()).toEqual(['harbour.example', 'airport.example']));
+  });
+});
+
+it('keeps one record of somebody who waits, also where the server does not say who they are', async () => {
+  const records = () => device.accounts.getAccounts().map(({ status }) => status);
+  server.instead = () => ({ data: { ok: true, data: { approval: { status: 'pending' } } } });
+  await login('ada');
+  await login('Ada');
+  expect(records()).toHaveLength(1);
+  server.instead = () => undefined;
+  await login('ada');
+  expect(records()).toEqual(['approved']);
+});

@@ -31,8 +31,8 @@ export class AccountRepository {
       ...params,
       category: 'login',
       name: loginIdentifier,
-      ask: (device) =>
-        this.parts.remote.login({ loginIdentifier, secret, activationCode, device, panelCode }),
+      ask: (device, server) =>
+        this.parts.remote.login({ loginIdentifier, secret, activationCode, device, panelCode, server }),
     });
   }
 
@@ -41,7 +41,7 @@ export class AccountRepository {
       ...params,
       category: 'guest',
       name: 'guest',
-      ask: (device) => this.parts.remote.guestLogin({ ...params, device }),
+      ask: (device, server) => this.parts.remote.guestLogin({ ...params, device, server }),
     });
   }
 

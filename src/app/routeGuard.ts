@@ -1,5 +1,8 @@
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
-import { CustomerProfileImportParser } from '../account/servers/CustomerProfileImportParser.ts';
+import {
+  type CustomerProfileImport,
+  CustomerProfileImportParser,
+} from '../account/servers/CustomerProfileImportParser.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 const publicRoutes = ['/', '/entry', '/splash', '/server_setup', '/auth', '/change_password'];
@@ -18,6 +21,9 @@ export function pageForWhoIsIn(store: SharedPrefsStorageService, pathname: strin
 
 export const isAddAccountRequest = (query: URLSearchParams): boolean => query.get('add') === '1';
 
+export const setupPageFor = ({ value, source }: CustomerProfileImport): string =>
+  `/server_setup?${new URLSearchParams({ import: value, source })}`;
+
 /** Where to go instead of this location, or null to stay. The first rule that knows better decides. */
 export function guard(
   store: SharedPrefsStorageService,
@@ -25,16 +31,15 @@ export function guard(
 ): string | null {
   // A link from a manager, who has filled in the server.
   const setup = CustomerProfileImportParser.tryParse(href);
-  if (setup) return `/server_setup?${new URLSearchParams({ import: setup.value, source: setup.source })}`;
+  if (setup) return setupPageFor(setup);
 
   const signedIn = () => BootstrapRouteGuard.hasRoutableSignedInAccount(store);
   const isPublic = isPublicRoute(pathname);
   const adding = isAddAccountRequest(searchParams);
   const mustChangePassword = store.getBoolValue('must_change_password');
 
-  if (!withoutServer.includes(pathname) && !BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {
-    return '/server_setup';
-  }
+  const isTrusted = BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
+  if (!withoutServer.includes(pathname) && !isTrusted) return '/server_setup';
   if (!isPublic && !signedIn()) {
     const wasEnded = BootstrapRouteGuard.sessionWasEndedByServer;
     void BootstrapRouteGuard.clearStaleSignIn(store, {
@@ -55,6 +60,8 @@ export function guard(
   }
   if (mustChangePassword && !isPublic) return '/change_password';
   if (
+    // Whoever is in stays on the sign-in page until their server has proven itself again.
+    isTrusted &&
     !mustChangePassword &&
     signInRoutes.includes(pathname) &&
     !adding &&

@@ -1,5 +1,5 @@
 import { type ComponentType, useEffect, useState } from 'react';
-import { createBrowserRouter, matchPath, Outlet, type RouteObject, redirect } from 'react-router';
+import { createBrowserRouter, matchPath, Outlet, type RouteObject, replace } from 'react-router';
 import { Subscription } from 'rxjs';
 import { followOtherWindows } from '../account/followOtherWindows.ts';
 import { SessionState } from '../account/SessionState.ts';
@@ -97,12 +97,15 @@ function makeRouter() {
       Component: EveryPage,
       ErrorBoundary: BuildErrorFallback,
       HydrateFallback: StartupSplash,
-      loader({ request }) {
-        const instead = guard(prefs(), new URL(request.url));
-        return instead ? redirect(instead) : null;
+      loader({ request, params }) {
+        const isUnknown = '*' in params;
+        const instead = guard(prefs(), new URL(request.url)) ?? (isUnknown ? '/' : null);
+        // Back would otherwise lead to the refused address, and from there to the same page again.
+        return instead ? replace(instead) : null;
       },
       shouldRevalidate: () => true,
-      children: pages,
+      // The guard sees only addresses that some route takes.
+      children: [...pages, { path: '*', element: null }],
     },
   ];
   const router = followPages(() => createBrowserRouter(routes), {

@@ -37,7 +37,12 @@ export function MergedLoginPage() {
   const [query] = useSearchParams();
   const { key } = useLocation();
   const importCode = query.get('import');
-  const request = { importCode, notice: query.get('notice'), addsAccount: query.get('add') === '1' };
+  const request = {
+    importCode,
+    notice: query.get('notice'),
+    addsAccount: query.get('add') === '1',
+    accountId: query.get('account'),
+  };
   // Whoever is sent back here from the app's door finds a page that can be used.
   return <SignIn key={`merged_login_${importCode ?? ''}_${key}`} request={request} />;
 }

@@ -74,7 +74,7 @@ export function AccountsSection({ onSwitch, onAdd, onRemove }: AccountsSectionPr
 function hostOf(serverId: string): string {
   const server = getIt
     .get('ServerProfileLocalDataSource')
-    .getServers()
+    .getAllServers()
     .find(({ id }) => id === serverId);
   return server ? URL.parse(server.baseUrl)?.host || server.name : serverId;
 }

@@ -15,7 +15,13 @@ import { useResponsive } from '../ui/layout/useResponsive.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import { AccountPanel, type AccountPanelProps } from './AccountPanel.tsx';
-import { accountsWithASession, endGuestVisit, signOut, switchToAccount } from './accountActions.ts';
+import {
+  accountsWithASession,
+  endGuestVisit,
+  proofPageFor,
+  signOut,
+  switchToAccount,
+} from './accountActions.ts';
 import { GuestVisitBar } from './GuestVisitBar.tsx';
 import styles from './PttHomeShell.module.css';
 
@@ -33,6 +39,8 @@ export function PttHomeShell() {
     name,
     server: getIt.get('ServerProfileLocalDataSource').getActiveServer()?.name,
     async onSwitch(other: AccountProfileEntity) {
+      const proofPage = proofPageFor(other);
+      if (proofPage) return navigate(proofPage);
       await runWhileHolding(t('notice.switchingAccount'), () => switchToAccount(store, other));
       await afterwards();
     },

@@ -34,6 +34,13 @@ export async function accountsWithASession(store: Store): Promise<AccountProfile
   return accounts;
 }
 
+/** Where this account's server proves itself again, and the account then goes on; null while its proof holds. */
+export function proofPageFor({ id, serverId }: AccountProfileEntity): string | null {
+  const trusted = getIt.get('ServerProfileLocalDataSource').getServers();
+  if (trusted.some((server) => server.id === serverId)) return null;
+  return `/server_setup?${new URLSearchParams({ add: '1', account: id })}`;
+}
+
 export async function switchToAccount(store: Store, { id, serverId }: AccountProfileEntity): Promise<void> {
   if (serverId !== CustomerAccountScope.activeServerId(store)) {
     await getIt.get('ServerProfileRepository').switchServer(serverId);

@@ -8,7 +8,8 @@ type StoreName = 'plain' | 'secure' | 'keys';
 
 const storeNames: readonly StoreName[] = ['plain', 'secure', 'keys'];
 const keyName = 'secure_values';
-const openingTakesAtMost = 10_000;
+/** The first opening has the start-up's own limit. */
+const reopeningTakesAtMost = 10_000;
 
 /**
  * The browser may close the database under us at any time, for one when somebody clears the site's data. The
@@ -24,7 +25,7 @@ export class SettingsDatabase {
   }
 
   open(): Promise<Connection> {
-    this.opening ??= inTime(connect(this.name))
+    this.opening ??= connect(this.name)
       .then((connection) => {
         this.connection = connection;
         return connection;
@@ -37,13 +38,13 @@ export class SettingsDatabase {
 
   /** On an open connection the work begins before this returns: a page that is closing has no later. */
   async use<T>(work: (connection: Connection) => Promise<T>): Promise<T> {
-    const connection = this.connection ?? (await this.open());
+    const connection = this.connection ?? (await inTime(this.open()));
     try {
       return await work(connection);
     } catch (error) {
       if (!isClosed(connection.db)) throw error;
       if (this.connection === connection) this.connection = undefined;
-      return work(this.connection ?? (await this.open()));
+      return work(this.connection ?? (await inTime(this.open())));
     }
   }
 }
@@ -128,7 +129,7 @@ function isClosed(db: IDBDatabase): boolean {
 async function inTime<T>(opening: Promise<T>): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(reject, openingTakesAtMost, new Error('The browser does not open its database.'));
+    timer = setTimeout(reject, reopeningTakesAtMost, new Error('The browser does not open its database.'));
   });
   try {
     return await Promise.race([opening, late]);

@@ -43,8 +43,6 @@ export interface SecureStore {
 export interface StorageBackends {
   plain: PlainStore;
   secure: SecureStore;
-  /** The browser refuses to store: nothing outlives this page. */
-  onlyThisRun?: boolean;
 }
 
 const tokenKeys: ReadonlySet<string> = new Set([
@@ -75,11 +73,6 @@ export class SharedPrefsStorageService {
     if (this.backends) throw new Error('The settings store is open already.');
     this.backends = backends;
     return this;
-  }
-
-  /** The browser refuses to store: everything is forgotten when the app closes. */
-  get onlyThisRun(): boolean {
-    return this.backends?.onlyThisRun ?? false;
   }
 
   getStringValue(key: string): string | null {

@@ -51,7 +51,6 @@ describe('the settings of the browser', () => {
     await first.setSecureStringValue('saved_logins', '\uFEFF pässword');
 
     const next = await openWindow();
-    expect(next.onlyThisRun).toBe(false);
     expect(next.getStringValue('text')).toBe('Dock 4');
     expect(next.getBoolValue('flag')).toBe(true);
     expect(next.getIntValue('int')).toBe(25);
@@ -197,24 +196,17 @@ describe('a browser that does not store', () => {
           throw new DOMException('private mode', 'SecurityError');
         }),
     ],
-    [
-      'never answers',
-      () => {
-        vi.useFakeTimers();
-        vi.spyOn(indexedDB, 'open').mockImplementation(() => new IDBOpenDBRequest());
-      },
-    ],
-  ])('%s: the app runs from memory and knows it', async (_how, prepare) => {
-    vi.spyOn(console, 'warn').mockImplementation(() => {});
+  ])('%s: that is a failure, and no empty store', async (_how, prepare) => {
     prepare();
+    await expect(openWindow()).rejects.toThrow();
+  });
+
+  it('is slow: it is waited for, and nothing is missing', async () => {
+    await (await openWindow()).setStringValue('room', 'Dock');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const opening = openWindow();
-    if (vi.isFakeTimers()) await vi.advanceTimersByTimeAsync(10_000);
-    const prefs = await opening;
-    expect(prefs.onlyThisRun).toBe(true);
-    await prefs.setStringValue('room', 'Dock');
-    await prefs.setSecureStringValue('api_token', 'secret');
-    expect(prefs.getStringValue('room')).toBe('Dock');
-    expect(await prefs.getSecureStringValueFresh('api_token')).toBe('secret');
+    vi.advanceTimersByTime(60_000);
+    expect((await opening).getStringValue('room')).toBe('Dock');
   });
 
   it('has no room: the writer hears it, and the value serves this run', async () => {

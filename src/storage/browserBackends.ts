@@ -1,5 +1,4 @@
 import { CipheredStore } from './CipheredStore.ts';
-import { memoryBackends } from './memoryBackends.ts';
 import { PlainMirror } from './PlainMirror.ts';
 import { SettingsDatabase } from './SettingsDatabase.ts';
 import type { StorageBackends } from './SharedPrefsStorageService.ts';
@@ -12,19 +11,14 @@ export function browserBackends(): Promise<StorageBackends> {
   return opened;
 }
 
-/** Never fails: where the browser refuses its database, everything is kept in memory for this run. */
+/** Waits as long as the browser takes, and fails where it refuses: an empty store would pass for a new device. */
 export async function openBackends(name: string): Promise<StorageBackends> {
-  try {
-    const database = new SettingsDatabase(name);
-    await database.open();
-    const plain = new PlainMirror(database, name);
-    await plain.reload();
-    askToKeepIt();
-    return { plain, secure: new CipheredStore(database), onlyThisRun: false };
-  } catch (error) {
-    console.warn('Settings are kept for this run only.', error);
-    return memoryBackends();
-  }
+  const database = new SettingsDatabase(name);
+  await database.open();
+  const plain = new PlainMirror(database, name);
+  await plain.reload();
+  askToKeepIt();
+  return { plain, secure: new CipheredStore(database) };
 }
 
 /** Otherwise the browser may throw everything away when the device runs short of space. */

@@ -23,7 +23,6 @@ export function memoryBackends(): StorageBackends {
       write: async (key, value) => void secure.set(key, value),
       remove: async (key) => void secure.delete(key),
     },
-    onlyThisRun: true,
   };
 }
 

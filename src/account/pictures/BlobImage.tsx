@@ -7,12 +7,29 @@ interface BlobImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref'> {
 /** Shows a picture that the app has fetched itself, and lets go of it with the element. */
 export function BlobImage({ picture, alt, ...rest }: BlobImageProps) {
   const show = useCallback(
-    (image: HTMLImageElement) => {
-      const address = URL.createObjectURL(picture);
-      image.src = address;
-      return () => URL.revokeObjectURL(address);
-    },
+    (image: HTMLImageElement) =>
+      picture.type.includes('svg') ? showDrawing(image, picture) : showPhoto(image, picture),
     [picture],
   );
   return <img {...rest} alt={alt} ref={show} />;
+}
+
+/** A drawing can hold a script. At an address of our origin, opened in a tab, it would run as the app. */
+function showDrawing(image: HTMLImageElement, drawing: Blob): () => void {
+  const reader = new FileReader();
+  reader.onload = () => {
+    image.src = String(reader.result);
+  };
+  reader.readAsDataURL(drawing);
+  return () => reader.abort();
+}
+
+function showPhoto(image: HTMLImageElement, photo: Blob): () => void {
+  // An image knows a photo by its bytes. A tab must not be left to guess, or it may find a page in them.
+  const bytes = photo.type.startsWith('image/')
+    ? photo
+    : photo.slice(0, photo.size, 'application/octet-stream');
+  const address = URL.createObjectURL(bytes);
+  image.src = address;
+  return () => URL.revokeObjectURL(address);
 }

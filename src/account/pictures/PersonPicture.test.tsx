@@ -56,3 +56,10 @@ it('shows the fallback where there is no picture, or none that can be read', asy
   fireEvent.error(screen.getByRole('img', { name: 'Mei' }));
   expect(shown()).toBe('M');
 });
+
+it('gives a drawing no address of our origin', async () => {
+  pictures[store.freshestAddress(address)] = new Blob(['<svg onload="steal()"/>'], { type: 'image/svg+xml' });
+  await show();
+  await vi.waitFor(() => expect(shown()).toMatch(/^data:image\/svg\+xml;base64,/));
+  expect(held).toEqual([]);
+});

@@ -35,6 +35,8 @@ declare module 'axios' {
   interface AxiosRequestConfig<D, P> {
     /** Whose request it is; null while nobody is signed in, absent for other servers than the customer's. */
     corvane_account_scope?: string | null;
+    /** The server that it is for: the one it first went to, unless the caller names it. It never goes to another. */
+    corvane_server?: string | null | undefined;
     /** It met an ended session once already. The next refusal goes to the caller. */
     corvane_session_tried?: boolean;
   }
@@ -50,7 +52,7 @@ export class AuthInterceptor {
 
   /**
    * A client that presents the session lives as long as the app: its requests go to whichever server is trusted
-   * when they are sent. Otherwise each request brings its own session, and goes to that session's server or nowhere.
+   * when they are first sent. Otherwise each request brings its own session, and goes to that session's server or nowhere.
    */
   constructor(store: SharedPrefsStorageService, { presentsTheSession }: { presentsTheSession: boolean }) {
     this.store = store;
@@ -63,6 +65,7 @@ export class AuthInterceptor {
   }
 
   private async onRequest(request: InternalAxiosRequestConfig): Promise<InternalAxiosRequestConfig> {
+    request.corvane_server ??= ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(this.store);
     // A store that can't be read must not keep an SOS from leaving: then the server asks who it is.
     const token = await this.store.getSecureStringValue('api_token').catch(() => null);
     const base = ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(this.store);
@@ -71,6 +74,7 @@ export class AuthInterceptor {
       const code = 'trusted_customer_bootstrap_required';
       throw new AxiosError(code, code, request);
     }
+    if (request.corvane_server !== base) throw new CanceledError('Another server is in use now.', request);
     if (!isOnBase) request.baseURL = base;
     // An absolute address can lead elsewhere.
     if (!NamesTheBranch.isForTheCustomerServer(axios.getUri(request), base)) return request;

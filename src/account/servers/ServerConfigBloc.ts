@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import type { Failure } from '../failure.ts';
+import type { ServerProfileEntity } from './ServerProfileEntity.ts';
 import type {
   GetActiveServerUseCase,
   SaveServerProfileUseCase,
@@ -32,9 +33,11 @@ export class ServerConfigBloc {
     this.validateServer = validateServer;
   }
 
-  async validateAndSaveServer(serverUrl: string): Promise<void> {
+  /** Gives the server that proved itself, or null. One that is not wanted any more is neither saved nor put in force. */
+  async validateAndSaveServer(serverUrl: string, wanted?: AbortSignal): Promise<ServerProfileEntity | null> {
     this.state.next({ kind: 'ServerConfigLoading' });
     const validated = await this.validateServer.execute({ serverUrl });
+    if (wanted?.aborted) return null;
     if (!validated.ok) return this.fail(validated.failure);
     const { customerDisplayName, customerApiBaseUrl, rtcSignalingUrl } = validated.value;
     const saved = await this.saveServerProfile.execute({
@@ -44,17 +47,19 @@ export class ServerConfigBloc {
     });
     if (!saved.ok) return this.fail(saved.failure);
     this.state.next({ kind: 'ServerValidatedAndSaved' });
+    return saved.value;
   }
 
   async checkActiveServer(): Promise<void> {
     this.state.next({ kind: 'ServerConfigLoading' });
     const active = await this.getActiveServer.execute();
-    if (!active.ok) return this.fail(active.failure);
-    this.state.next({ kind: active.value ? 'ServerConfigured' : 'ServerNotConfigured' });
+    if (!active.ok) this.fail(active.failure);
+    else this.state.next({ kind: active.value ? 'ServerConfigured' : 'ServerNotConfigured' });
   }
 
-  private fail({ message }: Failure): void {
+  private fail({ message }: Failure): null {
     this.state.next({ kind: 'ServerConfigError', message });
+    return null;
   }
 }
 

@@ -17,6 +17,8 @@ import { SessionScopedRequests } from './SessionScopedRequests.ts';
 /** The branch that somebody wants to come in to; empty for a server that has only one. */
 interface ForBranch {
   readonly panelCode: string;
+  /** The server that this is meant for. Should another be in force by then, nothing is sent. */
+  readonly server?: string;
 }
 
 /** The one client of the customer's server for the account: the ways in and out, and what goes on in between. */
@@ -34,13 +36,14 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
       device.deviceId,
       activationCode,
       panelCode,
+      request.server,
     ]);
     return this.signIns.share(key, () =>
       readAnswer(
         this.http.post(
           activationCode ? '/auth/activate' : '/auth/login',
           CustomerLoginRequestModel.toJson(request),
-          forBranch(panelCode),
+          forBranch(request),
         ),
         CustomerLoginResponseModel.fromJson,
       ),
@@ -49,7 +52,7 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
 
   guestLogin(request: CustomerGuestLoginRequestModel & ForBranch): Promise<CustomerLoginResponseModel> {
     const body = CustomerGuestLoginRequestModel.toJson(request);
-    const response = this.http.post('/auth/guest', body, forBranch(request.panelCode));
+    const response = this.http.post('/auth/guest', body, forBranch(request));
     return readAnswer(response, CustomerLoginResponseModel.fromJson);
   }
 
@@ -63,11 +66,11 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
   submitDeviceRegistration(
     request: CustomerDeviceRegistrationRequestModel & ForBranch,
   ): Promise<CustomerDeviceRegistrationResponseModel> {
-    const { contact, device, panelCode } = request;
-    const key = JSON.stringify([contact.trim().toLowerCase(), device.deviceId]);
+    const { contact, device, panelCode, server } = request;
+    const key = JSON.stringify([contact.trim().toLowerCase(), device.deviceId, panelCode, server]);
     return this.joinRequests.share(key, () => {
       const body = CustomerDeviceRegistrationRequestModel.toJson(request);
-      const options = { ...forBranch(panelCode), corvane_skip_retry: true };
+      const options = { ...forBranch(request), corvane_skip_retry: true };
       return readAnswer(
         this.http.post('/registration-requests', body, options).catch(theFirstAnswer),
         CustomerDeviceRegistrationResponseModel.fromJson,
@@ -96,8 +99,8 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
 }
 
 /** Also when it is none: the branch in force may be another person's. */
-function forBranch(panelCode: string) {
-  return { headers: { [panelCodeHeader]: panelCode.trim() || false } };
+function forBranch({ panelCode, server }: ForBranch) {
+  return { headers: { [panelCodeHeader]: panelCode.trim() || false }, corvane_server: server };
 }
 
 /** A device that has asked before is refused, and told how its first request stands. */

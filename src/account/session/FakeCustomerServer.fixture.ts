@@ -4,6 +4,7 @@ import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
 
 export interface SeenRequest {
+  host: string;
   /** Without the API's own address. */
   path: string;
   body: Record<string, unknown>;
@@ -89,9 +90,10 @@ const config = {
 };
 
 function readRequest(request: InternalAxiosRequestConfig): SeenRequest {
-  const { pathname } = new URL(axios.getUri(request));
+  const { host, pathname } = new URL(axios.getUri(request));
   const headers = request.headers.toJSON();
   return {
+    host,
     path: pathname.replace('/api/customer/v1', ''),
     body: readObject(JSON.parse(readText(request.data) ?? '{}')) ?? {},
     token: readText(headers.Authorization)?.replace('Bearer ', '') ?? null,

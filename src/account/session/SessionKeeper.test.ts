@@ -60,6 +60,19 @@ describe('SessionRenewal', () => {
     expect(device.secrets.has('api_refresh_token')).toBe(false);
   });
 
+  it("does not take one account's refusal for a race with another's renewal", async () => {
+    await signIn();
+    await SessionRenewal.renew();
+    await device.repository.login({
+      loginIdentifier: 'bo',
+      password: 'right',
+      panelCode: '',
+      connectionCode: '',
+    });
+    server.instead = () => refusal(401, 'customer_auth_invalid_token');
+    expect(await SessionRenewal.renew()).toBe('refused');
+  });
+
   it('decides nothing without a server, an account or a repository', async () => {
     expect(await SessionRenewal.renew()).toBe('unreachable');
     await signIn();

@@ -14,7 +14,8 @@ export type SessionRenewalOutcome = 'renewed' | 'refused' | 'unreachable';
 const raceLasts = 30_000;
 
 const running = new InFlight<SessionRenewalOutcome>();
-let lastGoodAt = Number.NEGATIVE_INFINITY;
+/** By the account's scope id. */
+const lastGoodAt = new Map<string, number>();
 
 /** The one door to a renewal: whoever comes while one runs gets its outcome. It never fails. */
 export const SessionRenewal = {
@@ -24,25 +25,27 @@ export const SessionRenewal = {
   /** Given the token that the server refused, if that is the reason. */
   async renew(refusedToken?: string): Promise<SessionRenewalOutcome> {
     if (!getIt.has('AccountRepository')) return 'unreachable';
-    return running.share(String(CustomerAccountScope.activeScopeId(prefs())), () => renew(refusedToken));
+    const scopeId = String(CustomerAccountScope.activeScopeId(prefs()));
+    return running.share(scopeId, () => renew(scopeId, refusedToken));
   },
 
-  /** A refusal right after a good renewal is about the token from before it. */
-  refusalLooksLikeARace: (): boolean => Date.now() - lastGoodAt < raceLasts,
+  /** A refusal right after a good renewal of the same account is about the token from before it. */
+  refusalLooksLikeARace: (scopeId: string): boolean =>
+    Date.now() - (lastGoodAt.get(scopeId) ?? Number.NEGATIVE_INFINITY) < raceLasts,
 };
 
-async function renew(refusedToken?: string): Promise<SessionRenewalOutcome> {
+async function renew(scopeId: string, refusedToken?: string): Promise<SessionRenewalOutcome> {
   try {
     const account = await getIt.get('AccountRepository').refreshSession(refusedToken);
     if (!account) return 'unreachable';
     if (!AccountProfileEntity.canEnterApp(account)) return 'refused';
-    lastGoodAt = Date.now();
+    lastGoodAt.set(scopeId, Date.now());
     SessionRenewal.sessionsCameGood.next(SessionRenewal.sessionsCameGood.value + 1);
     return 'renewed';
   } catch (error) {
     const refused = endsTheSession(error) || (error instanceof AccountRepositoryException && error.terminal);
     if (!refused) return 'unreachable';
-    return SessionRenewal.refusalLooksLikeARace() ? 'renewed' : 'refused';
+    return SessionRenewal.refusalLooksLikeARace(scopeId) ? 'renewed' : 'refused';
   }
 }
 

@@ -45,7 +45,7 @@ async function renew(
     if (!endsTheSession(error)) throw error;
     const newest = await sessions.refreshToken(scopeId);
     if (newest && newest !== sent) return renew(parts, account);
-    if (!SessionRenewal.refusalLooksLikeARace()) await endSession(parts, account, scopeId);
+    if (!SessionRenewal.refusalLooksLikeARace(scopeId)) await endSession(parts, account, scopeId);
     throw error;
   }
   // Its owner has signed out, or in anew, while the server was answering: what it sent is nobody's.

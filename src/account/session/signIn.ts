@@ -6,6 +6,7 @@ import { GuestVisit } from '../guests/GuestVisit.ts';
 import { SessionState } from '../SessionState.ts';
 import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
+import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { beginVisit } from '../visit/beginVisit.ts';
 import { audit } from './AccountHooks.ts';
 import { type AccountParts, AccountStateError, requireServer } from './AccountParts.ts';
@@ -15,6 +16,8 @@ import { keepRights, loadConfig } from './whatTheAccountMay.ts';
 
 /** Where somebody wants to come in. It comes into force with the account, and not before. */
 export interface WhichBranch {
+  /** The server that the person was shown. Nothing is sent while another one is in force. */
+  serverId?: string;
   /** The branch's code; empty for a server that has only one branch. */
   panelCode: string;
   /** The server address or panel code as it was typed, tidied. */
@@ -33,7 +36,7 @@ export interface GuestLoginParams extends WhichBranch {
   guestCode: string;
 }
 
-export interface SignupParams extends Pick<WhichBranch, 'panelCode'> {
+export interface SignupParams extends Pick<WhichBranch, 'panelCode' | 'serverId'> {
   displayName: string;
   /** The login identifier that the person asks for. */
   contact: string;
@@ -44,30 +47,33 @@ interface WayIn extends WhichBranch {
   category: 'login' | 'guest';
   /** What the account is called if the server has no name for it. */
   name: string;
-  ask(device: CustomerDeviceDescriptorModel): Promise<CustomerLoginResponseModel>;
+  ask(device: CustomerDeviceDescriptorModel, server: string): Promise<CustomerLoginResponseModel>;
 }
 
 /** Comes back with an account that may not enter, too: it stays in the list, with the reason. */
 export async function signIn(parts: AccountParts, way: WayIn): Promise<AccountProfileEntity> {
   const { store, accounts, sessions, hooks } = parts;
   const { category } = way;
-  const server = requireServer(parts);
+  const server = serverShown(parts, way);
   const device = await thisDevice(store);
-  const report = reporter(parts, category, device, way);
-  const answer = await way.ask(device).catch((error) => {
+  const report = reporter(parts, server.id, category, device, way);
+  const answer = await way.ask(device, server.apiBase).catch((error) => {
     const reason = denialReason(error);
     report(reason ? 'denied' : 'failed', reason);
     throw error;
   });
   // The new session is for that server only.
-  if (requireServer(parts).id !== server.id) throw new AccountStateError('Another server is in use now.');
+  serverShown(parts, { serverId: server.id });
 
+  // Until it lets somebody in, a server need not say who they are.
+  const unnamed = accounts.getAccounts().find((one) => isUnnamedRecordOf(one, way.name));
   const account = AccountProfileModel.fromCustomerLogin(answer, {
-    id: answer.user ? `${server.id}:${answer.user.userId}` : crypto.randomUUID(),
+    id: answer.user ? `${server.id}:${answer.user.userId}` : (unnamed?.id ?? crypto.randomUUID()),
     serverId: server.id,
     name: way.name,
     ...(category === 'login' && whereFrom(server.baseUrl, way)),
   });
+  if (unnamed && unnamed.id !== account.id) await accounts.deleteAccount(unnamed.id, server.id);
   if (!AccountProfileEntity.canEnterApp(account)) {
     await accounts.saveAccount(account);
     report('denied', account.status);
@@ -109,10 +115,10 @@ export async function signIn(parts: AccountParts, way: WayIn): Promise<AccountPr
 /** Once the request is approved, its owner signs in with the account. */
 export async function signUp(parts: AccountParts, params: SignupParams): Promise<AccountProfileEntity> {
   const { store, accounts, remote, hooks } = parts;
-  const serverId = requireServer(parts).id;
+  const { id: serverId, apiBase } = serverShown(parts, params);
   const device = await thisDevice(store);
-  const report = reporter(parts, 'device_registration', device, params);
-  const request = { ...params, secret: params.password, device };
+  const report = reporter(parts, serverId, 'device_registration', device, params);
+  const request = { ...params, secret: params.password, device, server: apiBase };
   const answer = await remote.submitDeviceRegistration(request).catch((error) => {
     report('failed');
     throw error;
@@ -125,6 +131,20 @@ export async function signUp(parts: AccountParts, params: SignupParams): Promise
   await clearUnlessSomebodyElseIsIn(parts, id);
   audit(hooks, { category: 'deviceRegistration', outcome: 'requested', reasonCode: account.status });
   return account;
+}
+
+function serverShown(parts: AccountParts, { serverId }: Pick<WhichBranch, 'serverId'>) {
+  const server = requireServer(parts);
+  if ((serverId ?? server.id) !== server.id) throw new AccountStateError('Another server is in use now.');
+  return { ...server, apiBase: ActiveCustomerEndpoint.requireTrustedCustomerApiBaseUrl(parts.store) };
+}
+
+function isUnnamedRecordOf(account: AccountProfileEntity, loginIdentifier: string): boolean {
+  return (
+    !account.userId &&
+    !AccountProfileEntity.canEnterApp(account) &&
+    account.loginEmail?.toLowerCase() === loginIdentifier.toLowerCase()
+  );
 }
 
 /** A refusal takes the session of its own account, never that of somebody who is in already. */
@@ -152,12 +172,15 @@ function denialReason(error: unknown): string | null {
 }
 
 function reporter(
-  { remote }: AccountParts,
+  { store, remote }: AccountParts,
+  serverId: string,
   category: ConnectActionCategory,
   { deviceFingerprintHash }: CustomerDeviceDescriptorModel,
   { panelCode }: Pick<WhichBranch, 'panelCode'>,
 ) {
   return (outcome: ConnectActionOutcome, reasonCode: string | null = null): void => {
+    // What happened at one server is nothing to the next.
+    if (CustomerAccountScope.activeServerId(store) !== serverId) return;
     void remote.reportConnectAction(category, outcome, { reasonCode, deviceFingerprintHash, panelCode });
   };
 }

@@ -1,5 +1,5 @@
 import '../../ui/texts/homeTexts.ts';
-import { useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import { Outlet, useOutletContext } from 'react-router';
 import { Subscription } from 'rxjs';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
@@ -7,6 +7,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { OpenApp } from '../router.tsx';
 import { registerSubjects } from './registerSubjects.ts';
 import { startShell } from './startShell.ts';
+import { watchTheTrust } from './watchTheTrust.ts';
 
 // Before any of the pages is drawn.
 registerSubjects();
@@ -27,5 +28,9 @@ export function SignedInPages() {
       if (!BootstrapRouteGuard.hasRoutableSignedInAccount(prefs())) shell.unsubscribe();
     };
   }, [whileOpen]);
+  useEffect(() => {
+    const watch = watchTheTrust(prefs());
+    return () => watch.unsubscribe();
+  }, []);
   return <Outlet />;
 }

@@ -27,6 +27,7 @@ function choose() {
       async validateAndSaveServer(host) {
         validated.push(host);
         state.next({ kind: 'ServerValidatedAndSaved' });
+        return device.servers.getActiveServer();
       },
     },
     panelCodes: {

@@ -8,7 +8,7 @@ import {
   type PanelCodeResolver,
 } from '../../account/servers/PanelCodeResolver.ts';
 import type { ServerConfigBloc } from '../../account/servers/ServerConfigBloc.ts';
-import type { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
+import { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
 import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -31,7 +31,7 @@ export interface WaysIn extends BranchFacts {
 export interface ServerChoiceServices {
   store: SharedPrefsStorageService;
   config: Pick<ServerConfigBloc, 'state' | 'validateAndSaveServer'>;
-  profiles: Pick<ServerProfileLocalDataSource, 'getActiveServer'>;
+  profiles: Pick<ServerProfileLocalDataSource, 'getActiveServer' | 'getAllServers'>;
   panelCodes: Pick<PanelCodeResolver, 'resolve'>;
   branches: Pick<BranchAddressResolver, 'codeFor' | 'warm'>;
 }
@@ -45,8 +45,8 @@ export class ServerChoice {
 
   private readonly services: ServerChoiceServices;
   private wanted = '';
-  /** Since this page was opened. */
-  private provenId: string | null = null;
+  private choosing = new AbortController();
+  private proven: { address: string; id: string } | null = null;
 
   constructor(services: ServerChoiceServices) {
     this.services = services;
@@ -54,11 +54,10 @@ export class ServerChoice {
 
   /** The server in force is there at once, to be proven when something is about to be sent to it. */
   remember(): void {
-    const { store, profiles, branches } = this.services;
+    const { profiles, branches } = this.services;
     const profile = profiles.getActiveServer();
     if (!profile) return;
-    const typed = store.getStringValue(typedAddressKey(profile));
-    const address = typed ?? new URL(profile.baseUrl).host;
+    const address = this.addressOf(profile);
     const { host, code } = partsOf(address, profile);
     this.wanted = address;
     this.server.next({ address, name: profile.name, host, panelCode: code });
@@ -66,11 +65,30 @@ export class ServerChoice {
     void this.take(address, profile);
   }
 
-  /** What is wrong, in words; null once the server is proven and in force. */
+  /** The server that has proven itself for the address shown, since this page was opened. Empty for none. */
+  get provenId(): string {
+    return this.proven && this.proven.address === this.server.value?.address ? this.proven.id : '';
+  }
+
+  addressOf(profile: ServerProfileEntity): string {
+    return this.services.store.getStringValue(typedAddressKey(profile)) ?? new URL(profile.baseUrl).host;
+  }
+
+  /** The server of this id, or else the one that was in use last, if its proof has run out. */
+  expired(id?: string): ServerProfileEntity | null {
+    const { store, profiles } = this.services;
+    const all = profiles.getAllServers().toSorted((a, b) => Number(b.lastUsedAt) - Number(a.lastUsedAt));
+    const wanted = id ?? store.getStringValue('active_server_id') ?? all[0]?.id;
+    return all.find((one) => one.id === wanted && !ServerProfileEntity.isTrusted(one)) ?? null;
+  }
+
+  /** What is wrong, in words; null once the server is proven and in force. It overtakes the choice before it. */
   async choose(typed: string): Promise<string | null> {
-    const { store, config, profiles } = this.services;
+    const { store, config } = this.services;
     const address = ServerAddress.tidy(typed);
+    this.cancel();
     if (this.isInForce(address)) return null;
+    const { signal } = this.choosing;
     this.wanted = address;
     let host: string;
     try {
@@ -78,15 +96,21 @@ export class ServerChoice {
     } catch (error) {
       return panelCodeProblem(error);
     }
-    await config.validateAndSaveServer(host);
+    const profile = signal.aborted ? null : await config.validateAndSaveServer(host, signal);
     const { value: outcome } = config.state;
-    const profile = profiles.getActiveServer();
-    if (outcome.kind === 'ServerConfigError') return outcome.message;
-    if (!profile) return t('signIn.addressFirst');
-    this.provenId = profile.id;
+    if (signal.aborted) return t('signIn.addressFirst');
+    if (!profile) return outcome.kind === 'ServerConfigError' ? outcome.message : t('signIn.addressFirst');
+    this.proven = { address, id: profile.id };
     await store.setStringValue(typedAddressKey(profile), address);
     await this.take(address, profile);
     return null;
+  }
+
+  /** A server that is still to answer changes nothing when it does. */
+  cancel(): void {
+    this.choosing.abort();
+    this.choosing = new AbortController();
+    this.wanted = this.server.value?.address ?? '';
   }
 
   /** Places for guests come and go. */
@@ -103,7 +127,8 @@ export class ServerChoice {
     const { store, profiles } = this.services;
     return (
       this.server.value?.address === address &&
-      this.provenId === profiles.getActiveServer()?.id &&
+      this.proven?.address === address &&
+      this.proven.id === profiles.getActiveServer()?.id &&
       BootstrapRouteGuard.hasTrustedActiveBootstrap(store)
     );
   }

@@ -89,7 +89,7 @@ async function openPage(request: Partial<SignInRequest> = {}): Promise<SignInFlo
       switchAccount: new SwitchAccountUseCase(repository),
       goTo: (page) => void pages.push(page),
     },
-    { importCode: null, notice: null, addsAccount: false, ...request },
+    { importCode: null, notice: null, addsAccount: false, accountId: null, ...request },
   );
   flow.start();
   await vi.waitFor(() => expect(server.to('/auth/guest-access')).not.toEqual([]));
@@ -255,7 +255,7 @@ describe('who is not let in at once', () => {
     flow.set('email', 'bea@home.example');
     flow.set('newPassword', 'right or not');
     await flow.join();
-    expect(flow.state.value).toMatchObject({ view: 'waiting', notice: { kind: 'info' } });
+    expect(flow.state.value).toMatchObject({ view: 'waiting', askedToJoin: true, notice: null });
     expect(server.to('/auth/login')[0]?.body).toMatchObject({
       credentials: { login_identifier: 'bea@home.example', secret: 'right or not' },
     });
@@ -331,4 +331,31 @@ describe('adding an account', () => {
     await flow.goBack();
     expect([inForce(), isIn()]).toEqual(['ADA', true]);
   });
+});
+
+it('sends the password to the server shown, also when a mistyped one answers late', async () => {
+  const flow = await openPage();
+  let answerLate: (() => void) | undefined;
+  proof = async (host) =>
+    host === 'stranger.example' && new Promise<void>((resolve) => (answerLate = resolve));
+  const mistyped = goTo(flow, 'stranger.example');
+  await vi.waitFor(() => expect(answerLate).toBeDefined());
+  flow.set('address', 'airport.example');
+  await flow.confirmAddress();
+  answerLate?.();
+  await mistyped;
+
+  expect(device.servers.getAllServers().map(({ id }) => id)).toEqual(['harbour', 'airport']);
+  await signIn(flow, 'ada');
+  expect([server.to('/auth/login').map(({ host }) => host), pages]).toEqual([['airport.example'], ['/ptt']]);
+});
+
+it('goes back to somebody whose server has to prove itself again meanwhile', async () => {
+  await signIn(await openPage(), 'ada');
+  const flow = await openPage({ addsAccount: true });
+  await goTo(flow, 'airport.example');
+  const expired = { ...serverProfile('harbour'), trustExpiresAt: new Date(0) };
+  await device.servers.saveServers([expired, serverProfile('airport')]);
+  await flow.goBack();
+  expect([pages, isIn(), inForce()]).toEqual([['/ptt', '/ptt'], true, 'ADA']);
 });

@@ -39,7 +39,7 @@ import {
 export interface SignInServices {
   store: SharedPrefsStorageService;
   choice: ServerChoice;
-  profiles: Pick<ServerProfileLocalDataSource, 'getServers'>;
+  profiles: Pick<ServerProfileLocalDataSource, 'getAllServers'>;
   savedLogins: Pick<SavedLoginStore, 'logins' | 'save' | 'forget'>;
   login: BaseUseCase<LoginParams, AccountProfileEntity>;
   guestLogin: BaseUseCase<GuestLoginParams, AccountProfileEntity>;
@@ -55,6 +55,8 @@ export interface SignInRequest {
   importCode: string | null;
   notice: string | null;
   addsAccount: boolean;
+  /** A saved account that goes on as soon as its server has proven itself again. */
+  accountId: string | null;
 }
 
 /** Takes a person from a server's address to their account, by whichever way that server has for them. */
@@ -67,6 +69,8 @@ export class SignInFlow {
   /** Counts what was begun. What comes back to an older count isn't wanted any more. */
   private run = 0;
   private underWay: Promise<unknown> = Promise.resolve();
+  /** Whose session goes on once their server has proven itself again. */
+  private resumes: AccountProfileEntity | null = null;
 
   constructor(services: SignInServices, request: SignInRequest) {
     this.services = services;
@@ -83,12 +87,16 @@ export class SignInFlow {
     this.patch({
       view: server && !importCode ? 'signIn' : 'address',
       notice,
-      goBackTo: SignedInAccount.find(store, profiles.getServers()),
+      goBackTo: SignedInAccount.find(store, profiles.getAllServers()),
     });
     this.type({
       address: importCode ?? server?.address ?? '',
       email: hasNewPassword ? this.lastIdentifier() : '',
     });
+    if (!importCode) {
+      const named = storedAccounts.read(store).find(({ id }) => id === this.request.accountId);
+      this.askForNewProof(named, notice);
+    }
     void this.readSavedLogins();
   }
 
@@ -107,6 +115,7 @@ export class SignInFlow {
     // Nobody has to wait for a server whose address they mistyped.
     if (field === 'address' && this.state.value.busy) {
       this.run++;
+      this.services.choice.cancel();
       this.patch({ busy: false });
     }
   }
@@ -125,6 +134,8 @@ export class SignInFlow {
   confirmAddress(): Promise<void> {
     const before = this.server.value?.address;
     return this.attempt(fieldProblems.address(this.fields), async () => {
+      const { resumes } = this;
+      if (resumes?.serverId === this.services.choice.provenId) return this.letBackIn(resumes);
       this.patch({ view: 'signIn' });
       if (before !== this.fields.address) this.forgetWhoItWas();
       this.fillInSavedLogin();
@@ -168,7 +179,7 @@ export class SignInFlow {
         displayName: name.trim(),
         contact: email.trim(),
         password: newPassword,
-        panelCode: this.branch().panelCode,
+        ...this.branch(),
       });
       const refused = asked.ok ? refusalOf(asked.value) : asked.failure;
       if (refused && !isWaiting(refused)) return this.refuse(refused, 'join.refusedTitle');
@@ -176,8 +187,11 @@ export class SignInFlow {
       // Where the server lets them wait for the manager here, they do; others come back and sign in.
       const failure = await this.logIn(newPassword);
       if (!failure) return null;
-      if (isWaiting(failure)) this.refuse(failure);
-      else this.patch({ view: 'signIn' });
+      if (isWaiting(failure)) {
+        this.patch({ askedToJoin: true });
+        return this.refuse(failure);
+      }
+      this.patch({ view: 'signIn' });
       return { kind: 'info', message: t('join.sent') };
     });
   }
@@ -200,7 +214,7 @@ export class SignInFlow {
     if (view === 'waiting') this.giveUpWaiting();
     else if (view === 'address' && this.server.value) this.keepTheServer(this.server.value);
     else if (view !== 'address' && view !== 'signIn') this.open('signIn');
-    else if (goBackTo) void this.goBack();
+    else if (goBackTo && goBackTo.id !== this.resumes?.id) void this.goBack();
     else return false;
     return true;
   }
@@ -209,6 +223,7 @@ export class SignInFlow {
   giveUpWaiting(): void {
     this.close();
     this.forgetWhoItWas();
+    this.patch({ askedToJoin: false });
     this.open('signIn');
   }
 
@@ -220,16 +235,42 @@ export class SignInFlow {
     this.patch({ busy: true, notice: null });
     // A sign-in on its way would otherwise put its account in force afterwards.
     await this.underWay;
-    const problem = await SignedInAccount.goBackTo(goBackTo, this.services.store, this.services);
-    if (!problem) return this.services.goTo('/ptt');
-    this.patch({ view: 'signIn', busy: false, notice: { kind: 'error', message: problem } });
+    if (this.askForNewProof(goBackTo)) {
+      this.patch({ busy: false });
+      return this.confirmAddress();
+    }
+    const notice = await this.letBackIn(goBackTo);
+    if (!notice) return;
+    this.patch({ view: 'signIn', busy: false, notice });
     this.moveOn();
   }
 
   /** Nothing that is still under way lets anybody in any more. */
   close(): void {
     this.run++;
+    this.services.choice.cancel();
     this.approval.stop();
+  }
+
+  /** Shows the address of this account's server, or of the one in use last, if that has to prove itself again. */
+  private askForNewProof(account?: AccountProfileEntity, notice: SignInNotice | null = null): boolean {
+    const { store, choice } = this.services;
+    const server = choice.expired(account?.serverId);
+    if (!server) return false;
+    this.resumes = account ?? SignedInAccount.lastOn(store, server.id);
+    const message = t(this.resumes ? 'address.checkAgainAndStay' : 'address.checkAgain');
+    this.patch({ view: 'address', notice: notice ?? { kind: 'info', message } });
+    this.type({ address: choice.addressOf(server), password: '' });
+    return true;
+  }
+
+  /** Null once they are in again. */
+  private async letBackIn(account: AccountProfileEntity): Promise<SignInNotice | null> {
+    const problem = await SignedInAccount.goBackTo(account, this.services.store, this.services);
+    if (problem) return { kind: 'error', message: problem };
+    this.close();
+    this.services.goTo('/ptt');
+    return null;
   }
 
   private keepTheServer({ address }: ChosenServer): void {
@@ -364,6 +405,7 @@ export class SignInFlow {
 
   private branch(): WhichBranch {
     return {
+      serverId: this.services.choice.provenId,
       panelCode: this.services.choice.server.value?.panelCode ?? '',
       connectionCode: this.fields.address,
     };

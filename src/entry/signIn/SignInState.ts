@@ -35,6 +35,8 @@ export interface SignInState {
   readonly problems: FieldProblems;
   readonly notice: SignInNotice | null;
   readonly busy: boolean;
+  /** What they wait for is the answer to a request that they have just sent. */
+  readonly askedToJoin: boolean;
   /** Counts what the person has done: each time, the focus goes to where they go on. */
   readonly steps: number;
   readonly savedLogins: readonly SavedLogin[];
@@ -57,6 +59,7 @@ export const nothingTyped: SignInState = {
   problems: {},
   notice: null,
   busy: false,
+  askedToJoin: false,
   steps: 0,
   savedLogins: [],
   goBackTo: null,

@@ -37,6 +37,13 @@ export const SignedInAccount = {
     return accounts.find((account) => leftASession(store, account)) ?? null;
   },
 
+  /** Who was in when this server was last in force, and has not signed out. */
+  lastOn(store: SharedPrefsStorageService, serverId: string): AccountProfileEntity | null {
+    const id = CustomerAccountScope.ownActiveAccountId(store, serverId);
+    const account = storedAccounts.read(store).find((one) => one.id === id && one.serverId === serverId);
+    return account && AccountProfileEntity.canEnterApp(account) ? account : null;
+  },
+
   /** Puts their server and their session in force again. What keeps it from working comes back in words. */
   async goBackTo(
     { id, serverId }: AccountProfileEntity,

@@ -9,6 +9,7 @@ import styles from './WaitingForApproval.module.css';
 
 /** There is nothing to do here: it goes on by itself as soon as the manager has said yes. */
 export function WaitingForApproval({ flow }: { flow: SignInFlow }) {
+  const { askedToJoin } = useValue(flow.state);
   const checking = useValue(flow.approval.checking);
   const lastChecked = useValue(flow.approval.lastChecked);
   const [device, setDevice] = useState('');
@@ -20,7 +21,7 @@ export function WaitingForApproval({ flow }: { flow: SignInFlow }) {
       <h2 className={styles.title} tabIndex={-1}>
         {t('waiting.title')}
       </h2>
-      <p>{t('waiting.body')}</p>
+      <p>{t(askedToJoin ? 'join.sent' : 'waiting.body')}</p>
       <p className={styles.quiet}>{device && t('waiting.thisDevice', { device })}</p>
       <p className={styles.quiet}>
         {checking ? t('waiting.checkingNow') : t('waiting.checkingByItself')}{' '}

@@ -12,13 +12,15 @@ export interface AppDownloadChoice {
   accepts: readonly string[];
 }
 
+/** A link that a person taps leads to a page, a file or the store, never to a script. */
+export const isDownloadLink = (url: string): boolean => /^(https?|market):\/\//i.test(url);
+
 export function readDownload(value: unknown): AppDownloadChoice | null {
   const json = readObject(value);
   if (!json) return null;
   const url = textForm(json.url).trim();
   const label = textForm(json.label).trim();
-  // A link that a person taps leads to a page, a file or the store, never to a script.
-  if (!label || !/^(https?|market):\/\//i.test(url)) return null;
+  if (!label || !isDownloadLink(url)) return null;
   return { kind: textForm(json.kind) || 'file', label, url, accepts: readDigests(json.accepts) };
 }
 

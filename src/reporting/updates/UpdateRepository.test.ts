@@ -75,6 +75,11 @@ describe('the download sources', () => {
   const sources = { platform: 'Android', official: '', direct: 'https://a.example/app.apk' };
   const { directSigningDigest, storePageUrl } = buildSettings;
 
+  it('lead to no script', async () => {
+    answer = { data: { body: { ...sources, official: ' javascript:steal()', direct: 'data:text/html,x' } } };
+    expect(await updates.getAppSources('p')).toMatchObject({ value: { official: '', direct: '' } });
+  });
+
   it.each([
     ['direct', { official: '', direct: sources.direct, signerNote: '' }, true],
     ['play', { official: storePageUrl, direct: '', signerNote: '' }, true],

@@ -1,6 +1,7 @@
 import { isAxiosError } from 'axios';
 import type { Result } from '../../account/failure.ts';
 import { ApiErrorModel, type ApiResponse } from './ApiResponse.ts';
+import { isDownloadLink } from './AppDownloadChoice.ts';
 import { AppSourcesEntity } from './AppSourcesEntity.ts';
 import { InstalledSigner } from './InstalledSigner.ts';
 import type { UpdateClient } from './UpdateClient.ts';
@@ -42,7 +43,14 @@ export class UpdateRepository {
     const signer = await InstalledSigner.read();
     const result = await resultOf(() => this.client.getAppSources(projectId, platform, signer.reported));
     if (!result.ok) return result;
-    const sources = { ...result.value, platform: appPlatform(result.value.platform), signerNote: '' };
+    const { official, direct } = result.value;
+    const sources = {
+      ...result.value,
+      official: linkOrNone(official),
+      direct: linkOrNone(direct),
+      platform: appPlatform(result.value.platform),
+      signerNote: '',
+    };
     return { ok: true, value: AppSourcesEntity.forThisInstall(sources, signer) };
   }
 }
@@ -62,6 +70,8 @@ async function resultOf<T>(ask: () => Promise<ApiResponse<T>>): Promise<Result<T
 function serverFailure(message: string): Result<never> {
   return { ok: false, failure: { kind: 'ServerFailure', message } };
 }
+
+const linkOrNone = (url: string): string => (isDownloadLink(url.trim()) ? url.trim() : '');
 
 function appPlatform(word: string): AppSourcesEntity['platform'] {
   const name = word.toLowerCase();

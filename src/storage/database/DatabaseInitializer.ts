@@ -14,9 +14,8 @@ export class LocalDatabaseOpenException extends Error {
 export const DatabaseInitializer = {
   async init(): Promise<LocalDatabase> {
     try {
-      const { secure, onlyThisRun } = await browserBackends();
-      // A key that is forgotten with this page would lock the next one out of the file.
-      const password = onlyThisRun ? null : await LocalDatabaseKeyStore.readOrCreateDatabasePassword(secure);
+      const { secure } = await browserBackends();
+      const password = await LocalDatabaseKeyStore.readOrCreateDatabasePassword(secure);
       return await SharedDatabase.open(password);
     } catch {
       throw new LocalDatabaseOpenException();

@@ -51,7 +51,7 @@ it('does not wait for ever for a window that holds the file and says nothing', a
   });
   void navigator.locks.request('corvane_database', () => held);
   vi.useFakeTimers();
-  const opened = expect(SharedDatabase.open(null)).rejects.toThrow('does not answer');
+  const opened = expect(SharedDatabase.open('key')).rejects.toThrow('does not answer');
   await vi.advanceTimersByTimeAsync(20_000);
   await opened;
   letGo();

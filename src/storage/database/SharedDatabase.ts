@@ -26,7 +26,7 @@ export class SharedDatabase implements LocalDatabase {
   private silence: ReturnType<typeof setTimeout> | undefined;
 
   /** Without a password, nothing is written to the disk. */
-  static async open(password: string | null): Promise<SharedDatabase> {
+  static async open(password: string): Promise<SharedDatabase> {
     const database = new SharedDatabase();
     withLock(meetingPlace, () => holdTheFile(password)).catch(() => {
       database.failed = true;
@@ -85,7 +85,7 @@ export class SharedDatabase implements LocalDatabase {
 const noAnswer = () => new Error('The local database does not answer.');
 
 /** Until this window closes. Fails when the file can't be opened, and then leaves it to the next window. */
-async function holdTheFile(password: string | null): Promise<never> {
+async function holdTheFile(password: string): Promise<never> {
   const worker = new Worker(new URL('./databaseWorker.ts', import.meta.url), { type: 'module' });
   try {
     return await new Promise<never>((_resolve, reject) => {

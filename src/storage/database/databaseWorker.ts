@@ -6,7 +6,7 @@ import { type Connection, runStatements } from './sqlite.ts';
 // The window hands over the password; it lies nowhere else.
 addEventListener(
   'message',
-  async ({ data }: MessageEvent<string | null>) => {
+  async ({ data }: MessageEvent<string>) => {
     try {
       answerTheWindows(await openDatabaseFile(data));
     } catch (error) {

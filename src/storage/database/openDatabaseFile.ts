@@ -13,15 +13,12 @@ const folderName = 'corvane_database';
 const filesAreFreeWithin = 10_000;
 
 /** Only one worker at a time may do this. Where the browser keeps no files for us, all is forgotten with the worker. */
-export async function openDatabaseFile(password: string | null): Promise<Connection> {
+export async function openDatabaseFile(password: string): Promise<Connection> {
   // It warns of a kind of storage that we don't use.
   Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => {} } });
   const sqlite = await loadSqlite({ locateFile: () => wasmFile });
-  const folder = password === null ? null : await openFolder();
-  const connection =
-    password === null || folder === null
-      ? new sqlite.oo1.DB(':memory:')
-      : await openIn(folder, sqlite, password);
+  const folder = await openFolder();
+  const connection = folder === null ? new sqlite.oo1.DB(':memory:') : await openIn(folder, sqlite, password);
   prepare(connection);
   return connection;
 }

@@ -1,20 +1,24 @@
 import { Tooltip as BaseTooltip } from '@base-ui/react/tooltip';
-import type { ReactElement } from 'react';
-import styles from './Tooltip.module.css';
+import { type ComponentType, lazy, type ReactElement, Suspense, useState } from 'react';
+
+/** What places it on the screen is large, and comes when the first one is shown. Without a network there may be none. */
+const TooltipPopup = lazy<ComponentType<{ label: string }>>(() =>
+  import('./TooltipPopup.tsx').then(
+    ({ TooltipPopup }) => ({ default: TooltipPopup }),
+    () => ({ default: () => null }),
+  ),
+);
 
 /**
  * A short text by a control that a pointer rests on or the keyboard reaches. It only repeats the control's
  * own label, because fingers and screen readers never see it.
  */
 export function Tooltip({ label, children }: { label: string; children: ReactElement }) {
+  const [wasOpen, setWasOpen] = useState(false);
   return (
-    <BaseTooltip.Root>
+    <BaseTooltip.Root onOpenChange={() => setWasOpen(true)}>
       <BaseTooltip.Trigger delay={350} render={children} />
-      <BaseTooltip.Portal>
-        <BaseTooltip.Positioner className={styles.positioner} sideOffset={6} collisionPadding={8}>
-          <BaseTooltip.Popup className={styles.tooltip}>{label}</BaseTooltip.Popup>
-        </BaseTooltip.Positioner>
-      </BaseTooltip.Portal>
+      <Suspense fallback={null}>{wasOpen && <TooltipPopup label={label} />}</Suspense>
     </BaseTooltip.Root>
   );
 }

@@ -2,6 +2,7 @@ import Key from '~icons/material-symbols/key-rounded';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import { TextField } from '../controls/TextField.tsx';
 import { t } from '../texts/PttLocalizations.ts';
+import styles from './ServerAddressField.module.css';
 
 interface ServerAddressFieldProps {
   value: string;
@@ -15,20 +16,22 @@ export const problemWithServerAddress = (typed: string): string | null =>
 
 export function ServerAddressField({ value, onValueChange, showProblem }: ServerAddressFieldProps) {
   return (
-    <TextField
-      autoCapitalize="none"
-      autoComplete="off"
-      autoCorrect="off"
-      error={showProblem ? problemWithServerAddress(value) : null}
-      helper={t('address.helper')}
-      hint={t('address.hint')}
-      inputMode="url"
-      label={t('address.label')}
-      leading={<Key aria-hidden="true" />}
-      name="address"
-      onValueChange={onValueChange}
-      spellCheck={false}
-      value={value}
-    />
+    <div className={styles.field}>
+      <TextField
+        autoCapitalize="none"
+        autoComplete="off"
+        autoCorrect="off"
+        error={showProblem ? problemWithServerAddress(value) : null}
+        helper={t('address.helper')}
+        hint={t('address.hint')}
+        inputMode="url"
+        label={t('address.label')}
+        leading={<Key aria-hidden="true" />}
+        name="address"
+        onValueChange={onValueChange}
+        spellCheck={false}
+        value={value}
+      />
+    </div>
   );
 }

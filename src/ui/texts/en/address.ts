@@ -5,6 +5,9 @@ export const address = {
   enter: 'Enter your server address',
   notAnAddress: 'That is not a server address. It looks like panel.example.com',
   onlyHttps: 'Only https addresses work. Type the address without {scheme}://',
+  checkAgain: 'From time to time the app checks that this is still your server. Press Next to check it now.',
+  checkAgainAndStay:
+    'From time to time the app checks that this is still your server. Press Next to check it now. You stay signed in.',
   next: 'Next',
   change: 'Change',
   badPort: 'The port must be a number from 1 to 65535',

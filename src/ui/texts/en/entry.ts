@@ -5,5 +5,4 @@ export const entry = {
   'intro.map': 'See where your team is.',
   didNotLoad: 'This page could not be loaded',
   checkConnection: 'Check your connection, then try again.',
-  onlyThisRun: 'This browser keeps nothing for Corvane. You will have to sign in again next time.',
 } as const;

@@ -1,0 +1,14 @@
+import { defer, filter, map, merge, type Observable } from 'rxjs';
+import { hostLink } from '../HostLink.ts';
+import { readText } from '../readers.ts';
+
+const name = 'corvane/app_links';
+
+/** The link that opened the app, and those that come while it runs. A browser has its links in the page's address. */
+export const appLinks: Observable<string> = merge(
+  hostLink.events(name),
+  defer(() => hostLink.call(name, 'consumeInitialLink')),
+).pipe(
+  map(readText),
+  filter((link) => link !== null),
+);
