@@ -145,6 +145,7 @@ it('offers the outputs that there are, and ticks the one that plays', async () =
   const playsThrough = () => page.evaluate(() => window.sound.playsThrough());
   await eventually(playsThrough).toEqual(outputs.slice(0, 1));
 
+  await press(page, 'Quick controls');
   await press(page, 'Audio');
   const offered = page.getByRole('group', { name: 'Where sound plays' }).getByRole('radio');
   await eventually(() => offered.count()).toBe(outputs.length);

@@ -3,7 +3,7 @@ import { Tooltip } from '../ui/controls/Tooltip.tsx';
 import styles from './CircleIconButton.module.css';
 import { PttControlStyle } from './PttControlStyle.ts';
 
-interface CircleIconButtonProps {
+export interface CircleIconButtonProps {
   /** Spoken, and shown as its tooltip. */
   label: string;
   icon: ReactNode;

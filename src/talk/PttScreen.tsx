@@ -1,4 +1,5 @@
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
@@ -6,20 +7,28 @@ import { useResponsive } from '../ui/layout/useResponsive.ts';
 import { useValue } from '../ui/useValue.ts';
 import { talkButtonZoom } from './button/talkButtonSize.ts';
 import { TuningState } from './ChannelTuning.ts';
-import { AudioButton } from './elements/AudioButton.tsx';
+import { fanFor } from './controls/fanFor.ts';
+import { PttControlsSpeedDial } from './controls/PttControlsSpeedDial.tsx';
+import { TalkActions } from './controls/TalkActions.tsx';
+import { WatchActionRow } from './controls/WatchActionRow.tsx';
 import { ChannelControl } from './elements/ChannelControl.tsx';
 import { ChannelNews } from './elements/ChannelNews.tsx';
 import { FloorStatus, PttMainPanel } from './elements/PttMainPanel.tsx';
-import { TalkActions } from './elements/TalkActions.tsx';
 import styles from './PttScreen.module.css';
 import { ParticipantsList } from './participants/ParticipantsList.tsx';
+import { FloatingReactionsOverlay } from './reactions/FloatingReactionsOverlay.tsx';
+import { ReactionTray } from './reactions/ReactionTray.tsx';
+import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
 import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
 
 /** Tune to a channel, join it, hold the button and talk. */
 export function PttScreen() {
   const screen = useTalkScreen();
   return (
-    <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>
+    <>
+      <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>
+      <ReconnectingDialog tuning={screen.tuning} />
+    </>
   );
 }
 
@@ -30,6 +39,10 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const { isWatch } = room;
   const mayShowPeople = AppPermissions.of(prefs()).usersTab;
   const showsPeople = isJoined && mayShowPeople && room.usesPttSidePanels;
+  const isOneRow = isWatch && room.height < 180;
+  // The panels at the sides: the directory in place of the channel's list, and the chat.
+  notBuiltYet('people');
+  notBuiltYet('chat');
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
       {showsPeople && (
@@ -41,34 +54,49 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
         <div className={styles.channel}>
           <ChannelControl tuning={screen.tuning} compact={isWatch} />
         </div>
-        <div className={styles.floor}>
+        <div className={styles.floor} data-one-row={isOneRow || undefined}>
           {isJoined && !isWatch && <ChannelNews />}
+          {isJoined && !isWatch && <Reactions reactions={screen.reactions} />}
           <FloorStatus pressing={screen.pressing} short={isWatch} />
+          {isJoined && isWatch && <WatchActionRow compact={isOneRow} />}
         </div>
         <div className={styles.talk}>
           <AppResponsiveBuilder fill>
             {(place) => (
-              <div
-                className={styles.button}
-                style={isJoined ? { zoom: talkButtonZoom(window, place) } : undefined}
-              >
-                <PttMainPanel {...screen} compact={isWatch} />
-              </div>
+              <>
+                <div
+                  className={styles.button}
+                  style={isJoined ? { zoom: talkButtonZoom(window, place) } : undefined}
+                >
+                  <PttMainPanel {...screen} compact={isWatch} />
+                </div>
+                {isJoined && !isWatch && (
+                  <>
+                    <div className={styles.fan}>
+                      <PttControlsSpeedDial {...fanFor(place)} />
+                    </div>
+                    <div className={styles.actions}>
+                      <TalkActions
+                        showsPeople={mayShowPeople && !showsPeople}
+                        onReact={() => screen.reactions.toggleTray()}
+                      />
+                    </div>
+                  </>
+                )}
+              </>
             )}
           </AppResponsiveBuilder>
-          {isJoined && (
-            <>
-              <div className={styles.audio}>
-                <AudioButton />
-              </div>
-              <div className={styles.actions}>
-                <TalkActions showsPeople={mayShowPeople && !showsPeople && !isWatch} />
-              </div>
-            </>
-          )}
         </div>
       </div>
+      <FloatingReactionsOverlay controller={screen.reactions.floating} />
     </div>
+  );
+}
+
+function Reactions({ reactions }: Pick<TalkScreen, 'reactions'>) {
+  if (!useValue(reactions.isTrayOpen)) return null;
+  return (
+    <ReactionTray onSend={(reaction) => reactions.send(reaction)} onClose={() => reactions.closeTray()} />
   );
 }
 

@@ -1,4 +1,5 @@
 import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 
 /** Everybody who wants to be heard, each once; this person first, as "You". */
@@ -6,6 +7,8 @@ export function raisedHandNames(
   { participants, handStatus }: Pick<ParticipantsState, 'participants' | 'handStatus'>,
   mySocketId: string,
 ): string[] {
+  // The name that the directory has for somebody comes before the one they joined with.
+  notBuiltYet('people');
   const names = new Map<number, string>();
   for (const { socketId, userId, name, handRaised } of participants) {
     const isUp = handStatus.get(socketId ?? '') ?? handRaised;

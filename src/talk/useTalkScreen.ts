@@ -1,27 +1,48 @@
 import { useEffect, useState } from 'react';
+import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
+import { AudioModeReset } from './AudioModeReset.ts';
 import { ChannelTuning } from './ChannelTuning.ts';
 import { channelQuestions } from './channelQuestions.tsx';
 import { PressingToTalk } from './PressingToTalk.ts';
+import { ChannelReactions } from './reactions/ChannelReactions.ts';
+import { showChannelMessages } from './showChannelMessages.ts';
 
 /** What the parts of the talk screen draw from. Each follows only what it shows. */
 export interface TalkScreen {
   readonly tuning: ChannelTuning;
   readonly pressing: PressingToTalk;
+  readonly reactions: ChannelReactions;
 }
 
 export function useTalkScreen(): TalkScreen {
   const [screen] = useState(make);
   useEffect(() => {
+    resetTheSoundUnlessInUse();
     screen.tuning.open();
     screen.pressing.open();
+    screen.reactions.open();
+    const messages = showChannelMessages(getIt.get('MessageBloc'));
+    // The operators' notices that are due, and calling for help by shaking the phone.
+    notBuiltYet('notices');
+    notBuiltYet('shake');
     return () => {
+      messages.unsubscribe();
+      screen.reactions.close();
       screen.pressing.close();
       screen.tuning.close();
+      resetTheSoundUnlessInUse();
     };
   }, [screen]);
   return screen;
+}
+
+/** A call or a channel can outlive this screen, and keeps the sound that it has. */
+function resetTheSoundUnlessInUse(): void {
+  const isOnAChannel = getIt.get('SocketBloc').channelLink.value !== 'notOnAChannel';
+  if (!isOnAChannel && !AudioRouteController.instance.isInCall) void AudioModeReset.reset();
 }
 
 function make(): TalkScreen {
@@ -36,5 +57,9 @@ function make(): TalkScreen {
   });
   const participants = getIt.get('ParticipantsBloc');
   const { myLink } = getIt.get('SocketRepository');
-  return { tuning, pressing: new PressingToTalk({ store, tuning, session, participants, myLink }) };
+  return {
+    tuning,
+    reactions: new ChannelReactions(getIt.get('SocketService'), tuning),
+    pressing: new PressingToTalk({ store, tuning, session, participants, myLink }),
+  };
 }

@@ -72,6 +72,8 @@ export class ChannelMessages extends SessionPart {
     const reaction = textForm(json?.reaction);
     if (!json || !reaction.trim()) return;
     const sender = textForm(json.socket_id ?? json.socketId);
+    // A service may send one's own back. That has risen already.
+    if (sender && sender === this.state.socketId) return;
     const name = textForm(json.name).trim() || this.session.roster.nameOf(sender);
     this.session.events.reactions.next({ reaction, name });
   }

@@ -1,6 +1,7 @@
 import { ServerAddressField } from '../../ui/elements/ServerAddressField.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { ConnectionCheckButton } from '../connectionCheck/ConnectionCheckButton.tsx';
 import { SavedAccounts } from './SavedAccounts.tsx';
 import type { SignInFlow } from './SignInFlow.ts';
 import { BackToSignIn, EntryForm } from './SignInPanel.tsx';
@@ -17,6 +18,7 @@ export function AddressForm({ flow }: { flow: SignInFlow }) {
           showProblem={problems.address !== undefined}
         />
       </EntryForm>
+      <ConnectionCheckButton address={fields.address} />
       {server && <BackToSignIn flow={flow} />}
       <SavedAccounts flow={flow} />
     </>

@@ -3,6 +3,7 @@ import { Checkbox } from '../../ui/controls/Checkbox.tsx';
 import { TextField } from '../../ui/controls/TextField.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { ConnectionCheckButton } from '../connectionCheck/ConnectionCheckButton.tsx';
 import { PasswordField } from '../PasswordField.tsx';
 import { emailInput } from './emailInput.ts';
 import { OtherWaysIn } from './OtherWaysIn.tsx';
@@ -15,7 +16,8 @@ import { useFields } from './useFields.ts';
 
 /** For whoever has an account. */
 export function PasswordForm({ flow }: { flow: SignInFlow }) {
-  const { remember } = useValue(flow.state);
+  const { remember, notice } = useValue(flow.state);
+  const server = useValue(flow.server);
   const { passwordsFromWorkplace } = useValue(flow.ways);
   const field = useFields(flow);
   return (
@@ -34,6 +36,7 @@ export function PasswordForm({ flow }: { flow: SignInFlow }) {
           {t('signIn.remember')}
         </Checkbox>
       </EntryForm>
+      {notice?.kind === 'error' && server && <ConnectionCheckButton address={server.host} />}
       <Button kind="text" wide onClick={() => tellWhoHelpsWithThePassword(passwordsFromWorkplace)}>
         {t('password.forgot')}
       </Button>

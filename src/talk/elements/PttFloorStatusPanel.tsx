@@ -28,16 +28,23 @@ export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPane
       style={colour as CSSProperties}
       data-look={look}
       data-testid="ptt-floor-status"
-      role="status"
+      role={short ? 'status' : undefined}
     >
-      <Icon className={styles.icon} aria-hidden="true" />
       {short ? (
-        title
+        <>
+          <Icon className={styles.icon} aria-hidden="true" />
+          {title}
+        </>
       ) : (
-        <div className={styles.words}>
-          <p className={styles.line}>{line}</p>
-          <p className={styles.hint}>{hint}</p>
-        </div>
+        <>
+          <span className={styles.hintIcon} role="img" aria-label={`${title}: ${hint}`}>
+            <Icon />
+          </span>
+          <div className={styles.words} role="status">
+            <p className={styles.line}>{line}</p>
+            <p className={styles.hint}>{hint}</p>
+          </div>
+        </>
       )}
     </div>
   );

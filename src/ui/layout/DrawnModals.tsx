@@ -33,10 +33,10 @@ interface ModalProps {
 }
 
 function ModalDialog({ modal, open, onGone }: ModalProps) {
-  const { label, maxWidth = 480, barrierColor } = modal.options;
+  const { label, maxWidth = 480, barrierColor, barrierDismissible = true } = modal.options;
   const isFullScreen = modal.kind === 'fullScreen';
   return (
-    <Dialog.Root {...rootProps(modal, open, onGone)}>
+    <Dialog.Root {...rootProps(modal, open, onGone)} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Dialog.Viewport className={styles.middle}>

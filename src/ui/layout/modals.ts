@@ -21,6 +21,8 @@ export interface AdaptiveModalOptions extends ModalOptions {
 
 export interface DialogOptions extends AdaptiveModalOptions {
   barrierColor?: string;
+  /** False where a tap beside the dialog must not close it. Back and Escape still do. */
+  barrierDismissible?: boolean;
 }
 
 export interface FullScreenOptions extends ModalOptions {
@@ -41,7 +43,7 @@ export interface SheetOptions extends ModalOptions {
 export interface OpenModal {
   readonly id: number;
   readonly kind: 'dialog' | 'sheet' | 'fullScreen';
-  readonly options: AdaptiveModalOptions & SheetOptions;
+  readonly options: DialogOptions & SheetOptions;
   readonly content: ReactNode;
   /** Closes it without an answer, unless it can't be dismissed. */
   readonly dismiss: () => void;

@@ -3,6 +3,7 @@ import { action } from './en/action.ts';
 import { address } from './en/address.ts';
 import { app } from './en/app.ts';
 import { auth } from './en/auth.ts';
+import { check } from './en/check.ts';
 import { cli004 } from './en/cli004.ts';
 import { entry } from './en/entry.ts';
 import { exit } from './en/exit.ts';
@@ -30,6 +31,7 @@ export const startTexts = {
   address,
   app,
   auth,
+  check,
   cli004,
   entry,
   exit,

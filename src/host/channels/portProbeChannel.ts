@@ -1,0 +1,17 @@
+import { hostLink } from '../HostLink.ts';
+
+const outcomes = ['connected', 'failed', 'timeout'] as const;
+export type PortProbe = (typeof outcomes)[number];
+
+export const portProbeChannel = {
+  /** Whether a plain TCP connection opens. Undefined where nobody can try, as in a browser. */
+  async connect(host: string, port: number, timeoutMs: number): Promise<PortProbe | undefined> {
+    const answer = await hostLink.call(
+      'corvane/port_probe',
+      'connect',
+      { host, port, timeoutMs },
+      timeoutMs + 2000,
+    );
+    return outcomes.find((outcome) => outcome === answer);
+  },
+};

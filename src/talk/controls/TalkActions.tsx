@@ -1,0 +1,33 @@
+import ReactIcon from '~icons/material-symbols/add-reaction-outline-rounded';
+import PeopleIcon from '~icons/material-symbols/group-rounded';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { CircleIconButton } from '../CircleIconButton.tsx';
+import { RaiseHandButton } from './RaiseHandButton.tsx';
+
+/** What one can do on a channel besides talking. */
+export function TalkActions({ showsPeople, onReact }: { showsPeople: boolean; onReact: () => void }) {
+  // The button for the channel's messages, after the one for reactions.
+  notBuiltYet('chat');
+  return (
+    <>
+      <RaiseHandButton />
+      <CircleIconButton label={t('ptt.react')} icon={<ReactIcon />} data-testid="ptt-react" onTap={onReact} />
+      {showsPeople && (
+        <CircleIconButton
+          label={t('ptt.whoIsHere')}
+          icon={<PeopleIcon />}
+          data-testid="ptt-open-channel-people"
+          onTap={openWhoIsHere}
+        />
+      )}
+    </>
+  );
+}
+
+function openWhoIsHere(): void {
+  // The channel's list on the people tab, in place of this page.
+  notBuiltYet('people');
+  void Pages.goTo('/participants');
+}

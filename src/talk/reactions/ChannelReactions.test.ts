@@ -1,0 +1,55 @@
+import { BehaviorSubject } from 'rxjs';
+import { expect, it, vi } from 'vitest';
+import { SessionEvents } from '../../channel/session/SessionEvents.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import type { TuningState } from '../ChannelTuning.ts';
+import { ChannelReactions } from './ChannelReactions.ts';
+import { flightPath } from './flightPath.ts';
+
+function onAChannel() {
+  const cue = vi.spyOn(AudioPlayerHelper, 'playNotif').mockImplementation(() => {});
+  const { reactions: heard } = new SessionEvents();
+  const state = new BehaviorSubject<TuningState>({
+    channels: [],
+    isLoading: false,
+    failure: null,
+    selected: '',
+    link: 'onTheChannel',
+  });
+  const reactions = new ChannelReactions({ reactions: heard, sendReaction() {} }, { state });
+  reactions.open();
+  return { reactions, heard, state, cue };
+}
+
+it('lets the newest 18 rise, and none that it does not know', () => {
+  const { reactions, heard, cue } = onAChannel();
+  const { flights } = reactions.floating;
+  heard.next({ reaction: 'from-a-newer-app', name: 'Ada' });
+  expect([flights.value, cue.mock.calls]).toEqual([[], []]);
+
+  for (let count = 1; count <= 19; count++) heard.next({ reaction: 'ok', name: ` Ada ${count} ` });
+  const rising = flights.value;
+  expect([rising.length, rising[0]?.from, rising.at(-1)?.from]).toEqual([18, 'Ada 2', 'Ada 19']);
+  reactions.floating.remove('reaction-0');
+  expect(flights.value).toBe(rising);
+});
+
+it('has its tray only on a channel', () => {
+  const { reactions, state } = onAChannel();
+  reactions.toggleTray();
+  expect(reactions.isTrayOpen.value).toBe(true);
+  state.next({ ...state.value, link: 'notOnAChannel' });
+  expect(reactions.isTrayOpen.value).toBe(false);
+  reactions.toggleTray();
+  expect(reactions.isTrayOpen.value).toBe(false);
+});
+
+it('spreads reactions that follow each other over the screen, and keeps them on it', () => {
+  const paths = Array.from({ length: 18 }, (_, place) => flightPath(place + 1));
+  const starts = paths.map((at) => at(0).x);
+  expect(Math.max(...starts) - Math.min(...starts)).toBeGreaterThan(0.4);
+  for (const at of paths) {
+    expect([0, 0.5, 1].map((t) => at(t).opacity)).toEqual([0, 1, 0]);
+    for (const t of [0.28, 0.83]) expect(Math.abs(at(t).x - 0.5)).toBeLessThan(0.38);
+  }
+});

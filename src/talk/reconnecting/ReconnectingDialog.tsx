@@ -1,0 +1,36 @@
+import { useEffect } from 'react';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { showDialog } from '../../ui/layout/modals.ts';
+import { useIsInFront } from '../../ui/pages/thisPage.ts';
+import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import { useValue } from '../../ui/useValue.ts';
+import type { ChannelTuning } from '../ChannelTuning.ts';
+import { ReconnectingPanel } from './ReconnectingPanel.tsx';
+
+/**
+ * Says that the channel is lost for as long as it is, and offers to give it up. It never lies over another page: an SOS
+ * must stay within reach of the finger that ends it.
+ */
+export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'disconnect'> }) {
+  const isLost = useValue(getIt.get('SocketBloc').channelLink) === 'reconnecting';
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    if (!isLost || !isInFront || !prefs().getBoolValue('connection_warnings', true)) return;
+    let hide: (() => void) | undefined;
+    void showDialog(
+      (close) => {
+        hide = close;
+        const disconnect = () => {
+          close();
+          tuning.disconnect();
+        };
+        const reason = NoticeWords.text('notice.onChannel.reconnecting');
+        return <ReconnectingPanel reason={reason} onDisconnect={disconnect} />;
+      },
+      { maxWidth: 340, barrierColor: 'rgb(0 0 0 / 35%)', barrierDismissible: false },
+    );
+    return () => hide?.();
+  }, [isLost, isInFront, tuning]);
+  return null;
+}

@@ -1,0 +1,18 @@
+import { Button } from '../../ui/controls/Button.tsx';
+import { Spinner } from '../../ui/controls/Spinner.tsx';
+import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import styles from './ReconnectingPanel.module.css';
+
+export function ReconnectingPanel({ reason, onDisconnect }: { reason: string; onDisconnect: () => void }) {
+  return (
+    <div className={styles.panel}>
+      <Spinner size={32} />
+      <ModalTitle className={styles.title}>{t('ptt.reconnecting')}</ModalTitle>
+      <p className={styles.reason}>{reason}</p>
+      <Button kind="outlined" wide data-testid="ptt-reconnecting-disconnect" onClick={onDisconnect}>
+        {t('ptt.disconnect')}
+      </Button>
+    </div>
+  );
+}

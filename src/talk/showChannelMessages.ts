@@ -1,0 +1,14 @@
+import { type Subscription, skip } from 'rxjs';
+import MessageIcon from '~icons/material-symbols/chat-rounded';
+import type { MessageBloc } from '../channel/bloc/MessageBloc.ts';
+import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
+
+/** What somebody writes to the channel from now on is shown once, in passing. */
+export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty'>): Subscription {
+  return messages.state.pipe(skip(1)).subscribe((state) => {
+    if (state.kind !== 'SocketMessagesUpdated') return;
+    const { name, message } = state.newest;
+    ToastUtils.showCustomPositionedToast([name, message].filter(Boolean).join(': '), MessageIcon);
+    messages.empty();
+  });
+}
