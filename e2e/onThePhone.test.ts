@@ -23,6 +23,7 @@ it('keeps a channel in the service, talks by headset and key, takes it up after 
   await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
   await eventually(() => [audio.mode, audio.route]).toEqual(['call', 'speaker']);
   expect(host.screen.orientations).toEqual(['portraitUp', 'portraitDown']);
+  expect(host.noticeWords).toMatchObject({ 'notice.action.leave': 'Leave Channel' });
   const atRest = talkService.notice;
 
   async function talks(begin: () => Promise<void>, end: () => Promise<void>) {

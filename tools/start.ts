@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { type BrowserContext, chromium } from 'playwright-core';
@@ -18,12 +18,17 @@ const windows: BrowserContext[] = [];
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, stop);
 
 console.log(`\nCorvane runs on ${server.origin}`);
-console.log('Two windows open, each ready to sign in. These people exist:');
+console.log('These people exist:');
 for (const { name, signInAs, password } of peopleToTry()) {
   console.log(`  ${signInAs}, password ${password} (${name})`);
 }
 await openWindows(Number(values.people));
-console.log('\nCtrl+C ends it.');
+console.log(`\n${whatIsOpen()} Ctrl+C ends it.`);
+
+function whatIsOpen(): string {
+  if (windows.length === 0) return 'No window was opened.';
+  return windows.length === 1 ? 'One window is open.' : `${windows.length} windows are open.`;
+}
 
 async function startServer(): Promise<PracticeServer> {
   try {
@@ -48,7 +53,7 @@ async function openWindows(people: number): Promise<void> {
     if (!hasDisplay()) throw new Error('There is no display to open a window on.');
     const executablePath = await chromiumPath();
     for (let person = 1; person <= people; person++) {
-      keepNoPasswords(profileOf(person));
+      newProfile(profileOf(person));
       const window = await chromium.launchPersistentContext(profileOf(person), {
         executablePath,
         headless: false,
@@ -74,11 +79,12 @@ async function openWindows(people: number): Promise<void> {
   }
 }
 
-/** Else the browser's question whether to save the password covers "Connect". */
-function keepNoPasswords(profile: string): void {
+/** The server has forgotten the last start's sessions, and so does the window. */
+function newProfile(profile: string): void {
   const file = join(profile, 'Default/Preferences');
-  if (existsSync(file)) return;
+  rmSync(profile, { recursive: true, force: true });
   mkdirSync(dirname(file), { recursive: true });
+  // Else the browser's question whether to save the password covers "Connect".
   writeFileSync(file, JSON.stringify({ credentials_enable_service: false }));
 }
 

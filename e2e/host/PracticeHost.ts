@@ -4,6 +4,7 @@ import { HostWire } from './HostWire.ts';
 import { keyguard } from './keyguard.ts';
 import { keys } from './keys.ts';
 import { links } from './links.ts';
+import { noticeWords } from './noticeWords.ts';
 import { permissions } from './permissions.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
@@ -24,6 +25,7 @@ export class PracticeHost extends HostWire {
   readonly links = links(this);
   readonly permissions = permissions(this);
   readonly ringer = ringer(this);
+  readonly noticeWords = noticeWords(this);
   readonly screen = screen(this);
   readonly talkService = talkService(this);
 }

@@ -13,6 +13,8 @@ it.each(['corvane.localhost', 'harbour.corvane.localhost'])('%s has records that
   expect(people.filter((person) => person.password && person.password.length < 10)).toEqual([]);
   expect(codes).toEqual(expect.arrayContaining([...people, ...channels].map((one) => one.panelCode)));
   expect(ids).toEqual(expect.arrayContaining(channels.flatMap((channel) => channel.members)));
+  const teams = people.flatMap(({ team }) => team ?? []);
+  for (const { name, rank } of teams) expect(teams.find((team) => team.name === name)?.rank).toBe(rank);
   for (const { guestDoor } of branches) {
     if (guestDoor) expect(channels.map((channel) => channel.id)).toContain(guestDoor.channelId);
   }

@@ -24,12 +24,12 @@ export function peopleToTry(organisation = practiceOrganisation()) {
 
 function mountainRescue(): Basics {
   const people = [
-    person(1, 'Amara Okafor', { role: 'Rescue lead', rank: 8, team: { name: 'Valley', rank: 9 } }),
+    person(1, 'Amara Okafor', { role: 'Rescue lead', rank: 8, team: { name: 'Valley', rank: 5 } }),
     person(2, 'Jonas Lindqvist', { role: 'Rescuer', rank: 4, team: { name: 'Valley', rank: 5 } }),
     person(3, 'Mei Chen', { role: 'Doctor', rank: 6, team: { name: 'Medics', rank: 9 } }),
-    person(4, 'Diego Fuentes', { role: 'Paramedic', rank: 4, team: { name: 'Medics', rank: 5 } }),
+    person(4, 'Diego Fuentes', { role: 'Paramedic', rank: 4, team: { name: 'Medics', rank: 9 } }),
     person(5, 'Priya Nair', { role: 'Control room', rank: 9, bio: 'If you can hear me, you are not lost.' }),
-    person(6, 'Tomasz Zieliński', { role: 'Climber', rank: 5, team: { name: 'Summit', rank: 8 } }),
+    person(6, 'Tomasz Zieliński', { role: 'Climber', rank: 5, team: { name: 'Summit', rank: 4 } }),
     person(7, 'Leila Haddad', { role: 'Climber', rank: 4, team: { name: 'Summit', rank: 4 } }),
     person(8, 'Kofi Mensah', { role: 'Driver', rank: 3, permissions: { whisper: false, call_start: false } }),
     person(9, 'Sofia Rossi', { role: 'Lake warden', panelCode: 'LAKESIDE', rank: 5 }),

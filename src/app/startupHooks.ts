@@ -1,4 +1,6 @@
+import { first } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
@@ -23,6 +25,7 @@ export const startupHooks: StartupHooks = {
     nextStep('reading what is saved on this device');
     await dropAStaleSignIn(prefs());
     await beginVisit(prefs());
+    openTheDatabaseEarly();
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
@@ -58,9 +61,16 @@ async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void>
   }
 }
 
+/** The channel list waits for it, so it opens while the pages are still being loaded. */
+function openTheDatabaseEarly(): void {
+  AccountVisit.current.pipe(first(Boolean)).subscribe(() => {
+    import('./shell/aroundTheAccount.ts').then(() => getIt.get('LocalStore').warmUp()).catch(() => {});
+  });
+}
+
 /** The texts come with the first page; the splash does without them. */
 function leaveTheHostItsWords(): void {
   import('../ui/texts/NoticeWords.ts')
-    .then(({ NoticeWords }) => NoticeWords.writeForAndroid(prefs()))
+    .then(({ NoticeWords }) => NoticeWords.writeForAndroid())
     .catch(() => {});
 }

@@ -1,5 +1,6 @@
 import loadSqlite, { type Sqlite3Static } from '@evolu/sqlite-wasm';
 import wasmFile from '@evolu/sqlite-wasm/sqlite3.wasm?url';
+import { fileKey } from './fileKey.ts';
 import { type Connection, prepare } from './sqlite.ts';
 
 declare global {
@@ -41,9 +42,13 @@ async function openIn(folder: FileSystemDirectoryHandle, sqlite: Sqlite3Static, 
 
   let newest = 1;
   while (files.includes(fileName(newest + 1))) newest++;
-  const open = (number: number) => openFile(sqlite, fileName(number), password);
+  async function open(number: number) {
+    const name = fileName(number);
+    const file = files.includes(name) ? await pool.exportFile(name) : new Uint8Array();
+    return openFile(sqlite, name, await fileKey(password, file));
+  }
   // A file that can't be read any more stays where it is, and the next one is the newest from now on.
-  const connection = open(newest) ?? open(newest + 1);
+  const connection = (await open(newest)) ?? (await open(newest + 1));
   if (!connection) throw new Error('Not even a new database can be read.');
   return connection;
 }
@@ -69,11 +74,11 @@ async function untilNobodyHolds(file: FileSystemFileHandle, giveUpAt: number): P
 }
 
 /** Null when the key doesn't fit or the file is damaged. */
-function openFile({ oo1, capi, wasm }: Sqlite3Static, filename: string, password: string): Connection | null {
+function openFile({ oo1, capi, wasm }: Sqlite3Static, filename: string, secret: string): Connection | null {
   const connection = new oo1.DB({ filename, flags: 'c', vfs: `multipleciphers-${folderName}` });
   try {
     connection.exec("PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4");
-    const key = [connection.pointer, password, password.length];
+    const key = [connection.pointer, secret, secret.length];
     // Not as SQL: messages about errors quote that.
     connection.checkRc(wasm.xCallWrapped('sqlite3_key', 'i32', ['i32', 'string', 'i32'], key));
     // After a crash in the middle of a write, these files are only put right from a write-ahead log. Then a power cut

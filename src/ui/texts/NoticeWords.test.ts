@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { expect, it, vi } from 'vitest';
+import { hostLink } from '../../host/HostLink.ts';
+import { readObject } from '../../host/readers.ts';
 import { appLanguageController } from './appLanguageController.ts';
 import { NoticeWords } from './NoticeWords.ts';
 import { addTexts } from './textTable.ts';
@@ -23,11 +24,11 @@ it('makes one line of two sentences', () => {
 it('hands the host its words in English, whatever the app speaks', async () => {
   addTexts('fa', { notice: { 'action.mute': 'بی‌صدا' } });
   appLanguageController.next('fa');
-  const store = await memoryPrefs();
-  await NoticeWords.writeForAndroid(store);
+  const call = vi.spyOn(hostLink, 'call');
+  await NoticeWords.writeForAndroid();
   appLanguageController.next('en');
 
-  const words = JSON.parse(store.getStringValue('notice_words') ?? '');
+  const words = readObject(readObject(call.mock.lastCall?.[2])?.words) ?? {};
   expect(Object.keys(words)).toHaveLength(17);
   expect(words).toMatchObject({ 'notice.app': 'Corvane', 'notice.action.mute': 'Mute' });
 });

@@ -1,4 +1,4 @@
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { noticeWordsChannel } from '../../host/channels/noticeWordsChannel.ts';
 import { PttLocalizations, type TextValues } from './PttLocalizations.ts';
 
 const english = new PttLocalizations('en');
@@ -41,8 +41,8 @@ export const NoticeWords = {
   },
 
   /** Without them the host keeps the words that it had. */
-  async writeForAndroid(store: SharedPrefsStorageService): Promise<void> {
+  async writeForAndroid(): Promise<void> {
     const words = Object.fromEntries(keysForAndroid.map((key) => [key, english.text(key)]));
-    await store.setStringValue('notice_words', JSON.stringify(words)).catch(() => {});
+    await noticeWordsChannel.keep(words).catch(() => {});
   },
 };
