@@ -7,7 +7,7 @@ const press = 'user-pushed-ptt-button';
 const release = 'user-released-ptt-button';
 const granted = { status: 'granted', floor_id: 'floor-a', floor_generation: 4 };
 
-const { microphones, getUserMedia } = voiceInTest();
+const { microphones, getUserMedia, status } = voiceInTest();
 
 async function onTheChannel() {
   const all = await voiceSession();
@@ -254,6 +254,15 @@ describe('without a microphone', () => {
     unplug();
     await pass(0.1);
     expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', false]);
+  });
+
+  it('a talk ends when the permission is withdrawn', async () => {
+    const { service, floors, push, unplug } = await unplugged();
+    await push();
+    status.mockResolvedValue('denied');
+    unplug();
+    await pass(0.1);
+    expect([floors.at(-1), service.all(release).length]).toEqual(['my denied', 1]);
   });
 
   it('nobody is whispered to', async () => {
