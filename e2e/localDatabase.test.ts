@@ -160,12 +160,11 @@ it('is as it was before when its window closes in the middle of a write', async 
   expect(await second.evaluate((sql) => window.databasePage.run(sql), kept)).toEqual([{ kept: 500 }]);
 });
 
-it('works for this run where the browser stores nothing', async () => {
+it('fails, and writes no file, where the browser keeps no key', async () => {
   const tab = await device.newPage();
   await tab.addInitScript(() => Object.defineProperty(window, 'indexedDB', { value: undefined }));
   await tab.goto(server.origin);
-  await addChannel(tab, 'Dock Four');
-  expect(await channelsIn(tab)).toEqual([{ name: 'Dock Four' }]);
+  await expect(addChannel(tab, 'Dock Four')).rejects.toThrow('Encrypted local database could not be opened.');
   expect((await files(tab)).length).toBe(0);
 });
 
