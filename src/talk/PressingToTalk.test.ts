@@ -170,11 +170,11 @@ it('says so when the speaker is hard to hear', () => {
   session.floor.next({ ...PttFloorControlState.idle, ...ada, holderSocketId: 's-ada' });
   const member = Participant.fromJson({ socket_id: 's-ada', link_quality: 'bad' });
   participants.state.next({ ...participants.state.value, participants: member ? [member] : [] });
-  expect(pressing.floor.value.hint).toBe("Ada's network is very weak");
+  expect(pressing.speakersLink.value).toBe("Ada's network is very weak");
 
   session.floor.next({ ...PttFloorControlState.idle, status: 'granted', local: true });
   myLink.next({ ...LinkReading.unknown, quality: 'weak' });
-  expect(pressing.floor.value.hint).toBe('Your network is weak');
+  expect(pressing.speakersLink.value).toBe('Your network is weak');
   myLink.next(LinkReading.unknown);
 });
 

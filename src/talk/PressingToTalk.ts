@@ -28,6 +28,7 @@ export class PressingToTalk {
   /** Each changes only when something about it does, so that a press draws nothing else anew. */
   readonly button: BehaviorSubject<TalkButtonState>;
   readonly floor: BehaviorSubject<PttFloorStatusViewModel>;
+  readonly speakersLink = new BehaviorSubject<string | null>(null);
 
   private readonly services: PressingToTalkServices;
   private following: Subscription | undefined;
@@ -56,6 +57,8 @@ export class PressingToTalk {
       const now = this.situation;
       update(this.button, TalkSituation.button(now));
       update(this.floor, PttFloorStatusViewModel.fromFloor(now));
+      const link = TalkSituation.speakersLink(now);
+      if (link !== this.speakersLink.value) this.speakersLink.next(link);
     });
   }
 
@@ -118,9 +121,10 @@ export class PressingToTalk {
       whisper,
       isWhispering: whisperingTo !== null,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
-      speakersLink: floor.local
-        ? myLink.value.quality
-        : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
+      speakersLink:
+        floor.local && floor.status === 'granted'
+          ? myLink.value.quality
+          : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
       isPressedElsewhere: session.pressedElsewhere.value,
       microphoneWorks: session.microphoneWorks.value,
       isSilent: voicesWaitForATouch.value,

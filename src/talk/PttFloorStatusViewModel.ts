@@ -1,7 +1,6 @@
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
-import { LinkWords } from '../voice/LinkWords.ts';
 import type { TalkButtonLook } from './button/talkButtonLook.ts';
 import { TalkSituation } from './TalkSituation.ts';
 
@@ -65,7 +64,7 @@ const byStatus: Record<PttFloorControlState['status'], Words> = {
 
 export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
-    const { floor, isJoined, whisper, speakersLink, isSilent } = now;
+    const { floor, isJoined, whisper, isSilent } = now;
     // Who speaks is of no use to somebody who can't hear them.
     if (isJoined && isSilent) return written(silent);
     if (isJoined && whisper) {
@@ -82,9 +81,7 @@ export const PttFloorStatusViewModel = {
       return {
         title: t('ptt.floorStatus.active'),
         line: `${speaker || t('ptt.someone')} ${t('ptt.isSpeaking')}`,
-        hint:
-          LinkWords.about(speaker ?? '', speakersLink) ??
-          t(mayCutIn ? 'ptt.floorCutInHint' : 'ptt.floorLive'),
+        hint: t(mayCutIn ? 'ptt.floorCutInHint' : 'ptt.floorLive'),
         look: mayCutIn ? 'cutIn' : 'blocked',
       };
     }
@@ -100,17 +97,13 @@ const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => (
 });
 
 function wordsFor(now: TalkSituation): Words {
-  const { floor, isJoined, isConnecting, isMuted, mayTalk, speakersLink, microphoneWorks } = now;
+  const { floor, isJoined, isConnecting, isMuted, mayTalk, microphoneWorks } = now;
   if (!isJoined) return isConnecting ? connecting : disconnected;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
   const words = PttFloorControlState.lacksAMicrophone(floor) ? available : byStatus[floor.status];
   if (!microphoneWorks && (floor.status === 'granted' || (words === available && mayTalk)))
     return noMicrophone;
-  if (floor.status === 'granted' && speakersLink === 'weak') return withHint(words, 'ptt.link.mineWeak');
-  if (floor.status === 'granted' && speakersLink === 'bad') return withHint(words, 'ptt.link.mineVeryWeak');
   if (words !== available) return words;
   if (isMuted) return muted;
   return mayTalk ? available : listening;
 }
-
-const withHint = ([title, line, , look]: Words, hint: TextKey): Words => [title, line, hint, look];

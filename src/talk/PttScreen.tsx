@@ -13,7 +13,7 @@ import { TalkActions } from './controls/TalkActions.tsx';
 import { WatchActionRow } from './controls/WatchActionRow.tsx';
 import { ChannelControl } from './elements/ChannelControl.tsx';
 import { ChannelNews } from './elements/ChannelNews.tsx';
-import { FloorStatus, PttMainPanel } from './elements/PttMainPanel.tsx';
+import { FloorStatus, PttMainPanel, SpeakerLink } from './elements/PttMainPanel.tsx';
 import styles from './PttScreen.module.css';
 import { ParticipantsList } from './participants/ParticipantsList.tsx';
 import { FloatingReactionsOverlay } from './reactions/FloatingReactionsOverlay.tsx';
@@ -58,6 +58,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           {isJoined && !isWatch && <ChannelNews />}
           {isJoined && !isWatch && <Reactions reactions={screen.reactions} />}
           <FloorStatus pressing={screen.pressing} short={isWatch} />
+          {!isWatch && <SpeakerLink pressing={screen.pressing} />}
           {isJoined && isWatch && <WatchActionRow compact={isOneRow} />}
         </div>
         <div className={styles.talk}>

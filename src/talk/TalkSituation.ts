@@ -3,6 +3,7 @@ import type { WhisperModel } from '../channel/records/WhisperModel.ts';
 import { TheTalkFloor } from '../channel/sound/TheTalkFloor.ts';
 import type { LinkQuality } from '../network/LinkWatch.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
+import { LinkWords } from '../voice/LinkWords.ts';
 import type { RankReason } from '../voice/Rank.ts';
 import type { SoundRecordingButtonProps } from './button/SoundRecordingButton.tsx';
 
@@ -52,6 +53,14 @@ export const TalkSituation = {
       externalActive: isPressedElsewhere && isJoined && mayTalk,
       isCutOff: isCutOff(floor),
     };
+  },
+
+  /** What is wrong with the connection of whoever speaks; null when nothing is, or nobody does. */
+  speakersLink({ floor, isJoined, speakersLink }: TalkSituation): string | null {
+    if (!isJoined || (floor.status !== 'granted' && floor.status !== 'busy')) return null;
+    if (floor.status === 'busy' || !floor.local) return LinkWords.about(floor.name ?? '', speakersLink);
+    if (speakersLink === 'weak') return t('ptt.link.mineWeak');
+    return speakersLink === 'bad' ? t('ptt.link.mineVeryWeak') : null;
   },
 };
 

@@ -4,6 +4,7 @@ import { TuningState } from '../ChannelTuning.ts';
 import type { TalkScreen } from '../useTalkScreen.ts';
 import { JoinAChannelFirst } from './JoinAChannelFirst.tsx';
 import { PttFloorStatusPanel } from './PttFloorStatusPanel.tsx';
+import { SpeakerLinkLine } from './SpeakerLinkLine.tsx';
 
 /** The talk button; until the person is on a channel, the way there. */
 export function PttMainPanel({ tuning, pressing, compact }: TalkScreen & { compact: boolean }) {
@@ -28,6 +29,10 @@ function TalkButton({ pressing }: Pick<TalkScreen, 'pressing'>) {
       onPressEnd={() => pressing.stop()}
     />
   );
+}
+
+export function SpeakerLink({ pressing }: Pick<TalkScreen, 'pressing'>) {
+  return <SpeakerLinkLine words={useValue(pressing.speakersLink)} />;
 }
 
 export function FloorStatus({ pressing, short }: Pick<TalkScreen, 'pressing'> & { short?: boolean }) {

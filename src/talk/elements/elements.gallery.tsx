@@ -5,12 +5,14 @@ import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
 import { PttControlStyle } from '../PttControlStyle.ts';
 import { PttFloorStatusViewModel } from '../PttFloorStatusViewModel.ts';
+import { ReactionTray } from '../reactions/ReactionTray.tsx';
 import type { TalkSituation } from '../TalkSituation.ts';
 import { ChannelBarNotice } from './ChannelBarNotice.tsx';
 import { EmergencyBanner } from './EmergencyBanner.tsx';
 import { JoinAChannelFirst } from './JoinAChannelFirst.tsx';
 import { PttFloorStatusPanel } from './PttFloorStatusPanel.tsx';
 import { RaisedHandsPanel } from './RaisedHandsPanel.tsx';
+import { SpeakerLinkLine } from './SpeakerLinkLine.tsx';
 
 const column = { display: 'grid', gap: 8, maxWidth: 480, margin: '0 auto' } as const;
 
@@ -38,7 +40,6 @@ const situations: Partial<TalkSituation>[] = [
   floor({ status: 'requesting', local: true }),
   floor({ status: 'granted', local: true }),
   floor({ status: 'granted', ...ada }),
-  { ...floor({ status: 'granted', ...ada }), speakersLink: 'bad' },
   floor({ status: 'granted', ...ada, myPriority: 910 }),
   { whisper },
   floor({ status: 'denied', reasonCode: 'ptt_not_allowed', local: true }),
@@ -66,6 +67,8 @@ export const page: GalleryPage = {
   examples: {
     PttFloorStatusPanel: statuses(false),
     'PttFloorStatusPanel on a watch': statuses(true),
+    SpeakerLinkLine: () => <SpeakerLinkLine words="Ada Lovelace's network is weak" />,
+    ReactionTray: () => <ReactionTray onSend={() => {}} onClose={() => {}} />,
     CircleIconButton: () => (
       <div style={{ display: 'flex', gap: 16 }}>
         <CircleIconButton label="Raise" icon={<HandIcon />} onTap={() => {}} />

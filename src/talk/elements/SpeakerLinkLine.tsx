@@ -1,0 +1,13 @@
+import WeakIcon from '~icons/material-symbols/signal-cellular-alt-1-bar-rounded';
+import styles from './SpeakerLinkLine.module.css';
+
+/** Why a voice may break up. Nothing while the speaker's connection is good. */
+export function SpeakerLinkLine({ words }: { words: string | null }) {
+  if (!words) return null;
+  return (
+    <p className={styles.line} role="status">
+      <WeakIcon aria-hidden="true" />
+      {words}
+    </p>
+  );
+}
