@@ -55,8 +55,8 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           <ChannelControl tuning={screen.tuning} compact={isWatch} />
         </div>
         <div className={styles.floor} data-one-row={isOneRow || undefined}>
-          {isJoined && !isWatch && <ChannelNews />}
           {isJoined && !isWatch && <Reactions reactions={screen.reactions} />}
+          {isJoined && !isWatch && <ChannelNews />}
           <FloorStatus pressing={screen.pressing} short={isWatch} />
           {!isWatch && <SpeakerLink pressing={screen.pressing} />}
           {isJoined && isWatch && <WatchActionRow compact={isOneRow} />}

@@ -1,4 +1,4 @@
-import WeakIcon from '~icons/material-symbols/signal-cellular-alt-1-bar-rounded';
+import WeakIcon from '~icons/material-symbols/signal-cellular-connected-no-internet-0-bar-rounded';
 import styles from './SpeakerLinkLine.module.css';
 
 /** Why a voice may break up. Nothing while the speaker's connection is good. */
