@@ -2,7 +2,7 @@ import '@fontsource-variable/roboto';
 import './ui/theme/theme.css';
 import { createRoot } from 'react-dom/client';
 import { AppStartup } from './app/AppStartup.tsx';
-import { enterGuardedZone } from './app/guardedZone.ts';
+import { enterGuardedZone, handleCaught } from './app/guardedZone.ts';
 import { Startup } from './app/Startup.ts';
 import { startupHooks } from './app/startupHooks.ts';
 import { inAndroidHost } from './host/inAndroidHost.ts';
@@ -17,7 +17,7 @@ VoiceTrace.event('app.started', { platform: inAndroidHost ? 'device' : 'browser'
 const startup = new Startup(startupHooks);
 const root = document.getElementById('root');
 if (root) {
-  createRoot(root).render(
+  createRoot(root, { onCaughtError: handleCaught }).render(
     <BuildErrorBoundary>
       <AppStartup startup={startup} />
     </BuildErrorBoundary>,

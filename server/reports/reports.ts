@@ -1,18 +1,55 @@
 import type { FastifyInstance } from 'fastify';
+import { readList, readObject, readText } from '../../src/host/readers.ts';
 import { whoAsks, whoseSession } from '../account/sessions.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
+import type { Report } from './records.ts';
 
-/** What the app tells and needs no answer to. Tests read it in the server's list of requests. */
+const keptReports = 5000;
+
+/** What the app tells of itself. */
 export function reportRoutes(api: FastifyInstance, { organisation }: PracticeServer): void {
-  /** Also from people who could not sign in. */
-  api.post('/reports/client-actions', () => ({ ok: true, data: {} }));
+  function keep(report: Report): void {
+    const { kind, personId, key } = report;
+    const { reports } = organisation;
+    if (key && reports.some((one) => one.kind === kind && one.personId === personId && one.key === key)) return;
+    reports.push(report);
+    reports.splice(0, reports.length - keptReports);
+  }
 
-  for (const path of ['/telemetry/location', '/presence/here']) {
+  for (const [kind, path] of Object.entries(organisation.config.report_endpoints)) {
     api.post(path, (request) => {
-      whoAsks(organisation, request);
+      const { person } = whoAsks(organisation, request);
+      const { session_token: _, ...body } = readObject(request.body) ?? {};
+      keep({ kind, personId: person.id, key: readText(request.headers['idempotency-key']), body });
       return { ok: true, data: {} };
     });
   }
+
+  api.post('/presence/events', (request) => {
+    const { person } = whoAsks(organisation, request);
+    const accepted = readList(readObject(request.body)?.events).flatMap((event) => {
+      const body = readObject(event) ?? {};
+      const key = readText(body.event_key);
+      if (key) keep({ kind: 'coming_and_going', personId: person.id, key, body });
+      return key || [];
+    });
+    return { ok: true, data: { accepted } };
+  });
+
+  api.post('/telemetry/location', (request) => {
+    const { person } = whoAsks(organisation, request);
+    const body = readObject(readObject(request.body)?.telemetry) ?? {};
+    keep({ kind: 'telemetry', personId: person.id, key: null, body });
+    return { ok: true, data: {} };
+  });
+
+  /** Also from people who could not sign in. */
+  api.post('/reports/client-actions', () => ({ ok: true, data: {} }));
+
+  api.post('/presence/here', (request) => {
+    whoAsks(organisation, request);
+    return { ok: true, data: {} };
+  });
 
   /** The server sends no push messages, so there is nothing to end. */
   api.post('/wake/unsubscribe', (request) => {

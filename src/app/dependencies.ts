@@ -27,7 +27,6 @@ import { SessionRenewal } from '../account/session/SessionRenewal.ts';
 import { tellOfLeavings } from '../account/visit/tellOfLeavings.ts';
 import { quietly } from '../network/quietly.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
-import { ClientPresenceAvailabilityReporter } from '../reporting/ClientPresenceAvailabilityReporter.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
@@ -121,5 +120,4 @@ export async function configureDependencies(): Promise<void> {
   getIt.lazySingleton('UpdateClient', () => new UpdateClient(getIt.get('updateDio'), store));
   getIt.lazySingleton('UpdateRepository', () => new UpdateRepository(getIt.get('UpdateClient')));
   getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
-  getIt.lazySingleton('ClientPresenceAvailabilityReporter', () => new ClientPresenceAvailabilityReporter());
 }

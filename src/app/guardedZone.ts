@@ -21,6 +21,12 @@ export function handleUncaught(error: unknown): void {
   reportWhenWeCan(error, { fatal: true, source: 'run_zone' });
 }
 
+/** For React: a part of the screen could not be drawn, and something else stands in its place. */
+export function handleCaught(error: unknown, { componentStack }: { componentStack?: string }): void {
+  console.error(error);
+  ClientErrorReporter.onToolkitError?.(error, componentStack);
+}
+
 /** In the trace and on the console, which have it also where no report can be sent. */
 export function traceAFailure(what: string, error: unknown, fields: Record<string, string> = {}): void {
   VoiceTrace.event(what, {

@@ -5,6 +5,7 @@ import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
+import { quietly } from '../network/quietly.ts';
 import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../reporting/updates/AppUpdateCheck.ts';
 import { getIt } from '../services.ts';
@@ -37,10 +38,8 @@ export const startupHooks: StartupHooks = {
     TheScreenTurns.instance.decide('first_frame');
     void WhatKindOfDevice.current();
     leaveTheHostItsWords();
-    const reporter = getIt.get('ClientErrorReporter');
-    reporter.installGlobalHandlers();
-    void reporter.flushPending();
-    void getIt.get('ClientPresenceAvailabilityReporter').flushPending();
+    getIt.get('ClientErrorReporter').installGlobalHandlers();
+    sendTheReportsThatWaited();
     void prefs().setBoolValue('app_running', true);
   },
 
@@ -66,6 +65,15 @@ function openTheDatabaseEarly(): void {
   AccountVisit.current.pipe(first(Boolean)).subscribe(() => {
     import('./shell/aroundTheAccount.ts').then(() => getIt.get('LocalStore').warmUp()).catch(() => {});
   });
+}
+
+/** Without a configuration nothing may be reported, and the sign-in page does without the reporters' code. */
+function sendTheReportsThatWaited(): void {
+  if (!prefs().hasKey('customer_bootstrap_config')) return;
+  void quietly(() => getIt.get('ClientErrorReporter').flushPending());
+  import('../reporting/ClientPresenceAvailabilityReporter.ts')
+    .then(({ ClientPresenceAvailabilityReporter }) => ClientPresenceAvailabilityReporter.instance.flushPending())
+    .catch(() => {});
 }
 
 /** The texts come with the first page; the splash does without them. */

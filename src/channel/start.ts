@@ -8,7 +8,9 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { NetworkChangeWatch } from '../network/NetworkChangeWatch.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { ClientAuditActionReporter } from '../reporting/ClientAuditActionReporter.ts';
+import { ComingAndGoing } from '../reporting/ComingAndGoing.ts';
+import { CustomerSosEventReporter } from '../reporting/CustomerSosEventReporter.ts';
 import { getIt } from '../services.ts';
 import { followTheRights } from './followTheRights.ts';
 import { KnownRanks } from './KnownRanks.ts';
@@ -37,12 +39,10 @@ export const channel: SubjectStart = {
     handedToTheAccount.fill({ startLiveLink: () => AccountLiveLink.instance.start() });
     // The reporters lie below the channel, which therefore fetches them itself.
     sessionHooks.fill({
-      recordAction: async () => notBuiltYet('reporting'),
-      async reportSosEvent() {
-        notBuiltYet('reporting');
-        return 'skippedEndpointUnavailable';
-      },
-      sendPendingSosEvents: async () => notBuiltYet('reporting'),
+      recordAction: (action) => ClientAuditActionReporter.record(action),
+      reportSosEvent: (event) => CustomerSosEventReporter.submit(event),
+      sendPendingSosEvents: () => CustomerSosEventReporter.flushPending(),
+      rememberMyPlace: ({ latitude, longitude }) => ComingAndGoing.instance.theyAreAt(latitude, longitude),
     });
   },
 

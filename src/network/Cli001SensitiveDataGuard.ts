@@ -59,8 +59,8 @@ const sensitiveFragments = [
 /** A line of a stack trace names one of the app's own files, built or not. */
 const sourceFile = /\.[jt]sx?\b/;
 
-/** Another host, a hidden separator or dot, what a browser passes over in an address, or a broken escape. */
-const unsafeInPaths = /^\/\/|:\/\/|\\|%2f|%5c|%2e%2e|[\t\r\n]|%(?![0-9a-f]{2})/;
+/** Another host, a hidden separator or dot, a control character (a browser passes over some), or a broken escape. */
+const unsafeInPaths = /^\/\/|:\/\/|\\|%2f|%5c|%2e%2e|\p{Cc}|%(?![0-9a-f]{2})/u;
 
 /** What is reported, or kept to be reported later, carries no secret, no place and no address. */
 export const Cli001SensitiveDataGuard = {

@@ -1,26 +1,16 @@
-import { notBuiltYet } from '../notBuiltYet.ts';
+import type { HowItHappened } from './errors/describeIncident.ts';
+import type { ClientErrorReportResult, IncidentReports } from './errors/IncidentReports.ts';
+import type { SendOptions } from './sending/ReportOutbox.ts';
 
-export interface HowItHappened {
-  fatal: boolean;
-  /** A short snake_case word for the place that caught it. */
-  source: string;
-  context?: string;
-  library?: string;
-}
+export type { HowItHappened };
 
-export type ClientErrorReportResult =
-  | 'sent'
-  | 'queued'
-  | 'skippedPolicyUnavailable'
-  | 'skippedPolicyDisabled'
-  | 'skippedEndpointUnavailable'
-  | 'skippedRateLimited'
-  | 'skippedServerDenied'
-  | 'skippedQueueDisabled';
-
-/** Tells the organisation's server of errors. It has no way to send yet: every report is skipped. */
+/** Tells the organisation's server of errors. The first page needs only this much: the rest is loaded when it is used. */
 export class ClientErrorReporter {
+  /** Takes the errors that React has caught, once a reporter is installed. */
+  static onToolkitError: ((error: unknown, componentStack?: string) => void) | undefined;
   private static reporting = false;
+
+  private reports: IncidentReports | undefined;
 
   /** One report at a time: an error raised while reporting must not start a chain of reports. */
   static async safely(action: () => Promise<unknown>): Promise<void> {
@@ -35,18 +25,26 @@ export class ClientErrorReporter {
     }
   }
 
+  /** A page has one hook for what nobody caught, and that is the guarded zone's: a second would report it twice. */
   installGlobalHandlers(): void {
-    notBuiltYet('reporting');
+    ClientErrorReporter.onToolkitError = (error, context) =>
+      void ClientErrorReporter.safely(() =>
+        this.captureError(error, { fatal: false, source: 'react_framework', context, library: 'react' }),
+      );
   }
 
-  async captureError(_error: unknown, _how: HowItHappened): Promise<ClientErrorReportResult> {
-    notBuiltYet('reporting');
-    return 'skippedPolicyUnavailable';
+  async captureError(error: unknown, how: HowItHappened): Promise<ClientErrorReportResult> {
+    return (await this.load()).capture(error, how);
   }
 
-  async flushPending(): Promise<number> {
-    notBuiltYet('reporting');
-    return 0;
+  async flushPending(options?: SendOptions): Promise<number> {
+    return (await this.load()).flush(options);
+  }
+
+  private async load(): Promise<IncidentReports> {
+    const { IncidentReports } = await import('./errors/IncidentReports.ts');
+    this.reports ??= new IncidentReports();
+    return this.reports;
   }
 }
 

@@ -1,7 +1,6 @@
 import type { AppLifecycle } from '../host/appLifecycle.ts';
 import { ClientPlatform } from '../host/ThisAppsPlatformDescriptor.ts';
-import { getIt } from '../services.ts';
-import type { ClientAvailabilityState } from './ClientPresenceAvailabilityReporter.ts';
+import { type ClientAvailabilityState, ClientPresenceAvailabilityReporter } from './ClientPresenceAvailabilityReporter.ts';
 
 const availabilities: Record<AppLifecycle, ClientAvailabilityState> = {
   resumed: 'available',
@@ -11,7 +10,7 @@ const availabilities: Record<AppLifecycle, ClientAvailabilityState> = {
 };
 
 /** `force` sends it however short ago the last report was. */
-export function reportPresence(lifecycle: AppLifecycle, reasonCode: string, force = false): Promise<void> {
+export function reportPresence(lifecycle: AppLifecycle, reasonCode: string, force = false): Promise<unknown> {
   const availability = availabilities[lifecycle];
   const snapshot = {
     capturedAt: new Date(),
@@ -22,5 +21,5 @@ export function reportPresence(lifecycle: AppLifecycle, reasonCode: string, forc
     connectivityQuality: availability === 'offline' ? 'offline' : 'online',
     reasonCode,
   } as const;
-  return getIt.get('ClientPresenceAvailabilityReporter').report(snapshot, { force });
+  return ClientPresenceAvailabilityReporter.instance.report(snapshot, { force });
 }

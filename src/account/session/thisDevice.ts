@@ -32,7 +32,7 @@ export async function describeDevice(deviceId: string): Promise<CustomerDeviceDe
 }
 
 /** The server knows the device by this; the id itself never leaves it. */
-async function fingerprintHash(deviceId: string): Promise<string> {
+export async function fingerprintHash(deviceId: string): Promise<string> {
   const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(deviceId.trim()));
   const digits = [...new Uint8Array(digest)].map((byte) => byte.toString(16).padStart(2, '0'));
   return `sha256:${digits.join('')}`;

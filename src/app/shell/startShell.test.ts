@@ -73,7 +73,6 @@ beforeEach(async () => {
   vi.spyOn(device.remote, 'listChannels').mockRejectedValue(new Error('no network'));
   getIt.lazySingleton('CustomerAuthRemoteDataSource', () => device.remote);
   getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
-  getIt.lazySingleton('ClientPresenceAvailabilityReporter', () => new ClientPresenceAvailabilityReporter());
   registerSubjects();
   vi.spyOn(getIt.get('LocalStore'), 'database', 'get').mockReturnValue(database);
   router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });

@@ -18,4 +18,10 @@ export const deviceInfoChannel = {
     if (manufacturer === null || model === null || release === null) return null;
     return { manufacturer, model, release };
   },
+
+  /** The wireless network as the phone words it; a browser knows none of it. */
+  async wifi(): Promise<Record<'ssid' | 'bssid' | 'ip', string | null>> {
+    const told = readObject(await hostLink.call('corvane/device_info', 'wifi'));
+    return { ssid: readText(told?.ssid), bssid: readText(told?.bssid), ip: readText(told?.ip) };
+  },
 };

@@ -1,0 +1,20 @@
+import type { Person } from '../organisation/records.ts';
+
+export interface ReportRecords {
+  /** The latest reports, oldest first. */
+  reports: Report[];
+}
+
+declare module '../organisation/records.ts' {
+  interface Organisation extends ReportRecords {}
+}
+
+export interface Report {
+  /** Its name among the configuration's `report_endpoints`, `coming_and_going` or `telemetry`. */
+  kind: string;
+  personId: Person['id'];
+  /** By which a report that comes twice is kept once. */
+  key: string | null;
+  /** As it came, without the session. */
+  body: Record<string, unknown>;
+}
