@@ -18,6 +18,7 @@ export function practice(options: PracticeServerOptions = {}) {
   let browser: Browser | undefined;
   const printed: string[] = [];
   const addresses: string[] = [];
+  const uncaught: string[] = [];
   const hosts: PracticeHost[] = [];
 
   beforeAll(async () => {
@@ -41,7 +42,9 @@ export function practice(options: PracticeServerOptions = {}) {
     for (const [where, texts] of Object.entries(told)) {
       expect(readableSecrets(texts, requests), `secrets that can be read (${where})`).toEqual([]);
     }
-    expect(told.printed.filter((line) => line.includes('"what":"unhandled_error"'))).toEqual([]);
+    const onPurpose = uncaught.splice(0);
+    const unhandled = told.printed.filter((line) => line.includes('"what":"unhandled_error"'));
+    expect(unhandled.filter((line) => !onPurpose.some((words) => line.includes(words)))).toEqual([]);
     expect(hostFaults, 'what went wrong between app and host').toEqual([]);
   });
 
@@ -49,6 +52,11 @@ export function practice(options: PracticeServerOptions = {}) {
     get server(): PracticeServer {
       if (!server) throw new Error('The practice server starts before the first test.');
       return server;
+    },
+
+    /** An error with these words is the test's own doing. */
+    expectUncaught(words: string): void {
+      uncaught.push(words);
     },
 
     /** Ends the server, and with it every connection. It comes back as it was, at the same address. */

@@ -1,3 +1,4 @@
+import { appTask } from './appTask.ts';
 import { audio } from './audio.ts';
 import { device } from './device.ts';
 import { HostWire } from './HostWire.ts';
@@ -18,6 +19,7 @@ export const hostsUserAgent =
  * what a person can do to the phone. A new channel is a file beside this one and a line here.
  */
 export class PracticeHost extends HostWire {
+  readonly appTask = appTask(this);
   readonly audio = audio(this);
   readonly device = device(this);
   readonly keyguard = keyguard(this);

@@ -11,7 +11,8 @@ export function reportRoutes(api: FastifyInstance, { organisation }: PracticeSer
   function keep(report: Report): void {
     const { kind, personId, key } = report;
     const { reports } = organisation;
-    if (key && reports.some((one) => one.kind === kind && one.personId === personId && one.key === key)) return;
+    if (key && reports.some((one) => one.kind === kind && one.personId === personId && one.key === key))
+      return;
     reports.push(report);
     reports.splice(0, reports.length - keptReports);
   }

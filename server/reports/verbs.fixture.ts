@@ -4,7 +4,9 @@ import type { PracticeServer } from '../PracticeServer.ts';
 /** What support reads of one person, oldest first. */
 export function reportsOf({ organisation }: PracticeServer, identifier: string, kind: string) {
   const { id } = personCalled(organisation, identifier);
-  return organisation.reports.filter((one) => one.personId === id && one.kind === kind).map(({ body }) => body);
+  return organisation.reports
+    .filter((one) => one.personId === id && one.kind === kind)
+    .map(({ body }) => body);
 }
 
 /** An app learns of it with its next configuration, at a sign-in for one. */

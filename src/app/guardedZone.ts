@@ -22,7 +22,10 @@ export function handleUncaught(error: unknown): void {
 }
 
 /** For React: a part of the screen could not be drawn, and something else stands in its place. */
-export function handleCaught(error: unknown, { componentStack }: { componentStack?: string }): void {
+export function handleCaught(
+  error: unknown,
+  { componentStack }: { componentStack?: string | undefined },
+): void {
   console.error(error);
   ClientErrorReporter.onToolkitError?.(error, componentStack);
 }

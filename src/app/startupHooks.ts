@@ -72,7 +72,9 @@ function sendTheReportsThatWaited(): void {
   if (!prefs().hasKey('customer_bootstrap_config')) return;
   void quietly(() => getIt.get('ClientErrorReporter').flushPending());
   import('../reporting/ClientPresenceAvailabilityReporter.ts')
-    .then(({ ClientPresenceAvailabilityReporter }) => ClientPresenceAvailabilityReporter.instance.flushPending())
+    .then(({ ClientPresenceAvailabilityReporter }) =>
+      ClientPresenceAvailabilityReporter.instance.flushPending(),
+    )
     .catch(() => {});
 }
 

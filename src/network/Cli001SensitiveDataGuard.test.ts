@@ -45,6 +45,7 @@ describe('an endpoint', () => {
     '/a/.%2E/b',
     '/a%2Fb',
     '/a%zz',
+    '/a/..\u0000',
   ])('%j is refused', (path) => {
     expect(Cli001SensitiveDataGuard.isSafeRelativeEndpoint(path)).toBe(false);
   });

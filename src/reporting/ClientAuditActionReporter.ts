@@ -1,7 +1,13 @@
 import { ClientPlatform } from '../host/ThisAppsPlatformDescriptor.ts';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import { Cli001SensitiveDataGuard } from '../network/Cli001SensitiveDataGuard.ts';
-import { type Delivery, type NotWanted, ReportOutbox, type ReportRules, type SendOptions } from './sending/ReportOutbox.ts';
+import {
+  type Delivery,
+  type NotWanted,
+  ReportOutbox,
+  type ReportRules,
+  type SendOptions,
+} from './sending/ReportOutbox.ts';
 
 const categoryWords = {
   login: 'login',

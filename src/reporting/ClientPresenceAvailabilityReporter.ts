@@ -34,12 +34,22 @@ export class ClientPresenceAvailabilityReporter {
   private last: { signature: string; at: number } | null = null;
 
   /** `force` sends it however short ago the last one was. */
-  async report(snapshot: ClientPresenceSnapshot, { force }: { force: boolean }): Promise<PresenceReportResult> {
+  async report(
+    snapshot: ClientPresenceSnapshot,
+    { force }: { force: boolean },
+  ): Promise<PresenceReportResult> {
     const outbox = await ReportOutbox.open(rules);
     if (typeof outbox === 'string') return outbox;
     const { account, config } = outbox.gate;
     const { availability, lifecycle, foreground, platformClass, connectivityQuality } = snapshot;
-    const signature = [account?.scopeId, availability, lifecycle, foreground, platformClass, connectivityQuality].join('|');
+    const signature = [
+      account?.scopeId,
+      availability,
+      lifecycle,
+      foreground,
+      platformClass,
+      connectivityQuality,
+    ].join('|');
     const at = snapshot.capturedAt.getTime();
     const leastGap = 1000 * Math.max(foreground ? 30 : 300, config.telemetryPolicy.sampleIntervalSeconds);
     if (!force && this.last?.signature === signature && at - this.last.at < leastGap) {

@@ -156,7 +156,15 @@ function note(account: WhichAccount, kind: EventKind, happenedAt: number): Promi
     const waiting = await queue.pending(accountId, new Date());
     if (waiting.some((item) => item.idempotencyKey === idempotencyKey)) return;
     const now = new Date(happenedAt);
-    await queue.enqueue({ accountId, now, endpointPath, kind: 'presence', payload, idempotencyKey, ttl: keptFor });
+    await queue.enqueue({
+      accountId,
+      now,
+      endpointPath,
+      kind: 'presence',
+      payload,
+      idempotencyKey,
+      ttl: keptFor,
+    });
   });
 }
 

@@ -1,6 +1,9 @@
 import type { AppLifecycle } from '../host/appLifecycle.ts';
 import { ClientPlatform } from '../host/ThisAppsPlatformDescriptor.ts';
-import { type ClientAvailabilityState, ClientPresenceAvailabilityReporter } from './ClientPresenceAvailabilityReporter.ts';
+import {
+  type ClientAvailabilityState,
+  ClientPresenceAvailabilityReporter,
+} from './ClientPresenceAvailabilityReporter.ts';
 
 const availabilities: Record<AppLifecycle, ClientAvailabilityState> = {
   resumed: 'available',

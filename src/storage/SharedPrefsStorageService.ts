@@ -1,4 +1,5 @@
 import type { Observable } from 'rxjs';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
 
 export type PlainValue = string | boolean | number | string[];
@@ -157,7 +158,9 @@ export class SharedPrefsStorageService {
   }
 
   async getSecureStringValue(key: string): Promise<string | null> {
-    if (this.readTokensFresh && tokenKeys.has(key)) return this.getSecureStringValueFresh(key);
+    // A page that is being closed hears no more from the disk, and its last words need the session.
+    const canWait = appLifecycle.value !== 'detached';
+    if (this.readTokensFresh && tokenKeys.has(key) && canWait) return this.getSecureStringValueFresh(key);
     const cached = this.secureCache.get(key);
     return cached === undefined ? this.getSecureStringValueFresh(key) : cached;
   }

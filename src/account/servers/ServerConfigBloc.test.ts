@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrustException.ts';
@@ -60,11 +61,9 @@ describe('ServerConfigBloc', () => {
 
   it('says why one did not, reports it once and leaves the active server alone', async () => {
     const captureError = vi.fn().mockRejectedValue(new Error('offline'));
-    getIt.lazySingleton('ClientErrorReporter', () => ({
-      captureError,
-      installGlobalHandlers: () => {},
-      flushPending: async () => 0,
-    }));
+    getIt.lazySingleton('ClientErrorReporter', () =>
+      Object.assign(new ClientErrorReporter(), { captureError }),
+    );
     const { bloc, local } = await signInPage();
     await bloc.validateAndSaveServer('harbour.example');
     await bloc.validateAndSaveServer('liar.example');

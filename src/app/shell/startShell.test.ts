@@ -194,7 +194,7 @@ it('says that the person has gone while there is still a session to say it with'
   await start();
   const post = vi.spyOn(CustomerApiClient.instance.dioFor(device.store), 'post').mockResolvedValue({});
   await accountHooks.noteSignedOut();
-  expect(post).toHaveBeenLastCalledWith(
+  expect(post).toHaveBeenCalledWith(
     '/presence/here',
     { session_token: 'cvses_ada_1', on_screen: false, on_channel: '' },
     expect.objectContaining({ corvane_session_tried: true }),

@@ -63,6 +63,8 @@ export async function attempt(source: string, context: string, work: () => unkno
     await work();
   } catch (error) {
     traceAFailure('step_failed', error, { source, step: context });
-    void quietly(() => getIt.get('ClientErrorReporter').captureError(error, { fatal: false, source, context }));
+    void quietly(() =>
+      getIt.get('ClientErrorReporter').captureError(error, { fatal: false, source, context }),
+    );
   }
 }

@@ -60,6 +60,8 @@ function metresBetween(from: TelemetryRecord, to: TelemetryRecord): number {
   const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2;
   const a =
     haversine(to.latitude - from.latitude) +
-    Math.cos(radians(from.latitude)) * Math.cos(radians(to.latitude)) * haversine(to.longitude - from.longitude);
+    Math.cos(radians(from.latitude)) *
+      Math.cos(radians(to.latitude)) *
+      haversine(to.longitude - from.longitude);
   return 12_742_000 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a));
 }

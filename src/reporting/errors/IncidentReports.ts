@@ -1,13 +1,17 @@
 import { quietly } from '../../network/quietly.ts';
 import { ClientAuditActionReporter } from '../ClientAuditActionReporter.ts';
-import { type Delivery, type NotWanted, ReportOutbox, type ReportRules, type SendOptions } from '../sending/ReportOutbox.ts';
+import {
+  type Delivery,
+  type NotWanted,
+  ReportOutbox,
+  type ReportRules,
+  type SendOptions,
+} from '../sending/ReportOutbox.ts';
 import { Cli002ObservabilityAbuseGuard } from './Cli002ObservabilityAbuseGuard.ts';
 import { describeIncident, type HowItHappened } from './describeIncident.ts';
 
 export type ClientErrorReportResult =
-  | Delivery
-  | Exclude<NotWanted, 'skippedSessionUnavailable'>
-  | 'skippedRateLimited';
+  Delivery | Exclude<NotWanted, 'skippedSessionUnavailable'> | 'skippedRateLimited';
 
 const rules: ReportRules = { endpoint: 'incident', queuedAs: 'report', needsTelemetry: true };
 
@@ -22,7 +26,8 @@ export class IncidentReports {
 
     const { payload, bucketKey } = describeIncident(error, how);
     const window = 1000 * Math.max(outbox.gate.config.telemetryPolicy.sampleIntervalSeconds, 30);
-    if (!this.abuseGuard.recordAttempt(bucketKey, how.fatal ? 2 : 1, window).allowed) return 'skippedRateLimited';
+    if (!this.abuseGuard.recordAttempt(bucketKey, how.fatal ? 2 : 1, window).allowed)
+      return 'skippedRateLimited';
 
     const result = await outbox.sendOrQueue(payload);
     if ((result === 'sent' || result === 'queued') && outbox.isStillInForce) {

@@ -7,7 +7,7 @@ export interface HowItHappened {
   fatal: boolean;
   /** A short snake_case word for the place that caught it. */
   source: string;
-  context?: string;
+  context?: string | undefined;
   library?: string;
 }
 
@@ -31,7 +31,9 @@ export function describeIncident(error: unknown, { fatal, source, context, libra
     ...(context !== undefined && { context_code: fingerprint(context) }),
     ...(library !== undefined && { library_code: fingerprint(library) }),
   };
-  const bucketKey = [payload.source, payload.error_class, fingerprint(typeAndText), payload.severity].join('|');
+  const bucketKey = [payload.source, payload.error_class, fingerprint(typeAndText), payload.severity].join(
+    '|',
+  );
   return { payload, bucketKey };
 }
 
@@ -60,7 +62,8 @@ function stackOf(error: unknown): string {
 function classOf(error: unknown): string {
   if (!(error instanceof Error)) return 'unhandled_exception';
   if (error.name === 'TimeoutError') return 'timeout';
-  if (error instanceof SyntaxError || error instanceof URIError || error.name === 'SyntaxError') return 'format';
+  if (error instanceof SyntaxError || error instanceof URIError || error.name === 'SyntaxError')
+    return 'format';
   if (error.name === 'InvalidStateError') return 'state';
   if (error instanceof RangeError || error.name === 'IndexSizeError') return 'argument';
   // React's own errors have no type: they are known by their number.

@@ -17,7 +17,13 @@ export interface OpenGate {
 
 export type Cli001ReportingGate =
   | OpenGate
-  | { readonly code: 'bootstrapUnavailable' | 'telemetryDisabled' | 'sessionUnavailable' | 'endpointUnavailable' };
+  | {
+      readonly code:
+        | 'bootstrapUnavailable'
+        | 'telemetryDisabled'
+        | 'sessionUnavailable'
+        | 'endpointUnavailable';
+    };
 
 export const configKey = 'customer_bootstrap_config';
 
@@ -34,7 +40,8 @@ export const Cli001ReportingPolicy = {
     if (needsTelemetry && !config.telemetryPolicy.enabled) return { code: 'telemetryDisabled' };
     if (!(await isSignedIn(store))) return { code: 'sessionUnavailable' };
     const endpointPath = config.reportEndpoints[name]?.trim() ?? '';
-    if (!Cli001SensitiveDataGuard.isSafeRelativeEndpoint(endpointPath)) return { code: 'endpointUnavailable' };
+    if (!Cli001SensitiveDataGuard.isSafeRelativeEndpoint(endpointPath))
+      return { code: 'endpointUnavailable' };
     return { code: 'ready', config, endpointPath, account };
   },
 

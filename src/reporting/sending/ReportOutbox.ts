@@ -53,7 +53,11 @@ export class ReportOutbox {
   /** Or why no such report may be sent now. */
   static async open(rules: ReportRules): Promise<ReportOutbox | NotWanted> {
     const store = prefs();
-    const gate = await Cli001ReportingPolicy.resolveReportEndpoint(store, rules.endpoint, rules.needsTelemetry);
+    const gate = await Cli001ReportingPolicy.resolveReportEndpoint(
+      store,
+      rules.endpoint,
+      rules.needsTelemetry,
+    );
     return gate.code === 'ready' ? new ReportOutbox(store, rules, gate) : closedGates[gate.code];
   }
 
@@ -99,7 +103,15 @@ export class ReportOutbox {
 
     if (newestOnly) await this.remove(await this.waiting());
     const { accountId } = account;
-    await this.queue.enqueue({ accountId, now: new Date(), endpointPath, kind, payload, idempotencyKey, ttl });
+    await this.queue.enqueue({
+      accountId,
+      now: new Date(),
+      endpointPath,
+      kind,
+      payload,
+      idempotencyKey,
+      ...(ttl && { ttl }),
+    });
     return 'queued';
   }
 
@@ -125,7 +137,7 @@ export class ReportOutbox {
     const { envelope, idempotent, token = 'bearer' } = this.rules;
     const body = { ...payload, ...(await envelope?.(store)) };
     if (!this.isStillInForce) return { kind: 'dropped', why: 'accountChanged' };
-    const headers = idempotent ? { 'Idempotency-Key': key } : undefined;
+    const headers = idempotent ? { 'Idempotency-Key': key } : {};
     return askTheServer(gate.endpointPath, { ...options, body, headers, token, store });
   }
 

@@ -1,0 +1,69 @@
+import axios from 'axios';
+import { onTestFinished, vi } from 'vitest';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { signedInPrefs, trustServer } from '../account/signedInPrefs.fixture.ts';
+import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
+import { getIt } from '../services.ts';
+
+interface Sent {
+  path: string | undefined;
+  key: unknown;
+  body: Record<string, unknown>;
+}
+
+/** For tests: Ada is signed in on a server that wants every report, and the clock is the test's. */
+export async function reportingDevice(policy: object = {}) {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const store = await signedInPrefs();
+  await trustServer(store, 'harbour', 100 * 86_400_000);
+  const config = {
+    api_version: 'customer-c0-v1',
+    rtc_signaling_url: 'wss://harbour.example/rtc/signaling',
+    telemetry_policy: {
+      enabled: true,
+      endpoint_path: '/telemetry/location',
+      sample_interval_seconds: 10,
+      max_offline_items: 10,
+      ...policy,
+    },
+    feature_flags: {},
+    report_endpoints: { incident: '/errors', audit_event: '/audit', presence: '/state', sos_event: '/sos' },
+    channel_sync_interval_seconds: 60,
+    turn_credential_hints: { credential_endpoint_path: '/turn', ttl_hint_seconds: 60 },
+  };
+  await CustomerAccountScope.writeForActiveAccount(
+    store,
+    'customer_bootstrap_config',
+    JSON.stringify(config),
+  );
+  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  onTestFinished(() => {
+    getIt.clear();
+    vi.restoreAllMocks();
+    vi.useRealTimers();
+  });
+
+  const sent: Sent[] = [];
+  const server = { answer: (_sent: Sent): FakeAnswer | Promise<FakeAnswer> => ({}) };
+  axios.defaults.adapter = answering(({ url, headers, data }) => {
+    const one = { path: url, key: headers.get('Idempotency-Key'), body: JSON.parse(data) };
+    sent.push(one);
+    return server.answer(one);
+  });
+  // What must outlive the page goes this way.
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (input) => {
+    const request = new Request(input);
+    const one = { path: request.url, key: undefined, body: await request.json() };
+    sent.push(one);
+    const { status = 200, data = {} } = await server.answer(one);
+    return Response.json(data, { status });
+  });
+  return {
+    store,
+    sent,
+    server,
+    pass: (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000),
+    putInForce: (accountId: string) =>
+      CustomerAccountScope.setActiveAccountForServer(store, accountId, 'harbour'),
+  };
+}
