@@ -38,7 +38,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const window = useResponsive();
   const { isWatch } = room;
   const mayShowPeople = AppPermissions.of(prefs()).usersTab;
-  const showsPeople = isJoined && mayShowPeople && room.usesPttSidePanels;
+  const showsPeople = isJoined && mayShowPeople && window.usesPttSidePanels;
   const isOneRow = isWatch && room.height < 180;
   // The panels at the sides: the directory in place of the channel's list, and the chat.
   notBuiltYet('people');
