@@ -10,6 +10,8 @@ import { SingleFlight } from './SingleFlight.ts';
 import { switchSender } from './switchSender.ts';
 
 const attempts = 14;
+/** How long somebody may speak before there is a way for their voice, in milliseconds. */
+const unheardAtMost = 4_000;
 const operation = 'produce_audio';
 
 /**
@@ -24,6 +26,7 @@ export class Microphone extends SessionPart {
   private readonly producing = new SingleFlight();
   /** From `startRecord` to `stopRecord`. */
   private transmitting = false;
+  private unheard: ReturnType<typeof setTimeout> | undefined;
 
   get wantsToBeHeard(): boolean {
     return this.state.whispering || this.transmitting;
@@ -69,6 +72,7 @@ export class Microphone extends SessionPart {
     const { session, state } = this;
     const isSilent = !this.transmitting && (state.producer?.paused ?? true);
     this.transmitting = false;
+    if (!state.whispering) this.stopWaitingToBeHeard();
     if (isSilent || state.whispering) return;
     session.tracing.stopFlowSampler();
     this.pauseLocalProducer('transmit_stop');
@@ -84,6 +88,7 @@ export class Microphone extends SessionPart {
   /** Makes the producer, unless there is one. */
   produceAudio(): Promise<void> {
     const { mediaGeneration } = this.state;
+    if (this.wantsToBeHeard) this.waitToBeHeard();
     return this.producing.run(mediaGeneration, () => this.keepProducing(mediaGeneration));
   }
 
@@ -112,6 +117,7 @@ export class Microphone extends SessionPart {
   leaveChannel(stopLocalStream: boolean): void {
     // A call goes on when its connection is back, without anybody pressing.
     if (!this.state.isCallSession) this.transmitting = false;
+    this.stopWaitingToBeHeard();
     this.closeProducer();
     if (stopLocalStream) this.closeMicrophone();
   }
@@ -146,6 +152,19 @@ export class Microphone extends SessionPart {
     this.tellWhetherItWorks(false);
     this.session.floor.microphoneFailed();
     this.session.whispers.microphoneFailed();
+  }
+
+  /** A device that hangs and a service that doesn't take the voice report nothing, and nobody hears either. */
+  private waitToBeHeard(): void {
+    this.unheard ??= setTimeout(() => {
+      this.unheard = undefined;
+      if (this.wantsToBeHeard && !this.producerIsLive) this.failed();
+    }, unheardAtMost);
+  }
+
+  private stopWaitingToBeHeard(): void {
+    clearTimeout(this.unheard);
+    this.unheard = undefined;
   }
 
   private tellWhetherItWorks(works: boolean): void {
@@ -272,6 +291,8 @@ export class Microphone extends SessionPart {
   private producerArrived(producer: Producer): void {
     const { tracing, watches } = this.session;
     this.state.producer = producer;
+    this.stopWaitingToBeHeard();
+    if (this.localVoiceIsLive) this.tellWhetherItWorks(true);
     tracing.traceVoice('producer.arrived');
     if (this.wantsToBeHeard) {
       this.resumeLocalProducer('producer_arrived_while_transmitting');

@@ -265,6 +265,34 @@ describe('without a microphone', () => {
     expect([floors.at(-1), service.all(release).length]).toEqual(['my denied', 1]);
   });
 
+  it.each(['the microphone never opens', 'the service never takes the voice'])(
+    'a talk ends when %s',
+    async (fault) => {
+      const { service, session, events, floors, isHeard, push, release: letGo } = await onTheChannel();
+      const takeTheVoice = service.answers['ptt-create-producer'];
+      let giveUp = () => {};
+      const opening = () =>
+        new Promise<never>((_, reject) => {
+          giveUp = reject;
+        });
+      session.microphone.dropCapture();
+      if (fault === 'the microphone never opens') getUserMedia.mockImplementationOnce(opening);
+      else service.answers['ptt-create-producer'] = () => ({ ok: false });
+      await push();
+      await pass(4);
+      expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', false]);
+      expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
+      await letGo();
+
+      giveUp();
+      Object.assign(service.answers, { 'ptt-create-producer': takeTheVoice });
+      await pass(30);
+      await push();
+      await pass(10);
+      expect([floors.at(-1), events.microphoneWorks.value, isHeard()]).toEqual(['my granted', true, true]);
+    },
+  );
+
   it('nobody is whispered to', async () => {
     const { service, session, events, unplug } = await unplugged();
     unplug();
