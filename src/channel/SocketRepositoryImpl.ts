@@ -54,6 +54,7 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     await keep('channel_id', channel);
     await keep('signaling_url', url);
     if (expiresAt) await keep('expires_at', expiresAt.toISOString());
+    this.session.admission.wasJustGranted(admissionToken);
   }
 }
 

@@ -2,7 +2,7 @@ import type { LaunchOptions } from 'playwright-core';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import type { Measurement } from './Measurement.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
-import { measureTalking } from './measureTalking.ts';
+import { measureTalking, measureTalkingInACrowd } from './measureTalking.ts';
 
 interface Group {
   /** `npm run bench -- NAME` runs this one alone. */
@@ -15,4 +15,5 @@ interface Group {
 export const groups: Group[] = [
   { name: 'start', measure: measureColdStarts },
   { name: 'talk', measure: measureTalking },
+  { name: 'crowd', measure: measureTalkingInACrowd },
 ];

@@ -5,6 +5,7 @@ import { build } from 'vite';
 import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
 import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
+import { gatherCrowd } from './gatherCrowd.ts';
 import { type Measurement, median } from './Measurement.ts';
 import { type Talk, watchTalks } from './watchTalks.ts';
 
@@ -19,66 +20,110 @@ const talks = 31;
 const pause = 1_500;
 const pressesInAnHour = 600;
 const pressesUntilWarm = 100;
+const crowd = 500;
+const channels = { app: '11', bare: '12' };
+const phone = { width: 390, height: 844 };
+/** The list of people stands beside the talk button. */
+const desktop = { width: 1280, height: 800 };
+
+type Size = typeof phone;
 
 /** Two people who talk with the app, beside two who have nothing but the libraries under it. A finger presses both. */
-export async function measureTalking(server: PracticeServer, options: LaunchOptions): Promise<Measurement[]> {
+export function measureTalking(server: PracticeServer, options: LaunchOptions): Promise<Measurement[]> {
+  return withPairs(server, options, phone, async (app, bare) => [
+    ...(await measurePresses(app, bare)),
+    {
+      name: "Growth of the page's objects within an hour of talking",
+      unit: 'MB',
+      value: await growthWithinAnHour(app),
+      bare: await growthWithinAnHour(bare),
+      aim: 0,
+    },
+  ]);
+}
+
+/** The same presses with the same aims, while the list shows a crowd whose link reports keep coming. */
+export function measureTalkingInACrowd(
+  server: PracticeServer,
+  options: LaunchOptions,
+): Promise<Measurement[]> {
+  return withPairs(server, options, desktop, async (app, bare) => {
+    const ends = Object.values(channels).map((channel) => gatherCrowd(server, channel, crowd - 2));
+    try {
+      for (const page of [app.speaker, app.listener]) {
+        await page
+          .locator('aside li')
+          .nth(crowd - 2)
+          .waitFor();
+      }
+      const presses = await measurePresses(app, bare);
+      return presses.map((one) => ({ ...one, name: `${one.name}, among ${crowd}` }));
+    } finally {
+      for (const end of ends) end();
+    }
+  });
+}
+
+async function withPairs(
+  server: PracticeServer,
+  options: LaunchOptions,
+  size: Size,
+  measure: (app: Pair, bare: Pair) => Promise<Measurement[]>,
+): Promise<Measurement[]> {
   const browser = await chromium.launch(options);
   try {
     const app: Pair = {
-      speaker: await openApp(browser, server, 'amara'),
-      listener: await openApp(browser, server, 'jonas'),
+      speaker: await openApp(browser, server, 'amara', size),
+      listener: await openApp(browser, server, 'jonas', size),
     };
     const code = await bareClient();
     const bare: Pair = {
       speaker: await openBareClient(browser, server, 'amara', code),
       listener: await openBareClient(browser, server, 'jonas', code),
     };
-    const times = { app: [await talk(app)], bare: [await talk(bare)] };
-    for (let count = 1; count < talks; count++) {
-      await wait(pause);
-      times.app.push(await talk(app));
-      await wait(pause);
-      times.bare.push(await talk(bare));
-    }
-    const middle = (of: keyof typeof times, what: 'granted' | 'heard') =>
-      median(times[of].map((one) => one[what]));
-    const [granted, heard] = [middle('bare', 'granted'), middle('bare', 'heard')];
-    return [
-      {
-        name: 'From the press to the floor',
-        unit: 'ms',
-        value: middle('app', 'granted'),
-        bare: granted,
-        aim: granted + 10,
-      },
-      {
-        name: 'From the press to the first sound at a colleague',
-        unit: 'ms',
-        value: middle('app', 'heard'),
-        bare: heard,
-        aim: 1.3 * heard,
-      },
-      {
-        name: "Growth of the page's objects within an hour of talking",
-        unit: 'MB',
-        value: await growthWithinAnHour(app),
-        bare: await growthWithinAnHour(bare),
-        aim: 0,
-      },
-    ];
+    return await measure(app, bare);
   } finally {
     await browser.close();
   }
 }
 
-async function openPage(browser: Browser): Promise<Page> {
-  const page = await browser.newPage({ viewport: { width: 390, height: 844 }, hasTouch: true });
+async function measurePresses(app: Pair, bare: Pair): Promise<Measurement[]> {
+  const times = { app: [await talk(app)], bare: [await talk(bare)] };
+  for (let count = 1; count < talks; count++) {
+    await wait(pause);
+    times.app.push(await talk(app));
+    await wait(pause);
+    times.bare.push(await talk(bare));
+  }
+  const middle = (of: keyof typeof times, what: 'granted' | 'heard') =>
+    median(times[of].map((one) => one[what]));
+  const [granted, heard] = [middle('bare', 'granted'), middle('bare', 'heard')];
+  return [
+    {
+      name: 'From the press to the floor',
+      unit: 'ms',
+      value: middle('app', 'granted'),
+      bare: granted,
+      aim: granted + 10,
+    },
+    {
+      name: 'From the press to the first sound at a colleague',
+      unit: 'ms',
+      value: middle('app', 'heard'),
+      bare: heard,
+      aim: 1.3 * heard,
+    },
+  ];
+}
+
+async function openPage(browser: Browser, viewport = phone): Promise<Page> {
+  const page = await browser.newPage({ viewport, hasTouch: true });
   await page.addInitScript(watchTalks);
   return page;
 }
 
-async function openApp(browser: Browser, server: PracticeServer, handle: string): Promise<Page> {
-  const page = await openPage(browser);
+async function openApp(browser: Browser, server: PracticeServer, handle: string, size: Size): Promise<Page> {
+  const page = await openPage(browser, size);
   await comeOnTheChannel(page, server, handle);
   const floor = page.getByTestId('ptt-floor-status');
   await floor.getByText('Nobody is speaking.').waitFor();
@@ -111,7 +156,7 @@ async function openBareClient(
   handle: string,
   code: string,
 ): Promise<Page> {
-  const channel = '12';
+  const channel = channels.bare;
   const device = new AppInTest(server);
   await device.signIn(handle);
   const requested_scope = { channel_id: channel, operation: 'push_to_talk', media_intent: 'push_to_talk' };

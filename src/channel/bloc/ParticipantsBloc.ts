@@ -19,11 +19,13 @@ export interface ParticipantsState {
   readonly whisperingTo: string | null;
 }
 
+type Marks = Pick<ParticipantsState, 'micStatus' | 'handStatus' | 'whisperStatus'>;
+
+const noMarks: Marks = { micStatus: new Map(), handStatus: new Map(), whisperStatus: new Map() };
+
 const nobody: ParticipantsState = {
   participants: [],
-  micStatus: new Map(),
-  handStatus: new Map(),
-  whisperStatus: new Map(),
+  ...noMarks,
   whisper: null,
   whisperingTo: null,
 };
@@ -40,6 +42,8 @@ export class ParticipantsBloc {
     this.state = new BehaviorSubject({ ...nobody, whisperingTo: session.whisperingTo.value });
     this.following = merge(
       session.participantsUpdates.pipe(map((participants) => this.meet(participants))),
+      session.marksForgotten.pipe(map(() => noMarks)),
+      session.rosterForgotten.pipe(map(() => ({ participants: [], ...noMarks }))),
       session.micStatusEvents.pipe(
         map(({ status, participants }) => ({ participants, micStatus: this.told('micStatus', status) })),
       ),
@@ -78,11 +82,22 @@ export class ParticipantsBloc {
 
   /** The list also comes when only somebody's connection changed: that is no reason for a sound. */
   private meet(participants: readonly Participant[]): Partial<ParticipantsState> {
-    if (participants.length !== this.state.value.participants.length) AudioPlayerHelper.playChannelPresence();
-    return { participants };
+    const before = this.state.value;
+    if (participants.length !== before.participants.length) AudioPlayerHelper.playChannelPresence();
+    // Not everybody who is missing from the list: this person has marks too, and need not be in it.
+    const here = new Set(participants.map(({ socketId }) => socketId));
+    const gone = new Set(before.participants.map(({ socketId }) => socketId).filter((id) => !here.has(id)));
+    if (gone.size === 0) return { participants };
+    const stays = (marks: Told): Told => new Map([...marks].filter(([socketId]) => !gone.has(socketId)));
+    return {
+      participants,
+      micStatus: stays(before.micStatus),
+      handStatus: stays(before.handStatus),
+      whisperStatus: stays(before.whisperStatus),
+    };
   }
 
-  private told(what: 'micStatus' | 'handStatus' | 'whisperStatus', news: MicStatus): Told {
+  private told(what: keyof Marks, news: MicStatus): Told {
     const known = this.state.value[what];
     return news.socketId ? new Map(known).set(news.socketId, news.status) : known;
   }

@@ -11,6 +11,7 @@ import { memoryPrefs } from '../../storage/memoryBackends.ts';
 import { SilentChannel } from '../session/SessionInTest.fixture.ts';
 import { signalingSockets } from '../session/SignalingSocket.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
+import { ParticipantsBloc } from './ParticipantsBloc.ts';
 import { SocketBloc } from './SocketBloc.ts';
 
 let server: PracticeServer;
@@ -24,7 +25,7 @@ beforeAll(async () => {
 afterAll(() => server.stop());
 
 /** Somebody with the app, who has chosen a channel of the practice server. */
-async function appOf(handle: string) {
+async function appOf(handle: string, { clockIsFastBy = 0 } = {}) {
   const app = new AppInTest(server);
   await app.signIn(handle);
   const store = await memoryPrefs();
@@ -38,7 +39,9 @@ async function appOf(handle: string) {
     async requestRtcAdmission(channel_id: string) {
       const requested_scope = { channel_id, operation: 'push_to_talk', media_intent: 'push_to_talk' };
       const { data } = await app.ask('/rtc/admission', { requested_scope });
-      return RtcAdmissionResponseModel.fromJson(data);
+      // The server lives in this process and shares its clock, so the admission's time is moved in its place.
+      const expires_at = new Date(Date.parse(data.expires_at) - clockIsFastBy).toISOString();
+      return RtcAdmissionResponseModel.fromJson({ ...data, expires_at });
     },
     reportConnectAction: async () => {},
   };
@@ -49,12 +52,13 @@ async function appOf(handle: string) {
     connectivity: NEVER,
   });
   const bloc = new SocketBloc(session, store);
+  const people = new ParticipantsBloc(session);
   bloc.state.subscribe(({ kind }) => {
     if (kind === 'SocketConnected') bloc.joinChannel('11', handle);
   });
   bloc.connectSocket();
   await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 20_000);
-  return { session, bloc };
+  return { session, bloc, people };
 }
 
 it('joins, talks, is cut in on, loses the right to talk, and leaves', async () => {
@@ -134,4 +138,53 @@ it('is heard again after a break while they call for help, and not after its end
   await vi.waitFor(() => expect(bloc.sosCalls.value).toEqual([]), 9000);
   bloc.leave();
   session.dispose();
+});
+
+it('joins and comes back on a device whose clock is an hour fast', async () => {
+  const { bloc, session } = await appOf('diego', { clockIsFastBy: 3_600_000 });
+  server.signaling.hangUp(personCalled(server.organisation, 'diego'));
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('reconnecting'), 9000);
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 15_000);
+  bloc.leave();
+  session.dispose();
+});
+
+it('takes a message that the service refuses as not sent', async () => {
+  const { bloc, session } = await appOf('diego');
+  const write = () => session.message('11', 'diego', session.socketId ?? '', 'All clear');
+  server.disturb('ptt-message', { code: 'service_unavailable', times: 1 });
+  expect(await write()).toBe(false);
+  expect(await write()).toBe(true);
+  bloc.leave();
+  session.dispose();
+});
+
+it('lets a raised hand go with whoever leaves, and comes down for all when the sound is made anew', async () => {
+  const [one, other] = [await appOf('diego'), await appOf('mei')];
+  const handsAre = (...ids: (string | null)[]) =>
+    vi.waitFor(() => {
+      for (const { people } of [one, other]) {
+        expect([...people.state.value.handStatus].flatMap(([id, isUp]) => (isUp ? id : []))).toEqual(ids);
+      }
+    }, 9000);
+  one.bloc.sendHandStatus(true);
+  await handsAre(one.session.socketId);
+  one.bloc.leave();
+  expect(one.people.state.value.participants).toEqual([]);
+  await handsAre();
+
+  one.bloc.connectSocket();
+  await vi.waitFor(() => expect(one.bloc.channelLink.value).toBe('onTheChannel'), 20_000);
+  one.bloc.sendHandStatus(true);
+  await handsAre(one.session.socketId);
+  const member = server.signaling.rooms.get('11')?.members.get(one.session.socketId ?? '');
+  member?.socket.emit('ptt-error', { code: 'sound_lost', rejoin_required: true });
+  await handsAre();
+
+  other.bloc.closeSocketForSwitch();
+  expect(other.people.state.value.participants).toEqual([]);
+  for (const { bloc, session } of [one, other]) {
+    bloc.leave();
+    session.dispose();
+  }
 });

@@ -1,6 +1,7 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
 import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
+import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -19,6 +20,14 @@ export type RtcAdmissionRequester = (channelId: string) => Promise<void>;
 /** The admission that was granted last. It is good for one channel and a few minutes. */
 export class Admission extends SessionPart {
   rtcAdmissionRequester: RtcAdmissionRequester | null = null;
+
+  /** The token that has just been granted, until an attempt has used it. */
+  private fresh: string | null = null;
+
+  /** The next attempt tries it whatever this device's clock says of its time: the service knows better. */
+  wasJustGranted(token: string): void {
+    this.fresh = token.trim();
+  }
 
   useCallAdmission(token: string, signalingUrl: string): void {
     const admission = { token: token.trim(), signalingUrl: withoutSlash(signalingUrl) };
@@ -50,7 +59,9 @@ export class Admission extends SessionPart {
     const wanted = state.rejoinRoom ?? this.chosenChannel;
     if (!admissionOpensChannel(admitted, wanted)) return drop('missing_rtc_admission');
     const expiresAt = parseIsoDate(await secret('rtc_admission_expires_at'));
-    if (!expiresAt || expiresAt <= new Date()) return drop('expired_rtc_admission');
+    const isFresh = token === this.fresh;
+    this.fresh = null;
+    if (!isFresh && (!expiresAt || expiresAt <= new Date())) return drop('expired_rtc_admission');
     const signalingUrl = trustedSignalingUrl(store, await secret('rtc_admission_signaling_url'));
     return signalingUrl ? { token, signalingUrl } : drop('invalid_rtc_admission');
   }
@@ -72,6 +83,8 @@ export class Admission extends SessionPart {
       await this.rtcAdmissionRequester(channelId);
     } catch (error) {
       if (!(error instanceof AccountRepositoryException)) return;
+      // No request went out, so no refusal has led to a renewal. It brings a token for the next attempt, or signs out.
+      if (error.code === 'missing_session_token') await SessionRenewal.renew();
       if (CustomerErrorClassification.fromRtcAdmissionDenial(error.code).terminal) throw error;
     }
   }

@@ -9,6 +9,9 @@ import { SessionPart } from './SessionPart.ts';
 
 /** Everything that is said on a channel without speaking: texts, raised hands, reactions, who is muted. */
 export class ChannelMessages extends SessionPart {
+  /** The socket id under which this person's hand is up. */
+  private handIsUpOn: string | null = null;
+
   /** False when it was not sent. */
   async message(_room: string, _name: string, socketId: string, text: string): Promise<boolean> {
     const { roomName: room, displayName: name } = this.state;
@@ -28,7 +31,18 @@ export class ChannelMessages extends SessionPart {
   }
 
   handleStatus(room: string, name: string, socketId: string, status: boolean): void {
+    this.handIsUpOn = status ? socketId : null;
     void this.send('webrtcPtt', 'ptt-hand-status', { room, name, socket_id: socketId, status });
+  }
+
+  /** Whoever joins again over the same connection has never left for the others, who would go on seeing the hand. */
+  lowerOwnHand(room: string): void {
+    const { socket, displayName } = this.state;
+    if (socket?.id === this.handIsUpOn) this.handleStatus(room, displayName, socket.id, false);
+  }
+
+  forgetChannel(): void {
+    this.handIsUpOn = null;
   }
 
   sendMicStatus(status: boolean): void {
@@ -84,7 +98,11 @@ export class ChannelMessages extends SessionPart {
     payload: Readonly<Record<string, unknown>>,
   ): Promise<boolean> {
     if (!this.session.notices.allowsCustomerFeature(feature)) return false;
-    return this.session.requests.socketRequestWithTimeout(event, payload);
+    let isRefused = false;
+    const isAnswered = await this.session.requests.socketRequestWithTimeout(event, payload, (answer) => {
+      isRefused = readObject(answer)?.ok === false;
+    });
+    return isAnswered && !isRefused;
   }
 
   private readAloud(source: 'publicChat' | 'privateChat', { message }: PttMessage): void {

@@ -35,6 +35,8 @@ export class JoinAnswer extends SessionPart {
     const room = readText(answer.room)?.trim() || wanted;
     const generation = this.accept(room);
     try {
+      // Before the first wait: who comes or goes from now on changes this list.
+      this.session.roster.startOver(room, peersIn(answer));
       await this.buildTransports(answer, generation);
       await this.enterRoom(answer, room, generation);
       await this.openMicrophone(generation);
@@ -99,7 +101,7 @@ export class JoinAnswer extends SessionPart {
     });
   }
 
-  /** From here on the person is on the channel: sees who is there, and hears them. */
+  /** From here on the person is on the channel, and hears who is there. */
   private async enterRoom(answer: Answer, room: string, generation: number): Promise<void> {
     const { state, session } = this;
     const { recovery, events } = session;
@@ -118,7 +120,6 @@ export class JoinAnswer extends SessionPart {
     void session.sos.announceAgain();
     this.joinSetupMovedOn('receivePreparing', 'announced');
     this.trace('join.announced');
-    if (Array.isArray(answer.existingPeers)) this.meet(answer.existingPeers);
 
     const producers = readList(answer.existingProducers).flatMap((one) => RoomProducer.fromJson(one) ?? []);
     state.roomProducers = [...state.roomProducers, ...producers];
@@ -152,17 +153,6 @@ export class JoinAnswer extends SessionPart {
     await media.whenReadyToBeHeard();
     this.trace('join.transports_up', { waited_ms: Date.now() - since });
     this.check(generation, 'superseded_waiting_for_transports');
-  }
-
-  private meet(members: readonly unknown[]): void {
-    const participants = members.flatMap((member) => Participant.fromJson(member) ?? []);
-    this.session.roster.replace(participants);
-    const { roomName: room } = this.state;
-    for (const { name, socketId, handRaised } of participants) {
-      if (!handRaised) continue;
-      const message = { room, name, socketId, status: true };
-      this.session.events.handStatusEvents.next({ message, participants });
-    }
   }
 
   private check(generation: number, why: string): void {
@@ -200,4 +190,10 @@ export class JoinAnswer extends SessionPart {
   private keep(key: 'socket_id' | 'room_name', value: string): void {
     if (!this.state.isCallSession) void quietly(() => this.session.store.setStringValue(key, value));
   }
+}
+
+function peersIn({ existingPeers }: Answer): Participant[] | null {
+  return Array.isArray(existingPeers)
+    ? existingPeers.flatMap((one) => Participant.fromJson(one) ?? [])
+    : null;
 }

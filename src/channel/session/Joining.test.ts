@@ -38,7 +38,7 @@ it('builds the session step by step from the answer', async () => {
   await join();
   await pass(1);
 
-  expect(heard).toEqual(['joined', 'Ada', 'Ada raised a hand']);
+  expect(heard).toEqual(['Ada', 'Ada raised a hand', 'joined']);
   expect(consume.mock.calls).toEqual([['voice-1']]);
   expect(session.state.currentFloorState).toMatchObject({
     status: 'busy',

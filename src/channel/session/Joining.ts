@@ -74,6 +74,7 @@ export class Joining extends SessionPart {
     session.watches.stopWatchingMyLink();
     session.sos.forgetChannel();
     session.location.forgetChannel();
+    session.roster.forgetChannel();
     state.forgetCurrentRoom();
     session.events.closed.next();
   }
@@ -115,6 +116,7 @@ export class Joining extends SessionPart {
     session.media.resetMediaSession();
     session.sos.forgetChannel();
     session.location.forgetChannel();
+    session.roster.forgetChannel();
     // Whoever comes back to this channel has to ask for it again.
     state.forgetCurrentRoom();
   }

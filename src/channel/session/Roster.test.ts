@@ -32,6 +32,31 @@ it('follows who comes and goes', async () => {
   expect(updates).toHaveBeenCalledTimes(5);
 });
 
+it('knows who came and went while the sound was being set up', async () => {
+  const { service, session, names } = await onTheChannel();
+  service.letIn('harbour', { existingPeers: [ada] });
+  service.tell('peer-disconnected', ada);
+  service.tell('new-participant-joined', ben);
+  await pass(1);
+  expect(session.state.currentRoom).toBe('harbour');
+  expect(names()).toEqual(['Ben']);
+});
+
+it('tells of a report only when it is news, and leaves everybody else as they are', async () => {
+  const { service, session, events } = await onTheChannel();
+  for (const member of [ada, ben]) service.tell('new-participant-joined', member);
+  const [before] = session.state.participants;
+  const updates = vi.fn();
+  events.participantsUpdates.subscribe(updates);
+  for (const socket_id of ['ben', 'ben', 'stranger']) {
+    service.tell('ptt-link-quality', { socket_id, quality: 'poor', protocol: 'udp' });
+    service.tell('ptt-listen-status', { socket_id, audio_muted: false });
+  }
+  expect(updates).toHaveBeenCalledOnce();
+  expect(session.state.participants[0]).toBe(before);
+  expect(session.state.participants[1]?.linkQuality).toBe('poor');
+});
+
 it('tells newcomers after a moment what they could not hear', async () => {
   const { service, session } = await onTheChannel();
   const whisper = vi.spyOn(session.whispers, 'whisper');

@@ -4,19 +4,35 @@ import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
 import { SessionPart } from './SessionPart.ts';
 
-type Tellable = Pick<Participant, 'audioMuted' | 'whisperClosed' | 'linkQuality' | 'linkProtocol'>;
+const tellable = ['audioMuted', 'whisperClosed', 'linkQuality', 'linkProtocol'] as const;
+type Tellable = Pick<Participant, (typeof tellable)[number]>;
 
 const newcomersHearUsAfter = 3000;
 
 /** Who is on the channel. */
 export class Roster extends SessionPart {
-  /** Everybody at once, as the answer to a join names them. */
-  replace(members: readonly Participant[]): void {
-    this.state.participants = members;
-    this.publish();
+  /** Everybody at once, as the answer to a join names them. An answer that names nobody leaves them as they are. */
+  startOver(room: string, named: readonly Participant[] | null): void {
+    const { events, messages } = this.session;
+    const participants = named ?? this.state.participants.map((one) => ({ ...one, handRaised: false }));
+    events.marksForgotten.next();
+    messages.lowerOwnHand(room);
+    this.replace(participants);
+    for (const { name, socketId, handRaised } of participants) {
+      if (!handRaised) continue;
+      events.handStatusEvents.next({ message: { room, name, socketId, status: true }, participants });
+    }
+  }
+
+  forgetChannel(): void {
+    this.state.participants = [];
+    this.session.messages.forgetChannel();
+    this.session.events.rosterForgotten.next();
   }
 
   memberJoined(payload: unknown): void {
+    // It may have been under way when the person left.
+    if (!this.state.rejoinRoom) return;
     setTimeout(() => this.announceMyself(), newcomersHearUsAfter);
     const member = Participant.fromJson(payload);
     if (!member) return;
@@ -36,10 +52,14 @@ export class Roster extends SessionPart {
     this.replace(state.participants.filter(({ socketId }) => socketId !== member.socketId));
   }
 
-  /** Something about a member that their picture in the list shows. */
+  /** Something about a member that their picture in the list shows. Most reports say what is known already. */
   update(socketId: string, news: Partial<Tellable>): void {
     const { participants } = this.state;
-    this.replace(participants.map((one) => (one.socketId === socketId ? { ...one, ...news } : one)));
+    const place = participants.findIndex((one) => one.socketId === socketId);
+    const member = participants[place];
+    if (!member) return;
+    const told = { ...member, ...news };
+    if (tellable.some((what) => told[what] !== member[what])) this.replace(participants.with(place, told));
   }
 
   /** Empty for somebody who isn't here. */
@@ -80,7 +100,8 @@ export class Roster extends SessionPart {
     return this.state.participants.find((one) => one.socketId === socketId);
   }
 
-  private publish(): void {
-    this.session.events.participantsUpdates.next(this.state.participants);
+  private replace(members: readonly Participant[]): void {
+    this.state.participants = members;
+    this.session.events.participantsUpdates.next(members);
   }
 }

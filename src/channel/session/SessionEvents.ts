@@ -56,6 +56,10 @@ export class SessionEvents {
   readonly ownSos = new Subject<OwnSos>();
   readonly sosSubmission = new Subject<SosEventSubmissionState>();
   readonly participantsUpdates = new Subject<readonly Participant[]>();
+  /** What members have told of their hands, microphones and whispers counts no longer. */
+  readonly marksForgotten = new Subject<void>();
+  /** The person is off the channel, or on the way to another one: nobody is known to be with them. */
+  readonly rosterForgotten = new Subject<void>();
   readonly reactions = new Subject<PttReactionEvent>();
   readonly peerLinkReports = new Subject<PeerLinkReport>();
   /** The socket id of the member to whom this person whispers. */

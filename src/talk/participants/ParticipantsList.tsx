@@ -1,10 +1,11 @@
-import { useLayoutEffect, useState } from 'react';
+import { memo, useLayoutEffect, useState } from 'react';
 import HandIcon from '~icons/material-symbols/front-hand-rounded';
 import NobodyIcon from '~icons/material-symbols/group-off-outline-rounded';
 import EarClosedIcon from '~icons/material-symbols/hearing-disabled-rounded';
 import PersonIcon from '~icons/material-symbols/person-rounded';
 import MutedIcon from '~icons/material-symbols/volume-off-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
@@ -21,31 +22,33 @@ import styles from './ParticipantsList.module.css';
 export function ParticipantsList() {
   const now = useValue(getIt.get('ParticipantsBloc').state);
   const { participants, micStatus, handStatus, whisperStatus, whisperingTo } = now;
+  useValue(AppPermissions.changes);
   if (participants.length === 0) {
     return (
       <div className={styles.nobody}>
         <NobodyIcon aria-hidden="true" />
-        <p>{t('ptt.nobodyHere')}</p>
       </div>
     );
   }
-  const mine = prefs().getStringValue('socket_id');
+  const store = prefs();
+  const mine = store.getStringValue('socket_id');
+  const mayWhisper =
+    CustomerFeaturePolicySnapshot.fromPrefs(store).allows('whisper') && mayWhisperOnJoinedChannel(store);
   return (
     <ul className={styles.people}>
       {participants.map((member, place) => {
         const id = member.socketId ?? '';
         return (
-          <li key={id || place} className={styles.member}>
-            <Face member={member} isMe={id === mine} isTarget={id !== '' && id === whisperingTo} />
-            <span className={styles.name}>{member.name}</span>
-            {micStatus.get(id) && <MutedIcon role="img" aria-label={t('ptt.floorStatus.muted')} />}
-            {!(whisperStatus.get(id) ?? !member.whisperClosed) && (
-              <EarClosedIcon role="img" aria-label={t('ptt.takesNoWhispers')} />
-            )}
-            {(handStatus.get(id) ?? member.handRaised) && (
-              <HandIcon className={styles.hand} role="img" aria-label={t('ptt.handUp')} />
-            )}
-          </li>
+          <Row
+            key={id || place}
+            member={member}
+            isMe={id === mine}
+            isTarget={id !== '' && id === whisperingTo}
+            mayWhisper={mayWhisper}
+            isMuted={micStatus.get(id) ?? false}
+            takesWhispers={whisperStatus.get(id) ?? !member.whisperClosed}
+            hasHandUp={handStatus.get(id) ?? member.handRaised}
+          />
         );
       })}
     </ul>
@@ -56,16 +59,32 @@ interface FaceProps {
   member: Participant;
   isMe: boolean;
   isTarget: boolean;
+  mayWhisper: boolean;
 }
 
-function Face({ member, isMe, isTarget }: FaceProps) {
-  const store = prefs();
+interface RowProps extends FaceProps {
+  isMuted: boolean;
+  takesWhispers: boolean;
+  hasHandUp: boolean;
+}
+
+/** Hundreds of people report on their links every few seconds: news of one of them draws only that one. */
+const Row = memo(function Row({ isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
+  return (
+    <li className={styles.member}>
+      <Face {...face} />
+      <span className={styles.name}>{face.member.name}</span>
+      {isMuted && <MutedIcon role="img" aria-label={t('ptt.floorStatus.muted')} />}
+      {!takesWhispers && <EarClosedIcon role="img" aria-label={t('ptt.takesNoWhispers')} />}
+      {hasHandUp && <HandIcon className={styles.hand} role="img" aria-label={t('ptt.handUp')} />}
+    </li>
+  );
+});
+
+function Face({ member, isMe, isTarget, mayWhisper }: FaceProps) {
   const people = getIt.get('ParticipantsBloc');
   const inputs = {
-    enabled:
-      !isMe &&
-      CustomerFeaturePolicySnapshot.fromPrefs(store).allows('whisper') &&
-      mayWhisperOnJoinedChannel(store),
+    enabled: !isMe && mayWhisper,
     onPressStart() {
       AudioPlayerHelper.playPress();
       people.startWhispering(member.socketId ?? '');
@@ -83,7 +102,7 @@ function Face({ member, isMe, isTarget }: FaceProps) {
   useLayoutEffect(() => press.take(inputs));
   const held = useHeld(press);
   const symbol = <PersonIcon aria-hidden="true" />;
-  const address = member.avatarUrl ?? '';
+  const address = member.avatarUrl?.trim() || ownPictureFor(member, isMe);
   const picture = /^https?:/.test(address) ? (
     <PersonPicture address={address} size={52} fallback={symbol} />
   ) : (
@@ -102,4 +121,11 @@ function Face({ member, isMe, isTarget }: FaceProps) {
       {picture}
     </button>
   );
+}
+
+/** Where the service names no picture for this person's own row, the one that the device knows of stands in. */
+function ownPictureFor({ name }: Participant, isMe: boolean): string {
+  const store = prefs();
+  const isOwn = isMe || (!!name && name === store.getStringValue('display_name'));
+  return (isOwn && store.getStringValue('local_profile_avatar_path')?.trim()) || '';
 }

@@ -148,7 +148,6 @@ export const ptt = {
   quickControls: 'Quick controls',
   quickControlsOpen: 'Quick controls, open',
   participants: 'Participants',
-  nobodyHere: 'Nobody is here yet.',
   whisperTo: 'Hold to whisper to {name}',
   takesNoWhispers: 'Takes no whispers',
   handUp: 'Has a hand up',

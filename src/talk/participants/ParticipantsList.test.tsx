@@ -1,0 +1,36 @@
+// @vitest-environment jsdom
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
+import { noSocketRepository } from '../../channel/SocketRepository.ts';
+import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
+import { getIt } from '../../services.ts';
+import { TalkPress } from '../button/TalkPress.ts';
+import { ParticipantsList } from './ParticipantsList.tsx';
+
+afterEach(() => {
+  cleanup();
+  getIt.clear();
+  vi.restoreAllMocks();
+});
+
+it('draws only the row that has news, and says nothing of a channel that was left', async () => {
+  const { store, session, events } = await sessionInTest();
+  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  getIt.lazySingleton('ParticipantsBloc', () => new ParticipantsBloc({ ...noSocketRepository, ...events }));
+  const { container } = render(<ParticipantsList />);
+  session.state.wantedRoom = 'harbour';
+  act(() => {
+    for (const name of ['Ada', 'Ben', 'Eve']) session.roster.memberJoined({ socket_id: name, name });
+  });
+  expect(screen.getAllByRole('listitem')).toHaveLength(3);
+
+  // Each face hands its press what it was drawn with.
+  const drawn = vi.spyOn(TalkPress.prototype, 'take');
+  act(() => session.watches.linkReportArrived({ socket_id: 'Ben', quality: 'poor' }));
+  expect(drawn).toHaveBeenCalledOnce();
+
+  act(() => session.joining.closeSocketForSwitch());
+  expect(container.textContent).toBe('');
+});
