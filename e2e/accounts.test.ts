@@ -107,7 +107,6 @@ it('keeps three accounts on two servers apart, and switches between them', async
   await press(page, 'Remove account: Henrik Aalto');
   await press(page, 'Remove');
   await eventually(() => harbour.organisation.sessions).toEqual([]);
-  await page.keyboard.press('Escape');
   await signOut(page);
   await isAlone(page, 'Mei Chen');
   await signOut(page);
@@ -130,7 +129,7 @@ it('is back with the first account when no second one is added after all', async
     await sees(page, 'Wrong email or password');
     await giveUp();
     await isIn(page, 'Amara Okafor');
-    await sees(page, 'All stations');
+    expect(await channelsOf(page)).toContain('All stations');
   };
   await giveUpHalfWay(() => press(page, 'Back to Amara Okafor'));
   await giveUpHalfWay(() => page.goBack());

@@ -1,6 +1,6 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { chooseServer, eventually, fill, isIn, openAccount, press, signIn } from './steps.ts';
+import { chooseServer, eventually, fill, isIn, press, signIn, tab } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
 
@@ -27,7 +27,7 @@ it('finishes a join under the participants page', async () => {
   await asked;
   await page.goForward();
   await participants.waitFor();
-  expect(await page.getByRole('button', { name: 'Your account' }).count()).toBe(0);
+  expect(await tab(page, 'Me').count()).toBe(0);
   const colleague = page.getByRole('listitem').filter({ hasText: 'jonas' });
   expect(await colleague.count()).toBe(0);
   cover();
@@ -66,7 +66,7 @@ it.each([
   const back = () => page.evaluate(() => history.back());
   const entry = () => page.evaluate(() => navigation.currentEntry?.index);
 
-  await openAccount(page);
+  await page.getByTestId('ptt-channel-quick-pick').click();
   await page.getByRole('dialog').waitFor();
   await back();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
@@ -77,10 +77,12 @@ it.each([
   expect(page.url()).toBe(`${origin}/ptt`);
 
   await back();
+  await press(page, 'Exit');
   if (!isFirst) return page.waitForURL('about:blank');
   // There is nowhere to go. The next sheet takes Back all the same.
   await eventually(entry).toBe(0);
-  await openAccount(page);
+  await page.getByText('Close it to leave the app').first().waitFor();
+  await page.getByTestId('ptt-channel-quick-pick').click();
   await page.getByRole('dialog').waitFor();
   await back();
   await page.getByRole('dialog').waitFor({ state: 'detached' });

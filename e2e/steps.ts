@@ -33,10 +33,18 @@ export async function signIn(page: Page, Email: string, Password = 'clearskies')
 }
 
 /** The page of the one who is in. */
-export const isIn = (page: Page, name: string) => page.getByRole('heading', { name, exact: true }).waitFor();
+export const isIn = (page: Page, name: string) =>
+  page.getByRole('main', { name: `Signed in as ${name}`, exact: true }).waitFor();
 
-/** What one can do with the accounts of this device is behind the header's button. */
-export const openAccount = (page: Page) => press(page, 'Your account');
+/** An entry of the dock, the side navigation or the watch's bar. */
+export const tab = (page: Page, name: string) =>
+  page.getByRole('navigation', { name: 'Sections' }).getByRole('button', { name, exact: true });
+
+export const openTab = (page: Page, name: 'Chat' | 'Users' | 'Talk' | 'Map' | 'Me') =>
+  tab(page, name).click();
+
+/** What one can do with the accounts of this device is on the "me" tab. */
+export const openAccount = (page: Page) => openTab(page, 'Me');
 
 export async function signOut(page: Page): Promise<void> {
   await openAccount(page);
@@ -46,6 +54,7 @@ export async function signOut(page: Page): Promise<void> {
 
 /** The person's channels in their order, with what they may not do there. */
 export async function channelsOf(page: Page): Promise<string[]> {
+  await openTab(page, 'Talk');
   await page.getByTestId('ptt-channel-quick-pick').click();
   const list = page.getByRole('dialog', { name: 'Channels' });
   await list.getByRole('listitem').first().waitFor();

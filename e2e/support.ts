@@ -68,10 +68,10 @@ export function practice(options: PracticeServerOptions = {}) {
       server.requests.push(...requests);
     },
 
-    /** A window of somebody who has never been here. */
+    /** A window of somebody who has never been here, but whose browser lets pages use the microphone. */
     async newWindow(settings: BrowserContextOptions = {}): Promise<Page> {
       if (!browser) throw new Error('The browser starts before the first test.');
-      const context = await browser.newContext({ viewport: phone, ...settings });
+      const context = await browser.newContext({ viewport: phone, permissions: ['microphone'], ...settings });
       context.on('console', (line) => printed.push(line.text()));
       context.on('request', (request) => addresses.push(request.url()));
       context.on('page', (page) => page.on('websocket', (socket) => addresses.push(socket.url())));

@@ -3,6 +3,7 @@ import type { HostWire } from './HostWire.ts';
 /** The app's entry in the list of recent apps. */
 export function appTask(wire: HostWire) {
   const task = {
+    isInTheBackground: false,
     watched: false,
     sweptAway: [] as number[],
     /** Only notes it: the test closes or reloads the page. */
@@ -15,6 +16,10 @@ export function appTask(wire: HostWire) {
     return true;
   };
   wire.answer('corvane/app_task', {
+    moveToBackground() {
+      task.isInTheBackground = true;
+      return true;
+    },
     watchForLeaving: watch(true),
     stopWatchingForLeaving: watch(false),
     takeSweptAway: () => task.sweptAway.splice(0),

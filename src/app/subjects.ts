@@ -5,6 +5,7 @@ import { calls } from '../calls/start.ts';
 import { channel } from '../channel/start.ts';
 import { chat } from '../chat/start.ts';
 import { diagnostics } from '../diagnostics/start.ts';
+import { home } from '../home/start.ts';
 import { keys } from '../keys/start.ts';
 import { media } from '../media/start.ts';
 import { people } from '../people/start.ts';
@@ -31,5 +32,6 @@ export const subjects: Readonly<Record<string, SubjectStart>> = {
   alerts,
   talk,
   keys,
+  home,
   app,
 };

@@ -1,92 +1,101 @@
 import '../ui/texts/homeTexts.ts';
-import { useNavigate } from 'react-router';
-import AccountIcon from '~icons/material-symbols/account-circle-outline';
-import { GuestVisit } from '../account/guests/GuestVisit.ts';
-import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
-import { getIt } from '../services.ts';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import LockIcon from '~icons/material-symbols/lock-outline';
+import { MyAccount } from '../account/profile/MyAccount.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { type HomeTab, shownTab } from '../navigation/shownTab.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
-import { PttScreen } from '../talk/PttScreen.tsx';
-import { IconButton } from '../ui/controls/IconButton.tsx';
-import { AppSectionHeader } from '../ui/elements/AppSectionHeader.tsx';
-import { confirmSignOut } from '../ui/elements/confirmSignOut.tsx';
-import { runWhileHolding } from '../ui/elements/runWhileHolding.tsx';
-import { showAdaptiveModal } from '../ui/layout/modals.ts';
+import { AppBottomChrome } from '../ui/layout/AppBottomChrome.tsx';
+import type { AppNavigationPattern } from '../ui/layout/AppResponsive.ts';
 import { useResponsive } from '../ui/layout/useResponsive.ts';
+import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
-import { AccountPanel, type AccountPanelProps } from './AccountPanel.tsx';
+import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
+import { useValue } from '../ui/useValue.ts';
+import { endGuestVisit, ownName } from './accountActions.ts';
+import { LazyHomeIndexedStack } from './frame/LazyHomeIndexedStack.tsx';
+import type { NavigationProps } from './frame/NavigationEntry.tsx';
 import {
-  accountsWithASession,
-  endGuestVisit,
-  proofPageFor,
-  signOut,
-  switchToAccount,
-} from './accountActions.ts';
+  PttDockGeometry,
+  PttHomeNavigationBar,
+  PttWatchNavigationBar,
+} from './frame/PttHomeNavigationBar.tsx';
+import { PttHomeSideNavigation } from './frame/PttHomeSideNavigation.tsx';
+import { useFrameBack } from './frame/useFrameBack.ts';
+import { useMicrophoneQuestion } from './frame/useMicrophoneQuestion.ts';
 import { GuestVisitBar } from './GuestVisitBar.tsx';
+import { HomeTabs } from './HomeTabs.ts';
+import { homeTabSpecs } from './homeTabSpecs.tsx';
 import styles from './PttHomeShell.module.css';
 
-/** The signed-in person's page: the talk screen, and behind a button their accounts and the way out. */
+/** What a signed-in person sees: five tabs, under the navigation that suits the window. */
 export function PttHomeShell() {
-  const navigate = useNavigate();
-  const { isWatch } = useResponsive();
   const store = prefs();
-  const name = store.getStringValue('display_name') || t('me.signOut.thisAccount');
+  const [tabs] = useState(() => new HomeTabs());
+  const current = useValue(tabs.current);
+  const rights = useRights();
+  const pattern = useResponsive().navigationPattern;
+  const shown = pattern === 'sidebar' && (current === 'chat' || current === 'people') ? 'talk' : current;
+  useValue(MyAccount.instance.standing);
 
-  // The guard looks at whoever is signed in afterwards, and leads to the sign-in if nobody is.
-  const afterwards = () => navigate('/ptt', { replace: true });
+  useLayoutEffect(() => shownTab.next(shown), [shown]);
+  useEffect(() => {
+    const following = tabs.followRequests();
+    return () => following.unsubscribe();
+  }, [tabs]);
+  useFrameBack(tabs);
+  useMicrophoneQuestion();
 
-  const account: AccountPanelProps = {
-    name,
-    server: getIt.get('ServerProfileLocalDataSource').getActiveServer()?.name,
-    async onSwitch(other: AccountProfileEntity) {
-      const proofPage = proofPageFor(other);
-      if (proofPage) return navigate(proofPage);
-      await runWhileHolding(t('notice.switchingAccount'), () => switchToAccount(store, other));
-      await afterwards();
-    },
-    onAdd: () => void navigate('/server_setup?add=1'),
-    async onRemove({ id, serverId }: AccountProfileEntity) {
-      await getIt.get('AccountRepository').deleteAccount(id, serverId);
-      await afterwards();
-    },
-    async onSignOut() {
-      const others = (await accountsWithASession(store)).length > 1;
-      if (!(await confirmSignOut(name, others))) return;
-      await runWhileHolding(t('me.signOut.holding'), () => signOut(store));
-      await afterwards();
-    },
-  };
+  const isEndingTheVisit = useRef(false);
   const endVisit = async (byChoice: boolean) => {
+    if (isEndingTheVisit.current) return;
+    isEndingTheVisit.current = true;
     await endGuestVisit(store, { byChoice });
-    await navigate('/server_setup', { replace: true });
+    await Pages.goTo('/server_setup', { replace: true });
   };
-  const openAccount = () =>
-    showAdaptiveModal((close) => <AccountPanel {...account} onDone={close} />, { maxWidth: 420 });
+  const select = (tab: HomeTab) => {
+    const whyNot = tabs.select(tab, AppPermissions.of(store));
+    if (whyNot) ToastUtils.showCustomPositionedToast(whyNot, LockIcon);
+  };
 
-  // A guest has no account here, and the bar above leads them out.
-  const hasAccount = !GuestVisit.isLive;
+  // Unread notices and account events are news as well.
+  notBuiltYet('notices');
+  const news = shown !== 'me' && MyAccount.instance.hasNews(store);
+  // The mark of unread chat.
+  notBuiltYet('chat');
+  // The bar of a call that goes on, below the guest's, and the way back to that call.
+  notBuiltYet('calls');
+  // The player of a voice note, above the tabs.
+  notBuiltYet('media');
+  const overhang = pattern === 'bottomDock' ? PttDockGeometry.height + PttDockGeometry.orbOverhang : 0;
+
+  // One tree for every pattern, so that turning a tablet doesn't make the tabs anew.
   return (
     <PageBackground>
       <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
-      {!isWatch && (
-        <AppSectionHeader
-          title={name}
-          trailing={
-            hasAccount && (
-              <IconButton
-                label={t('me.account')}
-                icon={<AccountIcon aria-hidden="true" />}
-                onClick={openAccount}
-              />
-            )
-          }
-        />
-      )}
-      <main className={styles.pages}>
-        <PttScreen />
-        {/* There is no room for a header on a watch: the account is below. */}
-        {isWatch && hasAccount && <AccountPanel {...account} />}
-      </main>
+      <div className={styles.frame} data-pattern={pattern}>
+        <main className={styles.tabs} aria-label={t('home.signedInAs', { name: ownName(store) })}>
+          <AppBottomChrome overhang={overhang}>
+            <LazyHomeIndexedStack specs={homeTabSpecs} shown={shown} rights={rights} />
+          </AppBottomChrome>
+        </main>
+        <Navigation {...{ pattern, shown, rights, news }} unreadChat={false} onSelect={select} />
+      </div>
     </PageBackground>
   );
+}
+
+function Navigation({ pattern, ...props }: NavigationProps & { pattern: AppNavigationPattern }) {
+  if (pattern === 'watchMenu') return <PttWatchNavigationBar {...props} />;
+  if (pattern === 'bottomDock') return <PttHomeNavigationBar {...props} />;
+  return <PttHomeSideNavigation sidebar={pattern === 'sidebar'} {...props} />;
+}
+
+/** The same object until they change, so that a change of tab draws no tab anew. */
+function useRights(): AppPermissions {
+  const changes = useValue(AppPermissions.changes);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the count says when the store is to be read again
+  return useMemo(() => AppPermissions.of(prefs()), [changes]);
 }

@@ -1,19 +1,29 @@
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
+import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
 import { SessionState } from '../account/SessionState.ts';
 import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
 import { storedAccounts } from '../account/saved/storedAccounts.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
+import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
+import { PresenceHeartbeat } from '../channel/live/PresenceHeartbeat.ts';
 import { quietly } from '../network/quietly.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 type Store = SharedPrefsStorageService;
 
-// The person waits in front of a covered screen.
-const signOutTakesAtMost = 12_000;
+// The person waits in front of a covered screen: these two and the clearing stay within 12 seconds.
+const lastHeartbeatTakesAtMost = 2_000;
+const signOutTakesAtMost = 8_500;
+const guestSignOutTakesAtMost = 6_000;
+
+export const ownName = (store: Store): string =>
+  store.getStringValue('display_name')?.trim() || t('me.signOut.thisAccount');
 
 /** Whether the device still holds a session that this account can go on with. */
 export async function accountHasSavedSession(
@@ -58,7 +68,14 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
  * server has to prove itself again waits until somebody chooses that server.
  */
 export async function signOut(store: Store): Promise<void> {
-  await signOutActiveAccount(store);
+  BootstrapRouteGuard.signOutWasChosen();
+  await leaveTheChannel();
+  // The drafts go here.
+  notBuiltYet('chat');
+  AppPermissionsController.instance.stop();
+  await quietly(() => PresenceHeartbeat.instance.stop(), lastHeartbeatTakesAtMost);
+  AccountLiveLink.instance.stop();
+  await signOutActiveAccount(store, signOutTakesAtMost);
   const accounts = await accountsWithASession(store);
   const trusted = getIt.get('ServerProfileLocalDataSource').getServers();
   const next = accounts.find(({ serverId }) => trusted.some(({ id }) => id === serverId));
@@ -68,14 +85,20 @@ export async function signOut(store: Store): Promise<void> {
 /** A guest leaves, or their time is up. Whatever fails meanwhile, nobody is in afterwards. */
 export async function endGuestVisit(store: Store, { byChoice }: { byChoice: boolean }): Promise<void> {
   GuestVisit.leftByChoice = byChoice;
-  await signOutActiveAccount(store);
+  BootstrapRouteGuard.signOutWasChosen();
+  await leaveTheChannel();
+  await signOutActiveAccount(store, guestSignOutTakesAtMost);
 }
 
-async function signOutActiveAccount(store: Store): Promise<void> {
-  BootstrapRouteGuard.signOutWasChosen();
+/** First of all: nobody is heard, or listed on a channel, while the server is waited for. */
+function leaveTheChannel(): Promise<void> {
+  return quietly(() => getIt.get('SocketBloc').leave());
+}
+
+async function signOutActiveAccount(store: Store, waitAtMost: number): Promise<void> {
   const id = CustomerAccountScope.activeAccountId(store);
   // A server that doesn't answer must not keep anybody signed in.
-  if (id) await quietly(() => getIt.get('AccountRepository').logoutAccount(id), signOutTakesAtMost);
+  if (id) await quietly(() => getIt.get('AccountRepository').logoutAccount(id), waitAtMost);
   AppNotifications.instance.clear();
   await BootstrapRouteGuard.clearStaleSignIn(store);
 }

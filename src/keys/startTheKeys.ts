@@ -1,4 +1,5 @@
 import type { Shell } from '../account/visit/Shell.ts';
+import { shownTab } from '../navigation/shownTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -23,7 +24,7 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
         session: getIt.get('SocketBloc'),
         participants: getIt.get('ParticipantsBloc'),
         channels: getIt.get('ChannelListBloc').state,
-        isTalkPageOpen: () => Pages.top === framePath,
+        isTalkPageOpen: () => Pages.top === framePath && shownTab.value === 'talk',
       });
       hotkeys.open();
       running.add(() => hotkeys.close());

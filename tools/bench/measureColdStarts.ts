@@ -46,7 +46,10 @@ export async function measureColdStarts(
 async function measureOne(origin: string, options: LaunchOptions): Promise<number[]> {
   const browser = await chromium.launch(options);
   try {
-    const page = await browser.newPage({ viewport: { width: 390, height: 844 } });
+    const page = await browser.newPage({
+      viewport: { width: 390, height: 844 },
+      permissions: ['microphone'],
+    });
     const scripts: Response[] = [];
     page.on('response', (response) => {
       if (response.request().resourceType() === 'script') scripts.push(response);

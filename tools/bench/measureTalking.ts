@@ -117,7 +117,7 @@ async function measurePresses(app: Pair, bare: Pair): Promise<Measurement[]> {
 }
 
 async function openPage(browser: Browser, viewport = phone): Promise<Page> {
-  const page = await browser.newPage({ viewport, hasTouch: true });
+  const page = await browser.newPage({ viewport, hasTouch: true, permissions: ['microphone'] });
   await page.addInitScript(watchTalks);
   return page;
 }

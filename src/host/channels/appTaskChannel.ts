@@ -5,6 +5,11 @@ const channel = 'corvane/app_task';
 
 /** The app's entry in the phone's list of recent apps. A browser has none. */
 export const appTaskChannel = {
+  /** The app runs on behind the phone's home screen. False where it can't. */
+  async moveToBackground(): Promise<boolean> {
+    return (await hostLink.call(channel, 'moveToBackground')) === true;
+  },
+
   /** From now on the host notes when the app is swept away. */
   async watchForLeaving(): Promise<void> {
     await hostLink.call(channel, 'watchForLeaving');

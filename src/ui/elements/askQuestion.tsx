@@ -5,6 +5,7 @@ import { showDialog } from '../layout/modals.ts';
 import styles from './askQuestion.module.css';
 
 export interface Question {
+  key?: string;
   icon?: ReactNode;
   title: string;
   body: string;
@@ -14,10 +15,10 @@ export interface Question {
 }
 
 /** Asks before something is done. Closing the question counts as no. */
-export async function askQuestion({ icon, title, body, no, yes }: Question): Promise<boolean> {
+export async function askQuestion({ key, icon, title, body, no, yes }: Question): Promise<boolean> {
   const answer = await showDialog<boolean>(
     (close) => (
-      <div className={styles.question}>
+      <div className={styles.question} data-testid={key}>
         {icon}
         <ModalTitle>{title}</ModalTitle>
         <p>{body}</p>

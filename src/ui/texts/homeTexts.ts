@@ -8,6 +8,7 @@ import { desktop } from './en/desktop.ts';
 import { emergency } from './en/emergency.ts';
 import { externalModules } from './en/externalModules.ts';
 import { guestVisit } from './en/guestVisit.ts';
+import { home } from './en/home.ts';
 import { hotkeys } from './en/hotkeys.ts';
 import { livedebug } from './en/livedebug.ts';
 import { me } from './en/me.ts';
@@ -33,6 +34,7 @@ export const homeTexts = {
   emergency,
   externalModules,
   guestVisit,
+  home,
   hotkeys,
   livedebug,
   me,

@@ -1,0 +1,45 @@
+import type { MouseEvent } from 'react';
+import type { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import type { HomeTab } from '../../navigation/shownTab.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { tabIsOpenFor } from '../HomeTabs.ts';
+import { homeTabSpecs } from '../homeTabSpecs.tsx';
+import styles from './navigation.module.css';
+
+/** What the dock, the side navigation and the watch's bar all draw from. */
+export interface NavigationProps {
+  shown: HomeTab;
+  rights: AppPermissions;
+  news: boolean;
+  unreadChat: boolean;
+  onSelect: (tab: HomeTab) => void;
+}
+
+/** A clicked entry that kept the focus would take the space bar, which is for talking. */
+export const leaveTheFocus = (event: MouseEvent): void => event.preventDefault();
+
+/** A closed one can be pressed all the same: the person is then told why it is closed. */
+export function NavigationEntry(props: NavigationProps & { tab: HomeTab }) {
+  const { tab, shown, rights, news, unreadChat, onSelect } = props;
+  const { icon: Icon, label } = homeTabSpecs[tab];
+  const name = t(tab === 'talk' ? 'home.talk' : label);
+  const mark = (tab === 'chat' && unreadChat && t('home.unread')) || (tab === 'me' && news && t('home.news'));
+  return (
+    <button
+      type="button"
+      className={styles.entry}
+      aria-label={name}
+      aria-description={mark || undefined}
+      aria-current={tab === shown ? 'page' : undefined}
+      aria-disabled={!tabIsOpenFor(tab, rights) || undefined}
+      onMouseDown={leaveTheFocus}
+      onClick={() => onSelect(tab)}
+    >
+      <span className={styles.symbol}>
+        <Icon aria-hidden="true" />
+        {mark && <span className={styles.mark} />}
+      </span>
+      <span className={styles.label}>{name}</span>
+    </button>
+  );
+}

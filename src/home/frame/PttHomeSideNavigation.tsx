@@ -1,0 +1,22 @@
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { ConnectionStatus } from './ConnectionStatus.tsx';
+import { NavigationEntry, type NavigationProps } from './NavigationEntry.tsx';
+import styles from './navigation.module.css';
+
+/** The rail of a tablet. As a sidebar it leaves chat and people out: they stand beside the talk screen there. */
+export function PttHomeSideNavigation({ sidebar, ...props }: NavigationProps & { sidebar: boolean }) {
+  const tabs = sidebar
+    ? (['talk', 'map', 'me'] as const)
+    : (['chat', 'people', 'talk', 'map', 'me'] as const);
+  return (
+    <nav className={styles.side} data-extended={sidebar || undefined} aria-label={t('home.sections')}>
+      <div className={styles.head}>
+        {sidebar && <p className={styles.product}>{t('app.title')}</p>}
+        <ConnectionStatus stacked={!sidebar} />
+      </div>
+      {tabs.map((tab) => (
+        <NavigationEntry key={tab} tab={tab} {...props} />
+      ))}
+    </nav>
+  );
+}

@@ -1,0 +1,41 @@
+import { useEffect } from 'react';
+import SignOutIcon from '~icons/material-symbols/logout-rounded';
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
+import { MyAccount } from '../../account/profile/MyAccount.ts';
+import { appVersion } from '../../host/appVersion.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { useIsInFront } from '../../ui/pages/thisPage.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { AccountsSection } from './AccountsSection.tsx';
+import { meActions } from './meActions.ts';
+import { OwnCard } from './OwnCard.tsx';
+import styles from './ProfileAndSettingsTab.module.css';
+
+/** The "me" tab: who is signed in, what is theirs to look at and to set, their other accounts, and the way out. */
+export function ProfileAndSettingsTab() {
+  const standing = useValue(MyAccount.instance.standing);
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    if (isInFront && standing.rank > 0) void MyAccount.instance.markSeen(prefs());
+  }, [isInFront, standing]);
+
+  // A guest has no account here, and the bar above leads them out.
+  const hasAccount = useValue(GuestVisit.live) === null;
+  return (
+    <div className={styles.page}>
+      <OwnCard standing={standing} />
+      <div className={styles.rows}>{/* What a subject offers here is one `ZelkActionCard`. */}</div>
+      {hasAccount && (
+        <>
+          <AccountsSection onSwitch={meActions.switchTo} onAdd={meActions.add} onRemove={meActions.remove} />
+          <Button kind="text" wide icon={<SignOutIcon aria-hidden="true" />} onClick={meActions.logout}>
+            {t('ptt.logOut')}
+          </Button>
+        </>
+      )}
+      <p className={styles.version}>{`${t('app.title')} ${appVersion}`}</p>
+    </div>
+  );
+}

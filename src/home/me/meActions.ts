@@ -1,0 +1,51 @@
+import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { confirmSignOut } from '../../ui/elements/confirmSignOut.tsx';
+import { runWhileHolding } from '../../ui/elements/runWhileHolding.tsx';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { accountsWithASession, ownName, proofPageFor, signOut, switchToAccount } from '../accountActions.ts';
+
+/** What the "me" tab does with accounts, each with its question. The guard follows whoever is in afterwards. */
+export const meActions = {
+  async switchTo(account: AccountProfileEntity): Promise<void> {
+    const proofPage = proofPageFor(account);
+    if (proofPage) return Pages.goTo(proofPage);
+    try {
+      await runWhileHolding(t('notice.switchingAccount'), () => switchToAccount(prefs(), account));
+    } catch {
+      AppNotifications.instance.error(t('me.accounts.switchFailed', { name: account.displayName }));
+    }
+  },
+
+  async add(): Promise<void> {
+    const session = getIt.get('SocketBloc');
+    if (session.channelLink.value !== 'notOnAChannel') {
+      if (!(await confirmLeavingTheChannel())) return;
+      session.leave();
+    }
+    await Pages.goTo('/server_setup?add=1');
+  },
+
+  remove: ({ id, serverId }: AccountProfileEntity): Promise<void> =>
+    getIt.get('AccountRepository').deleteAccount(id, serverId),
+
+  async logout(): Promise<void> {
+    const store = prefs();
+    const hasOthers = (await accountsWithASession(store)).length > 1;
+    if (await confirmSignOut(ownName(store), hasOthers)) {
+      await runWhileHolding(t('me.signOut.holding'), () => signOut(store));
+    }
+  },
+};
+
+const confirmLeavingTheChannel = (): Promise<boolean> =>
+  askQuestion({
+    title: t('me.accounts.leaveTitle'),
+    body: t('me.accounts.leaveBody'),
+    no: { label: t('action.cancel') },
+    yes: { label: t('me.accounts.leave') },
+  });

@@ -1,0 +1,25 @@
+import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
+import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
+import { HomeTabs } from './HomeTabs.ts';
+import { watchTheSession } from './watchTheSession.ts';
+
+export const home: SubjectStart = {
+  accountCame: {
+    sessionWatch: (visit, { store }) => watchTheSession(visit, store),
+    incomingCallWatch: () => notBuiltYet('calls'),
+    invitationWatch: () => notBuiltYet('calls'),
+    unreadChatPoll: () => notBuiltYet('chat'),
+    noticePresses: () => notBuiltYet('notices'),
+  },
+
+  forget({ wasInForce, why }) {
+    if (!wasInForce) return;
+    // The ids in a request mean other people to the next account.
+    for (const request of [pendingChatPeer, pendingChatScope, pendingChatScopeAt, pendingPeopleTab]) {
+      request.next(null);
+    }
+    if (why !== 'switched') HomeTabs.startOver();
+  },
+};

@@ -1,0 +1,24 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { askTheServer } from '../account/requests/askTheServer.ts';
+import { newDevice } from '../account/session/newDevice.fixture.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { watchTheSession } from './watchTheSession.ts';
+
+vi.mock('../account/requests/askTheServer.ts');
+afterEach(() => vi.useRealTimers());
+
+it('signs out at the third refusal in a row, and for nothing less', async () => {
+  const { store } = await newDevice();
+  const signOut = vi.spyOn(BootstrapRouteGuard, 'clearStaleSignIn').mockResolvedValue();
+  vi.useFakeTimers();
+  watchTheSession(new AccountVisit({ scopeId: 's::a', accountId: 'a', serverId: 's' }), store);
+  for (const status of [401, 401, 200, 401, 401, null, 401, 401, 503, 401, 401, 401]) {
+    expect(signOut).not.toHaveBeenCalled();
+    vi.mocked(askTheServer).mockResolvedValueOnce(
+      status ? { kind: 'answered', status, body: {}, headers: {} } : { kind: 'offline', why: 'network' },
+    );
+    await vi.advanceTimersByTimeAsync(15_000);
+  }
+  expect(signOut).toHaveBeenCalledExactlyOnceWith(store, { endedByServer: true });
+});
