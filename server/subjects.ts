@@ -7,6 +7,7 @@ import { organisation } from './organisation/subject.ts';
 import { profile } from './profile/subject.ts';
 import { reports } from './reports/subject.ts';
 import type { Subject } from './Subject.ts';
+import { support } from './support/subject.ts';
 import { voice } from './voice/subject.ts';
 
 export const subjects: readonly Subject[] = [
@@ -19,5 +20,6 @@ export const subjects: readonly Subject[] = [
   calls,
   notices,
   reports,
+  support,
   maker,
 ];

@@ -5,6 +5,7 @@ import { HostWire } from './HostWire.ts';
 import { keyguard } from './keyguard.ts';
 import { keys } from './keys.ts';
 import { links } from './links.ts';
+import { liveDebug } from './liveDebug.ts';
 import { noticeWords } from './noticeWords.ts';
 import { permissions } from './permissions.ts';
 import { ringer } from './ringer.ts';
@@ -25,9 +26,10 @@ export class PracticeHost extends HostWire {
   readonly keyguard = keyguard(this);
   readonly keys = keys(this);
   readonly links = links(this);
+  readonly liveDebug = liveDebug(this);
   readonly permissions = permissions(this);
   readonly ringer = ringer(this);
   readonly noticeWords = noticeWords(this);
   readonly screen = screen(this);
-  readonly talkService = talkService(this);
+  readonly talkService = talkService(this, this.liveDebug.heardPress);
 }

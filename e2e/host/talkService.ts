@@ -4,7 +4,7 @@ import type { HostWire, Values } from './HostWire.ts';
 const channel = 'corvane/ptt_session_service';
 
 /** The foreground service that keeps a channel alive, with its notice, and the headset's buttons that it hears. */
-export function talkService(wire: HostWire) {
+export function talkService(wire: HostWire, heardPress: (action: string, corr: string) => boolean) {
   let isLeaveRequested = false;
   let initialAction: PttServiceAction | null = null;
   let presses = 0;
@@ -18,10 +18,9 @@ export function talkService(wire: HostWire) {
     /** On the notice, a key or a headset. Over when the app has acted on it, or is not there to. */
     async press(action: PttServiceAction): Promise<void> {
       if (!service.isRunning) throw new Error(`No service runs that could hear ${action}.`);
-      const answer = await wire.callTheApp(channel, 'onServiceAction', {
-        action,
-        corr: `press-${++presses}`,
-      });
+      const corr = `press-${++presses}`;
+      if (['pttToggle', 'headsetSos'].includes(action) && !heardPress(action, corr)) return;
+      const answer = await wire.callTheApp(channel, 'onServiceAction', { action, corr });
       if (answer !== undefined) return;
       // A talk that began long after its press would surprise.
       if (action === 'leaveChannel') isLeaveRequested = true;

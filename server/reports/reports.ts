@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import { readList, readObject, readText } from '../../src/host/readers.ts';
 import { whoAsks, whoseSession } from '../account/sessions.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
+import { currentSupportSession } from '../support/supportSessions.ts';
 import type { Report } from './records.ts';
 
 const keptReports = 5000;
@@ -48,8 +49,8 @@ export function reportRoutes(api: FastifyInstance, { organisation }: PracticeSer
   api.post('/reports/client-actions', () => ({ ok: true, data: {} }));
 
   api.post('/presence/here', (request) => {
-    whoAsks(organisation, request);
-    return { ok: true, data: {} };
+    const { person } = whoAsks(organisation, request);
+    return { ok: true, data: { debug: currentSupportSession(organisation, person) } };
   });
 
   /** The server sends no push messages, so there is nothing to end. */

@@ -19,6 +19,7 @@ import { ToastHost } from '../ui/toasts/ToastHost.tsx';
 import { PageDidNotLoad } from './PageDidNotLoad.tsx';
 import { letPagesSlide, usePageSlide } from './pageSlide.ts';
 import { guard, pageForWhoIsIn } from './routeGuard.ts';
+import { SupportIndicator } from './SupportIndicator.tsx';
 
 /** They stand in the frame's place. */
 const alone = entry;
@@ -77,6 +78,7 @@ function EveryPage() {
       <Outlet context={app} />
       <ModalHost />
       <ToastHost />
+      <SupportIndicator />
     </>
   );
 }

@@ -2,7 +2,11 @@ import type { LaunchOptions } from 'playwright-core';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import type { Measurement } from './Measurement.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
-import { measureTalking, measureTalkingInACrowd } from './measureTalking.ts';
+import {
+  measureTalking,
+  measureTalkingInACrowd,
+  measureTalkingWhileSupportWatches,
+} from './measureTalking.ts';
 
 interface Group {
   /** `npm run bench -- NAME` runs this one alone. */
@@ -16,4 +20,5 @@ export const groups: Group[] = [
   { name: 'start', measure: measureColdStarts },
   { name: 'talk', measure: measureTalking },
   { name: 'crowd', measure: measureTalkingInACrowd },
+  { name: 'support', measure: measureTalkingWhileSupportWatches },
 ];

@@ -5,6 +5,7 @@ import { build } from 'vite';
 import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
 import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
+import { supportAsks } from '../../server/support/verbs.fixture.ts';
 import { gatherCrowd } from './gatherCrowd.ts';
 import { type Measurement, median } from './Measurement.ts';
 import { type Talk, watchTalks } from './watchTalks.ts';
@@ -85,6 +86,23 @@ async function withPairs(
   } finally {
     await browser.close();
   }
+}
+
+/** The same aims hold while support watches the speaker's log. */
+export function measureTalkingWhileSupportWatches(
+  server: PracticeServer,
+  options: LaunchOptions,
+): Promise<Measurement[]> {
+  return withPairs(server, options, phone, async (app, bare) => {
+    const session = supportAsks(server.organisation, 'amara');
+    // The request comes with the next presence report.
+    await app.speaker.getByTestId('live-debug-allow').click({ timeout: 60_000 });
+    await app.speaker.getByTestId('live-debug-bar').waitFor();
+    const presses = await measurePresses(app, bare);
+    if (!session.rows.some(({ name }) => name === 'floor.pressed'))
+      throw new Error('No press reached support.');
+    return presses.map((one) => ({ ...one, name: `${one.name}, with a session streaming` }));
+  });
 }
 
 async function measurePresses(app: Pair, bare: Pair): Promise<Measurement[]> {

@@ -1,0 +1,101 @@
+import '../ui/texts/homeTexts.ts';
+import { useEffect, useId, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { from, merge, takeUntil } from 'rxjs';
+import { keyguardChannel } from '../host/channels/keyguardChannel.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { useValue } from '../ui/useValue.ts';
+import { LiveDebug } from './LiveDebug.ts';
+import styles from './LiveDebugIndicator.module.css';
+import type { LiveDebugSession } from './LiveDebugSession.ts';
+
+const debug = LiveDebug.instance;
+
+/** Over every page: that support is looking, or asks to. */
+export function LiveDebugIndicator() {
+  useValue(debug.changes);
+  const { streaming, asking } = debug;
+  return streaming || asking ? <WhileUnlocked streaming={streaming} asking={asking} /> : null;
+}
+
+function WhileUnlocked({ streaming, asking }: { streaming: boolean; asking: LiveDebugSession | null }) {
+  const [isLocked, setLocked] = useState(true);
+  useEffect(() => {
+    const { locked } = keyguardChannel;
+    const watch = merge(locked, from(keyguardChannel.isLocked()).pipe(takeUntil(locked))).subscribe(
+      setLocked,
+    );
+    return () => watch.unsubscribe();
+  }, []);
+  if (isLocked) return null;
+  return createPortal(
+    <>
+      {streaming && <LiveBar />}
+      {asking && <AskCard session={asking} />}
+    </>,
+    document.body,
+  );
+}
+
+function LiveBar() {
+  return (
+    <div className={styles.bar} data-testid="live-debug-bar">
+      <button
+        type="button"
+        className={styles.open}
+        aria-label={t('livedebug.open')}
+        data-testid="live-debug-open"
+        onClick={() => notBuiltYet('headset check')}
+      >
+        <span className={styles.dot} />
+        <span className={styles.words}>{t('livedebug.banner')}</span>
+      </button>
+      <button
+        type="button"
+        className={styles.end}
+        data-testid="live-debug-end"
+        onClick={() => void debug.stop()}
+      >
+        {t('livedebug.end')}
+      </button>
+    </div>
+  );
+}
+
+function AskCard({ session }: { session: LiveDebugSession }) {
+  const title = useId();
+  const who = session.askedBy.trim() || t('livedebug.someone');
+  return (
+    <section
+      ref={makeRoomFor}
+      className={styles.card}
+      aria-labelledby={title}
+      aria-live="polite"
+      data-testid="live-debug-ask"
+    >
+      <h2 id={title}>{t('livedebug.consentTitle')}</h2>
+      <p>{t('livedebug.consentBody', { who, minutes: session.minutes })}</p>
+      <div className={styles.answers}>
+        <Button kind="text" data-testid="live-debug-decline" onClick={() => void debug.answer(false)}>
+          {t('livedebug.decline')}
+        </Button>
+        <Button data-testid="live-debug-allow" onClick={() => void debug.answer(true)}>
+          {t('livedebug.allow')}
+        </Button>
+      </div>
+    </section>
+  );
+}
+
+/** The pages end above the card: it comes unasked, and must not lie on the talk button or on the SOS. */
+function makeRoomFor(card: HTMLElement): () => void {
+  const { style } = document.documentElement;
+  const size = new ResizeObserver(() => style.setProperty('--support-card', `${card.offsetHeight}px`));
+  size.observe(card);
+  return () => {
+    size.disconnect();
+    style.removeProperty('--support-card');
+  };
+}
