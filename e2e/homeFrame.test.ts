@@ -61,23 +61,25 @@ it.each([
 
 it('leaves the channel at once, and is signed out within 12 seconds of a server that says nothing', async () => {
   const page = await here.newWindow({ serviceWorkers: 'block' });
+  const said: string[] = [];
   const sockets: { isClosed(): boolean }[] = [];
-  page.on('websocket', (socket) => sockets.push(socket));
+  page.on('websocket', (socket) => {
+    sockets.push(socket);
+    socket.on('framesent', ({ payload }) => payload.includes('ptt-leave-channel') && said.push('leave'));
+  });
   await comeOnTheChannel(page, here.server, 'amara');
-  let openAtTheGoodbye: number | undefined;
   await page.route('**/*', (route) => {
     const request = route.request();
     if (request.method() !== 'POST') void route.continue();
-    if (request.url().endsWith('/auth/logout'))
-      openAtTheGoodbye = sockets.filter((one) => !one.isClosed()).length;
+    if (request.url().endsWith('/auth/logout')) said.push('logout');
   });
   await signOut(page);
   const asked = Date.now();
   await sees(page, 'Signing you out…');
   await signInForm(page);
   expect(Date.now() - asked).toBeLessThan(12_000);
-  expect(sockets.length).toBeGreaterThan(0);
-  expect(openAtTheGoodbye).toBe(0);
+  expect(said.slice(0, 2)).toEqual(['leave', 'logout']);
+  await eventually(() => sockets.filter((one) => !one.isClosed())).toEqual([]);
   expect(await secretsKeptBy(page)).toEqual([]);
 });
 
