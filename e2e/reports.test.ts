@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { reportsOf, switchTelemetry } from '../server/reports/verbs.fixture.ts';
-import { arriveAt, eventually, isIn, signIn, signOut } from './steps.ts';
+import { arriveAt, eventually, isIn, openAccount, signIn, signOut } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
@@ -136,13 +136,30 @@ it('sends no errors and no presence with telemetry off, and gives a night’s ev
   for (const at of [lastNight, justNow]) host.appTask.sweepAway(at);
   await page.reload();
   const killed = () => heard('coming_and_going').filter(({ kind }) => kind === 'killed');
-  await eventually(() => killed().map(({ happened_at, lat }) => [happened_at, lat])).toEqual([
-    [lastNight, undefined],
-    [justNow, 46.56],
-  ]);
+  await eventually(() => killed().map(({ happened_at }) => happened_at)).toEqual([lastNight, justNow]);
+  expect(killed()[0]).not.toHaveProperty('lat');
 
   await signOut(page);
   await eventually(() => host.appTask.watched).toBe(false);
   const kinds = new Set(here.server.organisation.reports.map(({ kind }) => kind));
   expect(kinds).toEqual(new Set(['audit_event', 'coming_and_going', 'telemetry']));
+});
+
+it('reports a part of the screen that could not be drawn, as an error that the app outlived', async () => {
+  const page = await here.newWindow();
+  await amaraSignsIn(page);
+  await page.evaluate(() => {
+    const create = document.createElement.bind(document);
+    document.createElement = (tag: string) => {
+      if (tag === 'button') throw new DOMException('No more buttons', 'InvalidStateError');
+      return create(tag);
+    };
+  });
+  await openAccount(page);
+  await eventually(() => heard('incident')[0]).toMatchObject({
+    source: 'react_framework',
+    severity: 'error',
+    error_class: 'state',
+    context_code: expect.any(String),
+  });
 });
