@@ -55,6 +55,7 @@ const priorityKeys = ['holder_priority', 'holderPriority', 'priority', 'by_prior
 
 const mayNotTalk = 'ptt_not_allowed';
 const noMicrophone = 'microphone_unavailable';
+const noVoice = 'voice_not_sent';
 const nobody: AskedFor = { name: null, requestId: null, room: null };
 
 const idle: PttFloorControlState = {
@@ -90,6 +91,12 @@ export const PttFloorControlState = {
     PttFloorControlState.refused('denied', noMicrophone, asked),
 
   lacksAMicrophone: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noMicrophone,
+
+  /** The microphone works, but the voice doesn't reach the service. */
+  withoutAVoice: (asked: Partial<AskedFor>): PttFloorControlState =>
+    PttFloorControlState.refused('denied', noVoice, asked),
+
+  lacksAVoice: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noVoice,
 
   reconnecting: (name: string | null, reasonCode: string, room: string | null): PttFloorControlState => ({
     ...idle,

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import '../ui/texts/homeTexts.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
@@ -30,6 +31,7 @@ let tuning: { state: BehaviorSubject<TuningState> };
 let pressing: PressingToTalk;
 const session = {
   floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
+  voiceWay: new BehaviorSubject<VoiceWay>('open'),
   microphoneWorks: new BehaviorSubject(true),
   pressedElsewhere: new BehaviorSubject(false),
   startRecord: (source: string) => void log.push(`start ${source}`),

@@ -17,7 +17,7 @@ export interface PressingToTalkServices {
   readonly tuning: Pick<ChannelTuning, 'state'>;
   readonly session: Pick<
     SocketBloc,
-    'floor' | 'microphoneWorks' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'
+    'floor' | 'microphoneWorks' | 'voiceWay' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'
   >;
   readonly myLink: BehaviorSubject<LinkReading>;
   readonly participants: Pick<ParticipantsBloc, 'state' | 'startWhispering' | 'endWhispering'>;
@@ -49,6 +49,7 @@ export class PressingToTalk {
       myLink,
       session.floor,
       session.microphoneWorks,
+      session.voiceWay,
       session.pressedElsewhere,
       participants.state,
       AppPermissions.changes,
@@ -127,6 +128,7 @@ export class PressingToTalk {
           : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
       isPressedElsewhere: session.pressedElsewhere.value,
       microphoneWorks: session.microphoneWorks.value,
+      voiceWay: session.voiceWay.value,
       isSilent: voicesWaitForATouch.value,
     };
   }

@@ -43,6 +43,8 @@ const noMicrophone: Words = [
   'ptt.noMicrophoneHint',
   'blocked',
 ];
+const noVoice: Words = ['ptt.floorStatus.noVoice', 'ptt.noVoice', 'ptt.noVoiceHint', 'blocked'];
+const opening: Words = ['ptt.connecting', 'ptt.connecting', 'ptt.voiceOpeningHint', 'active'];
 const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
 const notAllowed: Words = [
   'ptt.floorStatus.denied',
@@ -66,6 +68,7 @@ export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
     const { floor, isJoined, whisper, isSilent } = now;
     // Who speaks is of no use to somebody who can't hear them.
+    if (isJoined && now.voiceWay === 'blocked') return written(byStatus.reconnecting);
     if (isJoined && isSilent) return written(silent);
     if (isJoined && whisper) {
       return {
@@ -97,12 +100,16 @@ const written = ([title, line, hint, look]: Words): PttFloorStatusViewModel => (
 });
 
 function wordsFor(now: TalkSituation): Words {
-  const { floor, isJoined, isConnecting, isMuted, mayTalk, microphoneWorks } = now;
+  const { floor, isJoined, isConnecting, isMuted, mayTalk, microphoneWorks, voiceWay } = now;
   if (!isJoined) return isConnecting ? connecting : disconnected;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
-  const words = PttFloorControlState.lacksAMicrophone(floor) ? available : byStatus[floor.status];
-  if (!microphoneWorks && (floor.status === 'granted' || (words === available && mayTalk)))
-    return noMicrophone;
+  const wasGivenUp = PttFloorControlState.lacksAMicrophone(floor) || PttFloorControlState.lacksAVoice(floor);
+  const words = wasGivenUp ? available : byStatus[floor.status];
+  if (floor.status === 'granted' || (words === available && mayTalk)) {
+    if (!microphoneWorks) return noMicrophone;
+    if (voiceWay === 'refused') return noVoice;
+  }
+  if (floor.status === 'granted' && voiceWay !== 'open') return opening;
   if (words !== available) return words;
   if (isMuted) return muted;
   return mayTalk ? available : listening;

@@ -1,6 +1,7 @@
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { WhisperModel } from '../channel/records/WhisperModel.ts';
 import { TheTalkFloor } from '../channel/sound/TheTalkFloor.ts';
+import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import type { LinkQuality } from '../network/LinkWatch.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { LinkWords } from '../voice/LinkWords.ts';
@@ -20,6 +21,7 @@ export interface TalkSituation {
   readonly isWhispering: boolean;
   readonly isMuted: boolean;
   readonly microphoneWorks: boolean;
+  readonly voiceWay: VoiceWay;
   /** How good the connection of whoever speaks is. */
   readonly speakersLink: LinkQuality;
   /** Somebody talks by a key or a headset. */

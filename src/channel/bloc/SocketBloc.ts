@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, firstValueFrom, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -13,6 +13,7 @@ import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
+import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
 import { TalkPresses } from './TalkPresses.ts';
@@ -62,6 +63,7 @@ export class SocketBloc {
       session.joinedRoom.subscribe(() => this.joined()),
       session.disconnected.subscribe(() => this.connectionLost()),
       session.soundLost.subscribe(() => this.soundLost()),
+      session.voiceWay.pipe(pairwise()).subscribe(([before, now]) => this.wayChanged(before, now)),
       session.closed.subscribe(() => this.sessionClosed()),
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
       session.whisperStarted.subscribe(() => AudioPlayerHelper.playWhisper()),
@@ -83,6 +85,10 @@ export class SocketBloc {
 
   get microphoneWorks(): BehaviorSubject<boolean> {
     return this.session.microphoneWorks;
+  }
+
+  get voiceWay(): BehaviorSubject<VoiceWay> {
+    return this.session.voiceWay;
   }
 
   /** Somebody talks by a key or a headset: the talk button shows it. */
@@ -264,7 +270,18 @@ export class SocketBloc {
     if (isWanted()) await this.session.connect();
   }
 
+  private wayChanged(before: VoiceWay, now: VoiceWay): void {
+    if (now === 'blocked') this.soundLost();
+    else if (before === 'blocked' && now !== 'closed' && this.channelLink.value === 'reconnecting') {
+      // Not `joined`: what the join said of the floor still holds.
+      this.isConfirmed = true;
+      this.isOnTheChannel(true);
+    }
+  }
+
   private joined(): void {
+    // The service answers each rejoin, also on a network that lets no sound through.
+    if (this.voiceWay.value === 'blocked' && this.channelLink.value === 'reconnecting') return;
     this.isConfirmed = true;
     this.presses.startOver();
     this.isOnTheChannel(true);

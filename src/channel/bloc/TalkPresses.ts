@@ -99,7 +99,9 @@ export class TalkPresses {
     const { status, local } = floor;
     if (!press) return;
     const isRefused = local && (status === 'denied' || status === 'busy') && status !== before.status;
-    if (isRefused && press.isFromElsewhere && PttFloorControlState.lacksAMicrophone(floor)) {
+    if (press.isFromElsewhere && PttFloorControlState.lacksAVoice(floor)) {
+      void sayOutLoud('ptt.noVoice');
+    } else if (isRefused && press.isFromElsewhere && PttFloorControlState.lacksAMicrophone(floor)) {
       void sayOutLoud('ptt.noMicrophone');
     } else if (isRefused && press.isFromElsewhere) {
       void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });

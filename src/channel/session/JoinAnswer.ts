@@ -41,6 +41,7 @@ export class JoinAnswer extends SessionPart {
       await this.enterRoom(answer, room, generation);
       await this.openMicrophone(generation);
       this.joinSetupFinished('completed');
+      this.session.media.joinIsSetUp();
       void this.session.tracing.traceVoiceFlow('join.completed');
       void this.session.sync.syncChannelState('joined');
       this.session.sync.startChannelSync();

@@ -67,6 +67,7 @@ export class Joining extends SessionPart {
     session.recovery.rejoinSucceeded();
     session.recovery.stopRecoveryWatchdog();
     session.media.closeChannelMediaState(true);
+    session.media.forgetTrouble();
     session.floor.emitFloorState(PttFloorControlState.idle);
     void AudioRouteController.instance.leaveChannelAudio();
     AudioPlayerHelper.setInVoiceSession(false);
@@ -114,6 +115,7 @@ export class Joining extends SessionPart {
     session.watches.stopWatchingMyLink();
     session.microphone.stopRecord();
     session.media.resetMediaSession();
+    session.media.forgetTrouble();
     session.sos.forgetChannel();
     session.location.forgetChannel();
     session.roster.forgetChannel();

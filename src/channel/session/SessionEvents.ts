@@ -17,6 +17,7 @@ import type { SosModel } from '../records/SosModel.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
 import type { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../sos/SosEventSubmissionState.ts';
+import type { VoiceWay } from '../sound/VoiceWay.ts';
 
 /** Whose connection was told of; the member in the list of participants knows more. */
 export interface PeerLinkReport {
@@ -66,6 +67,7 @@ export class SessionEvents {
   readonly whisperingTo = new BehaviorSubject<string | null>(null);
   /** False from the moment the microphone can't be opened until it is open again. Nobody hears this person then. */
   readonly microphoneWorks = new BehaviorSubject(true);
+  readonly voiceWay = new BehaviorSubject<VoiceWay>('closed');
   readonly myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 
   protected closeEvents(): void {

@@ -76,6 +76,7 @@ export class FakeVoiceService {
       queueMicrotask(() => this.letIn(room));
       return { ok: true };
     },
+    'ptt-create-producer': () => ({ id: crypto.randomUUID() }),
   };
 
   readonly openSocket: VoiceSession['openSocket'] = async ({ origin, path }, token) => {
@@ -138,10 +139,20 @@ export async function sessionInTest() {
   return { store, service, connectivity, hooks, liveState, events, session, requestAdmission, traced };
 }
 
-/** Real transports, over which nothing goes: Node has no WebRTC. */
-export function silenceMedia({ media }: VoiceSession): void {
+/** Real transports, over which nothing goes: Node has no WebRTC. They connect by themselves, or by the test. */
+export function silenceMedia({ media }: VoiceSession, { connects = true } = {}): void {
   const handlerFactory = FakeHandler.createFactory(fakeParameters);
-  vi.spyOn(media, 'newDevice').mockImplementation(async () => new Device({ handlerFactory }));
+  vi.spyOn(media, 'newDevice').mockImplementation(async () => {
+    const device = new Device({ handlerFactory });
+    device.observer.on('newtransport', (transport) =>
+      transport.on('connectionstatechange', (state) => {
+        const { handler } = transport;
+        if (!connects || state !== 'connecting' || !(handler instanceof FakeHandler)) return;
+        queueMicrotask(() => handler.setConnectionState('connected'));
+      }),
+    );
+    return device;
+  });
 }
 
 /** The whole talk channel, over such transports. */

@@ -33,6 +33,7 @@ export class Whispers extends SessionPart {
     const target = targetSocketId.trim();
     const { state, session } = this;
     if (!target || !session.notices.allowsCustomerFeature('whisper')) return;
+    if (session.media.noVoiceGoesOut) return void AppNotifications.instance.error(t('ptt.noVoice'));
     VoiceTrace.event('whisper.start', { target });
     const own = { target, mediaGeneration: state.mediaGeneration };
     this.own = own;
@@ -49,10 +50,10 @@ export class Whispers extends SessionPart {
   }
 
   /** Else the other one would hear nobody at all. */
-  microphoneFailed(): void {
+  nobodyHears(why: 'ptt.noMicrophone' | 'ptt.noVoice'): void {
     if (!this.own) return;
     this.endPttWhispering();
-    AppNotifications.instance.error(t('ptt.noMicrophone'));
+    AppNotifications.instance.error(t(why));
   }
 
   whisperArrived(payload: unknown): void {

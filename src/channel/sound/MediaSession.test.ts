@@ -1,5 +1,7 @@
 import { Device } from 'mediasoup-client';
 import { describe, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { sosInWords } from '../../talk/sos/sosInWords.ts';
 import { becomes, pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
 
 const device = voiceInTest();
@@ -95,3 +97,41 @@ it('leaves nothing running after a call', async () => {
   await pass(30);
   expect([device.openMicrophones(), vi.getTimerCount()]).toEqual([0, 0]);
 });
+
+it.each([
+  ['refused', 'ptt-create-producer', { ok: false }],
+  ['blocked', 'ptt-connect-transport', { result: true }],
+] as const)(
+  'while the voice is %s a talk ends, and a call for help goes on and says so',
+  async (way, event, answer) => {
+    const { session, service, events, store, join } = await voiceSession();
+    const channels = [
+      {
+        channel_id: 'harbour',
+        name: 'Harbour',
+        permissions: { can_listen: true, can_speak: true, can_send_sos: true },
+      },
+    ];
+    await store.setStringValue('customer_channel_cache', JSON.stringify({ channels, policy_revision: 1 }));
+    const before = { ...service.answers };
+    service.answers[event] = () => answer;
+    await join();
+    await session.floor.push('', '');
+    await pass(4);
+    expect([events.voiceWay.value, session.microphone.wantsToBeHeard]).toEqual([way, false]);
+    const count = (what: string) => service.all(`user-${what}-ptt-button`).length;
+    expect(count('released')).toBe(count('pushed'));
+
+    const says = () =>
+      sosInWords(
+        { kind: 'live' },
+        { microphoneWorks: true, voiceWay: events.voiceWay.value, isAnotherOn: false },
+      );
+    await session.sos.sosStart();
+    expect([session.sos.isHeard, says()?.title]).toEqual([true, 'No voice goes out']);
+    service.answers = before;
+    if (session.state.sendTransport) becomes(session.state.sendTransport, 'connected');
+    await pass(4);
+    expect([session.microphone.wantsToBeHeard, says()?.title]).toEqual([true, 'Speak Now']);
+  },
+);

@@ -5,15 +5,26 @@ import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { noAnswer } from '../session/Requests.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 import { readIceServers, readRtpCapabilities, readTransportOptions } from './mediaParameters.ts';
+import type { VoiceWay } from './VoiceWay.ts';
 
 const seconds = 1000;
 const waitsToBeHeardFor = 8 * seconds;
+/** Far more than a sound network needs. A browser only gives up after fifteen seconds or more. */
+const connectsWithin = 3 * seconds;
 
 /** The ways of the sound: the device that speaks the router's codecs, one transport out and one in. */
 export class MediaSession extends SessionPart {
   private iceServers: readonly RTCIceServer[] = [];
   /** When a broken transport made everything begin anew, by a clock that nobody sets. */
   private rebuiltAt = -Infinity;
+  /** Both outlast a rejoin: that the service answers it says nothing of the sound. */
+  private isBlocked = false;
+  private isRefused = false;
+
+  /** Known, and not just a matter of a moment. */
+  get noVoiceGoesOut(): boolean {
+    return this.isBlocked || this.isRefused;
+  }
 
   /** Loaded for the join that is under way now. */
   get deviceIsReady(): boolean {
@@ -106,12 +117,53 @@ export class MediaSession extends SessionPart {
     state.recvTransport = null;
     state.device = null;
     state.roomProducers = [];
+    this.tellTheWay();
+  }
+
+  /** Whether the service takes this person's voice. */
+  voiceWasTaken(isTaken: boolean): void {
+    this.isRefused = !isTaken;
+    this.tellTheWay();
+  }
+
+  /** A transport only connects once it has a voice to carry. With none, nothing is known against the network. */
+  joinIsSetUp(): void {
+    const { producer, roomProducers } = this.state;
+    if (!producer && roomProducers.length === 0) this.isBlocked = false;
+    this.tellTheWay();
+  }
+
+  /** The person has left the channel. The next one begins without a past. */
+  forgetTrouble(): void {
+    this.isBlocked = false;
+    this.isRefused = false;
+    this.tellTheWay();
+  }
+
+  /** After anything that may have changed it. A talk or a whisper that nobody can hear ends. */
+  tellTheWay(): void {
+    const { way, session } = this;
+    if (way === session.events.voiceWay.value) return;
+    if (this.noVoiceGoesOut) {
+      session.floor.voiceDoesNotGoOut();
+      session.whispers.nobodyHears('ptt.noVoice');
+    }
+    session.events.voiceWay.next(way);
   }
 
   resetMediaSession(): void {
     const media_generation = this.state.mediaGeneration;
     VoiceTrace.event('media.session_reset', { media_generation, stopped_local_stream: true });
     this.closeChannelMediaState(true);
+  }
+
+  private get way(): VoiceWay {
+    const { sendTransport } = this.state;
+    if (this.isBlocked) return 'blocked';
+    if (this.isRefused) return 'refused';
+    if (!sendTransport) return 'closed';
+    const isOpen = sendTransport.connectionState === 'connected' && this.session.microphone.producerIsLive;
+    return isOpen ? 'open' : 'opening';
   }
 
   private endWhispers(): void {
@@ -147,13 +199,27 @@ export class MediaSession extends SessionPart {
     let lookAgain: ReturnType<typeof setTimeout> | undefined;
     transport.on('connectionstatechange', (said) => {
       clearTimeout(lookAgain);
-      if (said === 'connected') VoiceTrace.event(whenUp, { said });
+      if (transport.closed) return;
+      if (said === 'connecting') lookAgain = setTimeout(() => this.stayedAway(transport), connectsWithin);
+      if (said === 'connected') {
+        VoiceTrace.event(whenUp, { said });
+        const both = [state.sendTransport, state.recvTransport];
+        if (!both.some((one) => one?.connectionState === 'connecting')) this.isBlocked = false;
+      }
+      this.tellTheWay();
       if (said !== 'failed' && said !== 'disconnected') return;
       session.metrics.callQuality.recordIceFailure();
       // One that is only disconnected may come back by itself.
       const patience = said === 'failed' ? 0 : 6 * seconds;
       lookAgain = setTimeout(() => this.stayedBroken(transport, said), patience);
     });
+  }
+
+  /** The attempt goes on: a slow way around a firewall may yet be found. */
+  private stayedAway(transport: Transport): void {
+    if (transport.closed) return;
+    this.isBlocked = true;
+    this.tellTheWay();
   }
 
   private stayedBroken(transport: Transport, said: string): void {

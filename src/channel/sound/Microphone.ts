@@ -151,14 +151,15 @@ export class Microphone extends SessionPart {
   private failed(): void {
     this.tellWhetherItWorks(false);
     this.session.floor.microphoneFailed();
-    this.session.whispers.microphoneFailed();
+    this.session.whispers.nobodyHears('ptt.noMicrophone');
   }
 
   /** A device that hangs and a service that doesn't take the voice report nothing, and nobody hears either. */
   private waitToBeHeard(): void {
     this.unheard ??= setTimeout(() => {
       this.unheard = undefined;
-      if (this.wantsToBeHeard && !this.producerIsLive) this.failed();
+      // Where the way is known to be at fault, the microphone is not blamed.
+      if (this.wantsToBeHeard && !this.producerIsLive && !this.session.media.noVoiceGoesOut) this.failed();
     }, unheardAtMost);
   }
 
@@ -185,6 +186,7 @@ export class Microphone extends SessionPart {
   private closeProducer(): void {
     this.state.producer?.close();
     this.state.producer = null;
+    this.session.media.tellTheWay();
   }
 
   private closeMicrophone(): void {
@@ -284,15 +286,18 @@ export class Microphone extends SessionPart {
       return true;
     } catch (error) {
       VoiceTrace.event('produce.threw', { attempt, error: String(error) });
+      // Once may be bad luck, and the next attempt follows at once.
+      if (attempt > 0 && !isGone()) session.media.voiceWasTaken(false);
       return false;
     }
   }
 
   private producerArrived(producer: Producer): void {
-    const { tracing, watches } = this.session;
+    const { media, tracing, watches } = this.session;
     this.state.producer = producer;
     this.stopWaitingToBeHeard();
     if (this.localVoiceIsLive) this.tellWhetherItWorks(true);
+    media.voiceWasTaken(true);
     tracing.traceVoice('producer.arrived');
     if (this.wantsToBeHeard) {
       this.resumeLocalProducer('producer_arrived_while_transmitting');

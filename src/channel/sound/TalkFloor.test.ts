@@ -280,7 +280,9 @@ describe('without a microphone', () => {
       else service.answers['ptt-create-producer'] = () => ({ ok: false });
       await push();
       await pass(4);
-      expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', false]);
+      const isRefused = fault === 'the service never takes the voice';
+      expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', isRefused]);
+      expect(events.voiceWay.value).toBe(isRefused ? 'refused' : 'opening');
       expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
       await letGo();
 

@@ -66,6 +66,11 @@ export class TalkFloor extends SessionPart {
     if (this.press && local && (status === 'requesting' || status === 'granted')) {
       return VoiceTrace.event('floor.press_refused', { why: `already_${status}` });
     }
+    if (session.media.noVoiceGoesOut && !state.isCallSession && !session.sos.isHeard) {
+      this.emitFloorState(PttFloorControlState.withoutAVoice({ name, room }));
+      void session.microphone.ensureVoiceCaptureReady();
+      return this.noteRefusal('voice_not_sent');
+    }
     await this.ask({ name, requestId: this.newRequestId(), room });
   }
 
@@ -107,16 +112,12 @@ export class TalkFloor extends SessionPart {
     }
   }
 
-  /** A floor that nobody is heard on only keeps the others from speaking. */
   microphoneFailed(): void {
-    const { press, state, session } = this;
-    if (!press || state.isCallSession || session.sos.isHeard) return;
-    this.generations.pressed();
-    this.press = null;
-    session.microphone.stopRecord();
-    void this.giveBack(press);
-    if (state.currentFloorState.local)
-      this.emitFloorState(PttFloorControlState.withoutAMicrophone(press.asked));
+    this.giveUp(PttFloorControlState.withoutAMicrophone);
+  }
+
+  voiceDoesNotGoOut(): void {
+    this.giveUp(PttFloorControlState.withoutAVoice);
   }
 
   /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
@@ -150,6 +151,17 @@ export class TalkFloor extends SessionPart {
       channelScopePresent,
       reasonCode,
     });
+  }
+
+  /** A floor that nobody is heard on only keeps the others from speaking. */
+  private giveUp(because: (asked: AskedFor) => PttFloorControlState): void {
+    const { press, state, session } = this;
+    if (!press || state.isCallSession || session.sos.isHeard) return;
+    this.generations.pressed();
+    this.press = null;
+    session.microphone.stopRecord();
+    void this.giveBack(press);
+    if (state.currentFloorState.local) this.emitFloorState(because(press.asked));
   }
 
   private refuse(reason: string, room: string, name: string): void {

@@ -4,7 +4,7 @@ import type { ConnectionState, Transport } from 'mediasoup-client/types';
 import { afterEach, beforeEach, vi } from 'vitest';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
-import { sessionInTest } from '../session/SessionInTest.fixture.ts';
+import { sessionInTest, silenceMedia } from '../session/SessionInTest.fixture.ts';
 
 /** A microphone's track, or a voice's. Nothing sounds here. */
 class FakeTrack extends EventTarget {
@@ -101,6 +101,7 @@ export function becomes({ handler }: Transport, state: ConnectionState): void {
 export async function voiceSession() {
   const all = await sessionInTest();
   const { service, session } = all;
+  silenceMedia(session, { connects: false });
   let producers = 0;
   Object.assign(service.answers, {
     'ptt-connect-transport': ({ transportId }: { transportId: string }) => {

@@ -25,6 +25,7 @@ const quiet: TalkSituation = {
   isWhispering: false,
   isMuted: false,
   microphoneWorks: true,
+  voiceWay: 'open',
   speakersLink: 'good',
   isPressedElsewhere: false,
   isSilent: false,

@@ -29,6 +29,7 @@ export function SosSpeakScreen() {
   const sos = useValue(channel.ownSos);
   const isAnotherOn = useValue(channel.sosCalls).length > 1;
   const microphoneWorks = useValue(getIt.get('SocketService').microphoneWorks);
+  const voiceWay = useValue(channel.voiceWay);
   const isOut = OwnSos.isOn(sos) && sos.kind !== 'sending';
   const place = useOwnPlace(isOut);
 
@@ -49,7 +50,7 @@ export function SosSpeakScreen() {
     void Pages.leave(path);
   };
 
-  const words = sosInWords(sos, { microphoneWorks, isAnotherOn });
+  const words = sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn });
   if (!words) return null;
   const note = isOut && place ? t('sos.yourPlace', { place: placeInWords(place) }) : undefined;
   return (

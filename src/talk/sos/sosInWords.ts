@@ -1,15 +1,17 @@
 import type { OwnSos } from '../../channel/sos/OwnSos.ts';
+import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 
 interface Around {
   readonly microphoneWorks: boolean;
+  readonly voiceWay: VoiceWay;
   readonly isAnotherOn: boolean;
 }
 
 /** "Speak Now" is said only to somebody who can be heard. */
 export function sosInWords(
   sos: OwnSos,
-  { microphoneWorks, isAnotherOn }: Around,
+  { microphoneWorks, voiceWay, isAnotherOn }: Around,
 ): { title: string; hint: string } | null {
   switch (sos.kind) {
     case 'none':
@@ -17,9 +19,10 @@ export function sosInWords(
     case 'sending':
       return { title: t('sos.sending'), hint: t('sos.sendingHint') };
     case 'live':
-      return microphoneWorks
+      if (!microphoneWorks) return { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
+      return voiceWay === 'open'
         ? { title: t('sos.speakNow'), hint: t('sos.liveHint') }
-        : { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
+        : { title: t('sos.noMicrophone'), hint: t('sos.noVoiceHint') };
     case 'notHeard':
       return { title: t('sos.notHeard'), hint: t(isAnotherOn ? 'sos.givingWayHint' : 'sos.notHeardHint') };
     case 'unconfirmed':

@@ -14,6 +14,7 @@ export const sos = {
   sendingHint: 'It has not been confirmed yet.',
   liveHint: 'Your SOS is on. Your microphone is open to the channel.',
   noMicrophone: 'No voice goes out',
+  noVoiceHint: 'Your SOS is on, but your voice does not get through yet. Corvane is still trying.',
   noMicrophoneHint: 'Your SOS is on, but your microphone does not work.',
   notHeard: 'Nobody hears you right now',
   notHeardHint: 'Your SOS is on, but your microphone is closed.',

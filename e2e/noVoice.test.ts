@@ -1,0 +1,82 @@
+import { createSocket } from 'node:dgram';
+import type { Page } from 'playwright-core';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { VoiceRouter } from '../server/voice/VoiceRouter.ts';
+import { eventually, sees } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
+
+const here = practice();
+
+const speaker = () => here.server.signaling.rooms.get('11')?.talk?.member.name;
+
+/** Gives everything that the floor's card has said since it was last asked. */
+async function readAlong(page: Page): Promise<() => Promise<string>> {
+  let said = '';
+  await page.exposeFunction('floorSays', (words: string) => {
+    said += `${words}\n`;
+  });
+  await page.addInitScript(`new MutationObserver(() =>
+    floorSays(document.querySelector('[data-testid=ptt-floor-status]')?.textContent ?? '')
+  ).observe(document, { subtree: true, childList: true, characterData: true })`);
+  return async () => {
+    await page.evaluate(`floorSays('')`);
+    const all = said;
+    said = '';
+    return all;
+  };
+}
+
+it('says that no voice goes out while the service refuses it, and leaves the floor to the others', async () => {
+  const produce = vi.spyOn(VoiceRouter.prototype, 'produce').mockRejectedValue(new Error('No room.'));
+  onTestFinished(() => produce.mockRestore());
+  vi.spyOn(here.server.signaling, 'report').mockReturnValue();
+  const page = await here.newWindow();
+  const said = await readAlong(page);
+  await comeOnTheChannel(page, here.server, 'amara');
+  const lift = await hold(page);
+  await sees(page, 'Your voice does not go out.');
+  await eventually(speaker).toBeUndefined();
+  await lift();
+  expect(await said()).not.toMatch(/Voice is live|Reconnecting/);
+
+  produce.mockRestore();
+  await page.getByText('Nobody is speaking.').waitFor({ timeout: 30_000 });
+  await hold(page);
+  await sees(page, 'Voice is live on this channel.');
+}, 90_000);
+
+it('says that it is reconnecting for as long as no packet gets through', async () => {
+  const firewall = createSocket('udp4');
+  await new Promise<void>((bound) => firewall.bind(0, '127.0.0.1', bound));
+  const { createTransport } = VoiceRouter.prototype;
+  const transports = vi.spyOn(VoiceRouter.prototype, 'createTransport');
+  transports.mockImplementation(async function (this: VoiceRouter) {
+    const transport = await createTransport.call(this);
+    const byUdp = transport.iceCandidates.filter(({ protocol }) => protocol === 'udp');
+    return { ...transport, iceCandidates: byUdp.map((one) => ({ ...one, port: firewall.address().port })) };
+  });
+  onTestFinished(() => {
+    transports.mockRestore();
+    firewall.close();
+  });
+  const page = await here.newWindow();
+  const said = await readAlong(page);
+  await comeOnTheChannel(page, here.server, 'mei');
+  const lift = await hold(page);
+  await page.getByTestId('ptt-floor-status').getByText('Reconnecting...').waitFor({ timeout: 10_000 });
+  await eventually(speaker).toBeUndefined();
+  await lift();
+  expect(await said()).not.toContain('Voice is live');
+
+  // The next join is answered too, and is no better.
+  await expect.poll(() => transports.mock.calls.length, { timeout: 45_000 }).toBeGreaterThan(3);
+  await new Promise((knocks) => firewall.once('message', knocks));
+  expect(await said()).not.toMatch(/Nobody is speaking|Voice is live/);
+
+  transports.mockRestore();
+  await page.getByText('Nobody is speaking.').waitFor({ timeout: 60_000 });
+  await page.getByTestId('ptt-reconnecting-disconnect').waitFor({ state: 'detached' });
+  await hold(page);
+  await sees(page, 'Voice is live on this channel.');
+}, 150_000);
