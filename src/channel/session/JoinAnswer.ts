@@ -118,6 +118,7 @@ export class JoinAnswer extends SessionPart {
     session.floor.emitFloorState(held ?? PttFloorControlState.idle);
     AudioPlayerHelper.setInVoiceSession(true);
     session.output.publishOwnListenStatus();
+    session.sos.doubtTheOthersAlerts();
     void session.sos.announceAgain();
     this.joinSetupMovedOn('receivePreparing', 'announced');
     this.trace('join.announced');

@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { SosEventReportResult } from './SessionHooks.ts';
 import { type FakeVoiceService, sessionInTest, silence } from './SessionInTest.fixture.ts';
 
@@ -278,4 +279,27 @@ it("follows the others' calls for help, which silence whoever speaks", async () 
   service.tell('ptt-end-sos', { socket_id: 'ben' });
   expect([alerts(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
   expect(lists).toEqual([1, 1, 1, 2, -1, -0]);
+});
+
+it.each([
+  ['goes when its caller is there and the floor is free', { existingPeers: [ada] }, false, []],
+  ['goes when its caller has gone', { floor_holder: { socket_id: 'ben' } }, false, []],
+  ['stays while its caller has the floor', { existingPeers: [ada], floor_holder: ada }, false, ['Ada']],
+  ['stays when the service tells it again, whoever is there', {}, true, ['Ada']],
+])("after a break, another's call for help %s", async (_what, answer, isToldAgain, left) => {
+  const { service, alerts } = await onTheChannel();
+  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockClear();
+  service.tell('ptt-start-sos', ada);
+  service.answers['ptt-sync-state'] = () => ({ ok: true, ...answer });
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => service.letIn(room, answer));
+    if (isToldAgain) setTimeout(() => service.tell('ptt-start-sos', ada), 1_000);
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(12);
+  expect(alerts()).toEqual(left);
+  expect(warning.mock.calls.filter(([words]) => words.startsWith('Ada called'))).toHaveLength(
+    1 - left.length,
+  );
 });

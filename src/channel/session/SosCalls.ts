@@ -1,6 +1,7 @@
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { SosModel } from '../records/SosModel.ts';
 import type { OwnSos } from '../sos/OwnSos.ts';
@@ -13,6 +14,7 @@ import { sosDecision } from './sosDecision.ts';
 
 const notOnAChannel = 'sos_requires_joined_channel';
 const asksAgainAfter = 2_000;
+const runningAlertsAreToldWithin = 3_000;
 
 /** Cries for help on the channel: this person's own, and the others'. */
 export class SosCalls extends SessionPart {
@@ -28,6 +30,9 @@ export class SosCalls extends SessionPart {
   private nextAttempt: ReturnType<typeof setTimeout> | undefined;
   /** The request behind each alert, by socket id. */
   private readonly requestIds = new Map<string, string | null>();
+  /** The socket ids of the others' alerts of which nothing was heard since a break. */
+  private doubted = new Set<string>();
+  private nextLook: ReturnType<typeof setTimeout> | undefined;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
@@ -62,6 +67,13 @@ export class SosCalls extends SessionPart {
     if (sosRequestId) {
       if (this.session.notices.allowsCustomerFeature('sos')) await this.askToBeHeard(sosRequestId);
     } else if (untoldEnd) await this.askForTheEnd({ ...untoldEnd, ...this.me });
+  }
+
+  /** Back on the channel. An end that was told during the break is never told again. */
+  doubtTheOthersAlerts(): void {
+    const others = this.state.activeSos.filter((alert) => !this.isOwn(alert));
+    this.doubted = new Set(others.map(({ socketId }) => socketId));
+    this.lookAtTheDoubtedSoon();
   }
 
   /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
@@ -106,6 +118,7 @@ export class SosCalls extends SessionPart {
       state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
     }
     this.requestIds.set(socketId, call.requestId);
+    this.doubted.delete(socketId);
     state.sosCall = call;
     if (socketId.trim() && !this.isOwn(alert)) {
       session.microphone.stopRecord();
@@ -153,11 +166,35 @@ export class SosCalls extends SessionPart {
     if (state.sosRequestId !== null) this.ownCallIsOver(this.cutShort());
     state.activeSos = [];
     this.requestIds.clear();
+    clearTimeout(this.nextLook);
     this.grantedTo = null;
     this.untoldEnd = null;
     state.sosCall = SosPriorityCallState.idle;
     session.holds.holdForMySos(false);
     if (hadAlerts) session.events.sosEnded.next([]);
+  }
+
+  private lookAtTheDoubtedSoon(): void {
+    clearTimeout(this.nextLook);
+    if (this.state.activeSos.some(({ socketId }) => this.doubted.has(socketId))) {
+      this.nextLook = setTimeout(() => this.dropTheDoubted(), runningAlertsAreToldWithin);
+    }
+  }
+
+  /** A running call is told again, or keeps the floor taken. No end was heard, so none goes without a word. */
+  private dropTheDoubted(): void {
+    const { isConnected, currentFloorState: floor, participants, activeSos } = this.state;
+    // The next join looks again.
+    if (!isConnected || floor.status === 'reconnecting') return;
+    const isTaken = floor.status === 'busy' || floor.status === 'granted';
+    for (const { room, name, socketId } of activeSos) {
+      const mayGoOn = isTaken && participants.some((one) => one.socketId === socketId);
+      if (!this.doubted.has(socketId) || mayGoOn) continue;
+      this.alertEnded({ room, name, socket_id: socketId });
+      const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
+      AppNotifications.instance.warning(words, { duration: 20_000 });
+    }
+    this.lookAtTheDoubtedSoon();
   }
 
   /** The answer to the latest request counts: a break may have swallowed the one to an earlier. */

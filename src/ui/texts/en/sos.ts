@@ -26,6 +26,8 @@ export const sos = {
   stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
   yourPlace: 'Your position: {place}',
   theirPlace: 'Position of {name}: {place}',
+  goneInABreak:
+    '{name} called for help before your connection broke. The channel no longer shows that SOS. Check that they are safe.',
   joinFirst: 'An SOS goes to the people on your channel. Join one, or get help another way.',
   end: 'End SOS',
   countdownTitle: 'Seconds before the alarm goes out',
