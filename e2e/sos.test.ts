@@ -83,6 +83,42 @@ it('counts down, can be cancelled, reaches a colleague with sound and position, 
   expect([alerts(), await hasACountdown(page)]).toEqual([[], false]);
 }, 180_000);
 
+it("is raised from the talk screen at every size, and leaves a colleague's banner that missed its end", async () => {
+  const { server } = here;
+  const [page, colleague] = await Promise.all([
+    here.newWindow({ permissions: ['microphone'] }),
+    here.newWindow({ permissions: ['microphone'] }),
+  ]);
+  await Promise.all([comeOnTheChannel(page, server, 'amara'), comeOnTheChannel(colleague, server, 'jonas')]);
+  await press(page, 'Quick controls');
+  for (const [width, height] of [
+    [390, 844],
+    [820, 1180],
+    [1280, 800],
+    [200, 200],
+  ] as const) {
+    await page.setViewportSize({ width, height });
+    await press(page, 'SOS');
+    await counts(page);
+    await press(page, 'Cancel SOS');
+    await isAt(page, '/ptt');
+  }
+  expect(alerts()).toEqual([]);
+
+  await press(page, 'SOS');
+  await says(page, 'Speak Now');
+  await colleague.setViewportSize({ width: 200, height: 200 });
+  await colleague.getByRole('button', { name: 'Quick controls' }).waitFor({ state: 'hidden' });
+  await sees(colleague, 'Amara Okafor needs help');
+  await colleague.context().setOffline(true);
+  server.signaling.hangUp(personCalled(server.organisation, 'jonas'));
+  await press(page, 'End SOS');
+  await eventually(alerts).toEqual([]);
+  await colleague.context().setOffline(false);
+  await sees(colleague, 'The channel no longer shows that SOS.');
+  await banner(colleague).waitFor({ state: 'hidden' });
+}, 180_000);
+
 it('says so when it was refused or not answered, and gives way to a second one', async () => {
   const { server } = here;
   const { page, pressKey } = await onThePhone('mei');

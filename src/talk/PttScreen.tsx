@@ -1,5 +1,6 @@
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
+import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
@@ -19,6 +20,7 @@ import { ParticipantsList } from './participants/ParticipantsList.tsx';
 import { FloatingReactionsOverlay } from './reactions/FloatingReactionsOverlay.tsx';
 import { ReactionTray } from './reactions/ReactionTray.tsx';
 import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
+import { SosOnTheChannel } from './sos/SosOnTheChannel.tsx';
 import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
 
 /** Tune to a channel, join it, hold the button and talk. */
@@ -39,6 +41,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const { isWatch } = room;
   const mayShowPeople = AppPermissions.of(prefs()).usersTab;
   const showsPeople = isJoined && mayShowPeople && window.usesPttSidePanels;
+  const isHelpCalledFor = useValue(getIt.get('SocketBloc').sosCalls).length > 0;
   const isOneRow = isWatch && room.height < 180;
   // The panels at the sides: the directory in place of the channel's list, and the chat.
   notBuiltYet('people');
@@ -57,7 +60,11 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
         <div className={styles.floor} data-one-row={isOneRow || undefined}>
           {isJoined && !isWatch && <Reactions reactions={screen.reactions} />}
           {isJoined && !isWatch && <ChannelNews />}
-          <FloorStatus pressing={screen.pressing} short={isWatch} />
+          {isWatch && isHelpCalledFor ? (
+            <SosOnTheChannel compact />
+          ) : (
+            <FloorStatus pressing={screen.pressing} short={isWatch} />
+          )}
           {!isWatch && <SpeakerLink pressing={screen.pressing} />}
           {isJoined && isWatch && <WatchActionRow compact={isOneRow} />}
         </div>

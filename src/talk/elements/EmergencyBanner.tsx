@@ -11,25 +11,28 @@ interface EmergencyBannerProps {
   calls: readonly SosModel[];
   /** Given when one of them is this person's own. */
   onEnd?: (() => void) | undefined;
+  /** For a watch: only who it is. */
+  compact?: boolean | undefined;
 }
 
 /** Somebody on the channel calls for help. Nothing while nobody does. */
-export function EmergencyBanner({ calls, onEnd }: EmergencyBannerProps) {
+export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps) {
   if (calls.length === 0) return null;
   const names = [...new Set(calls.map(({ name }) => name.trim()).filter(Boolean))].join(', ');
-  const place = calls.map(whereIs).find(Boolean);
+  const place = !compact && calls.map(whereIs).find(Boolean);
   if (place) notBuiltYet('maps');
   return (
     <div
       className={styles.banner}
       style={{ background: PttControlStyle.alarm }}
+      data-compact={compact || undefined}
       role="alert"
       data-testid="ptt-emergency"
     >
-      <SosIcon aria-hidden="true" />
+      {!compact && <SosIcon aria-hidden="true" />}
       <div>
         <p className={styles.who}>{names ? t('ptt.needsHelp', { names }) : t('ptt.emergency')}</p>
-        <p>{t('ptt.keepTheChannelClear')}</p>
+        {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
         {place && <p>{place}</p>}
         {onEnd && (
           <Button kind="outlined" className={styles.end} onClick={onEnd}>

@@ -6,7 +6,7 @@ import { EmergencyBanner } from '../elements/EmergencyBanner.tsx';
 import { endOwnSos } from './ownSosActions.ts';
 
 /** Who calls for help, and from where. */
-export function SosOnTheChannel() {
+export function SosOnTheChannel({ compact }: { compact?: boolean }) {
   const calls = useValue(getIt.get('SocketBloc').sosCalls);
   const shared = useValue(getIt.get('MapBloc').locations);
   // The service keeps a call whose page has gone with a restart. It must still have an end.
@@ -14,6 +14,7 @@ export function SosOnTheChannel() {
   return (
     <EmergencyBanner
       calls={calls.map((call) => located(call, shared))}
+      compact={compact}
       onEnd={isOneMine ? endOwnSos : undefined}
     />
   );
