@@ -288,7 +288,7 @@ it.each([
   ['stays when the service tells it again, whoever is there', {}, true, ['Ada']],
 ])("after a break, another's call for help %s", async (_what, answer, isToldAgain, left) => {
   const { service, alerts } = await onTheChannel();
-  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockClear();
+  const shown = vi.spyOn(AppNotifications.instance, 'show').mockClear();
   service.tell('ptt-start-sos', ada);
   service.answers['ptt-sync-state'] = () => ({ ok: true, ...answer });
   service.answers['ptt-join-request'] = ({ room }) => {
@@ -299,7 +299,5 @@ it.each([
   service.breakConnection();
   await pass(12);
   expect(alerts()).toEqual(left);
-  expect(warning.mock.calls.filter(([words]) => words.startsWith('Ada called'))).toHaveLength(
-    1 - left.length,
-  );
+  expect(shown.mock.calls.filter(([words]) => words.startsWith('Ada called'))).toHaveLength(1 - left.length);
 });
