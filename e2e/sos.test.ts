@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
+import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
 import { eventually, press, sees } from './steps.ts';
@@ -70,6 +71,9 @@ it('counts down, can be cancelled, reaches a colleague with sound and position, 
 
   await pressKey('sosHotkey');
   await outlastsABreakUntil(() => press(page, 'End SOS'));
+  await eventually(() => reportsOf(here.server, 'amara', 'sos_event').map((one) => one.event_type)).toEqual(
+    expect.arrayContaining(['sos_start', 'sos_end']),
+  );
   await page.goForward();
   await isAt(page, '/ptt');
   await pressKey('headsetSos');

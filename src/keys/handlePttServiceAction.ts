@@ -22,6 +22,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       channel.stopRecord('notification');
       // Afterwards the others could not be told any more.
       if (OwnSos.isOn(channel.ownSos.value)) channel.userSosEnd();
+      sos.endedOnTheScreen();
       channel.leave();
       await goTo('/ptt');
       break;

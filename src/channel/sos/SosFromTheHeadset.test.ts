@@ -62,6 +62,16 @@ const activating = 'SOS: SOS, for cancel tap again.';
 const cancelled = 'SOS: SOS cancelled.';
 
 describe('a call for help from a headset', () => {
+  it('does not count down again while one is out unseen, so that the next tap ends that one', async () => {
+    isInFront = false;
+    await sos.raise();
+    await pass(10);
+    await sos.raise();
+    expect([await sos.cancelIfCounting(), await sos.endIfInProgress()]).toEqual([false, true]);
+    await sos.raise();
+    expect(sos.counting).toBe(true);
+  });
+
   it('counts down, goes out, and ends with a tap', async () => {
     await sos.raise();
     await sos.raise();

@@ -52,7 +52,8 @@ export class SosFromTheHeadset {
 
   async raise(): Promise<void> {
     const { hooks, counting, practising } = this;
-    if (!hooks || counting || hooks.isOnAnSosScreen()) {
+    // Over a call that is out, a tap would take back the second countdown and say "cancelled" of both.
+    if (!hooks || counting || this.isSent || hooks.isOnAnSosScreen()) {
       return VoiceTrace.event('sos.headset_raise_ignored', { attached: hooks !== null, counting });
     }
     const seconds = countdownSeconds();

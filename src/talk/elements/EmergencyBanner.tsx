@@ -20,7 +20,7 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
   if (calls.length === 0) return null;
   const names = [...new Set(calls.map(({ name }) => name.trim()).filter(Boolean))].join(', ');
   const place = !compact && calls.map(whereIs).find(Boolean);
-  if (place) notBuiltYet('maps');
+  if (place) notBuiltYet('map');
   return (
     <div
       className={styles.banner}
