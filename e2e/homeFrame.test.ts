@@ -105,7 +105,8 @@ it('on the phone, explains the microphone once, goes to the background, and leav
 
   host.permissions.status.microphone = 'denied';
   await press(page, 'Add account');
-  await press(page, 'Leave and add');
+  await sees(page, 'this device leaves All stations.');
+  await press(page, 'Go on');
   await press(page, /^Back to /);
   await sees(page, 'Not on a channel');
   await openTab(page, 'Talk');

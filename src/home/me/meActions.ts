@@ -42,10 +42,12 @@ export const meActions = {
   },
 };
 
-const confirmLeavingTheChannel = (): Promise<boolean> =>
-  askQuestion({
-    title: t('me.accounts.leaveTitle'),
-    body: t('me.accounts.leaveBody'),
+function confirmLeavingTheChannel(): Promise<boolean> {
+  const channel = prefs().getStringValue('active_channel_name')?.trim();
+  return askQuestion({
+    title: t('account.addLeavesChannelTitle'),
+    body: channel ? t('account.addLeavesChannel', { channel }) : t('account.addLeavesTheChannel'),
     no: { label: t('action.cancel') },
-    yes: { label: t('me.accounts.leave') },
+    yes: { label: t('account.addGoOn') },
   });
+}

@@ -16,8 +16,5 @@ export const me = {
   'accounts.removeTitle': 'Remove account',
   'accounts.removeBody': 'Remove {name} from this device? You can sign in again later.',
   'accounts.switchFailed': "Couldn't switch to {name}. Try again, or sign in again with Add account.",
-  'accounts.leaveTitle': 'Leave the channel?',
-  'accounts.leaveBody': 'Adding an account takes you off the channel. You can join it again afterwards.',
-  'accounts.leave': 'Leave and add',
   teamRank: 'Team',
 } as const;
