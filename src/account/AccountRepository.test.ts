@@ -313,13 +313,19 @@ describe('leaving', () => {
   it('does not wait for a server that never answers', async () => {
     await login('ada');
     const never = () => new Promise<undefined>(() => {});
-    const { repository } = await device.open({ recordAction: never });
+    const lastWordsOf: unknown[] = [];
+    const noteSignedOut = () => {
+      lastWordsOf.push(CustomerAccountScope.activeAccountId(device.store));
+      return never();
+    };
+    const { repository } = await device.open({ recordAction: never, noteSignedOut });
     server.instead = never;
     vi.useFakeTimers();
     const leaving = repository.logoutAccount('harbour:ada');
     await vi.advanceTimersByTimeAsync(8_000);
     await leaving;
     vi.useRealTimers();
+    expect(lastWordsOf).toEqual(['harbour:ada']);
     expect(everySecret()).not.toContain('cv');
   });
 

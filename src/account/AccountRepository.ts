@@ -68,10 +68,10 @@ export class AccountRepository {
   async logoutAccount(id: string): Promise<void> {
     const { store, accounts, remote, hooks } = this.parts;
     if (CustomerAccountScope.activeAccountId(store) === id) {
-      await quietly(async () => {
-        await quietly(() => hooks.recordAction({ category: 'logout', outcome: 'requested' }));
-        await hooks.noteSignedOut();
-      }, signingOutWaits);
+      // Each has its own time: last words that waited for a hanging report would be said as the next account.
+      const logout = { category: 'logout', outcome: 'requested' } as const;
+      await quietly(() => hooks.recordAction(logout), signingOutWaits / 2);
+      await quietly(() => hooks.noteSignedOut(), signingOutWaits / 2);
       await quietly(() => remote.logout(), signingOutWaits);
     }
     await accounts.logoutAccount(id);

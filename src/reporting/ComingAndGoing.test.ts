@@ -40,3 +40,17 @@ it('reports a closing that the page had no time for at the next start, without t
   ]);
   expect(events[0]).not.toHaveProperty('lat');
 });
+
+it('gives nobody the last place of another account on the device', async () => {
+  new LocationInTest().permission = 'prompt';
+  const { store, putInForce } = await reportingDevice();
+  const reporter = new ComingAndGoing();
+  await reporter.theyAreAt(46.5, 8.5);
+  await putInForce('ben');
+  await reporter.noteSignedOut();
+  const waiting = store.getStringListValue('customer_coming_and_going_v1::harbour::ben').join();
+  expect(waiting).toContain('signed_out');
+  expect(waiting).not.toContain('"lat"');
+  await putInForce('ada');
+  expect(ComingAndGoing.lastKnownPlace()).toMatchObject({ lat: 46.5, lng: 8.5 });
+});

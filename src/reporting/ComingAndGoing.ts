@@ -21,9 +21,9 @@ const keptFor = 30 * 86_400_000;
 const placeHoldsFor = 60_000;
 
 const installKey = 'coming_and_going_install';
-const latKey = 'coming_and_going_last_lat';
-const lngKey = 'coming_and_going_last_lng';
-const placeAtKey = 'coming_and_going_last_place_at';
+/** Where one person was is nothing that the next on this device, or their organisation, may be told. */
+const placeKey = (part: 'lat' | 'lng' | 'place_at', { scopeId }: WhichAccount) =>
+  CustomerAccountScope.scopedKey(`coming_and_going_last_${part}`, scopeId);
 const closedAtKey = ({ scopeId }: WhichAccount) =>
   CustomerAccountScope.scopedKey('coming_and_going_closed_at', scopeId);
 
@@ -38,17 +38,21 @@ export class ComingAndGoing {
 
   /** The place that was sent last for this person. */
   static lastKnownPlace(store = prefs()): { lat: number; lng: number; at: Date | null } | null {
-    const [lat, lng] = [store.getDoubleValue(latKey), store.getDoubleValue(lngKey)];
-    const at = Date.parse(store.getStringValue(placeAtKey) ?? '');
+    const account = CustomerAccountScope.accountInForce(store);
+    if (!account) return null;
+    const lat = store.getDoubleValue(placeKey('lat', account));
+    const lng = store.getDoubleValue(placeKey('lng', account));
+    const at = Date.parse(store.getStringValue(placeKey('place_at', account)) ?? '');
     return lat === 0 && lng === 0 ? null : { lat, lng, at: Number.isNaN(at) ? null : new Date(at) };
   }
 
   async theyAreAt(latitude: number, longitude: number): Promise<void> {
-    const store = prefs();
+    const [store, account] = [prefs(), accountInForce()];
+    if (!account) return;
     await Promise.all([
-      store.setDoubleValue(latKey, latitude),
-      store.setDoubleValue(lngKey, longitude),
-      store.setStringValue(placeAtKey, new Date().toISOString()),
+      store.setDoubleValue(placeKey('lat', account), latitude),
+      store.setDoubleValue(placeKey('lng', account), longitude),
+      store.setStringValue(placeKey('place_at', account), new Date().toISOString()),
     ]);
   }
 
@@ -75,7 +79,9 @@ export class ComingAndGoing {
     const account = accountInForce();
     if (account) await note(account, 'signed_out', Date.now());
     await this.sendWhatIsWaiting();
-    await this.stopWatchingForLeaving();
+    // The server may have taken so long that the watch is the next account's by now.
+    const now = accountInForce();
+    if (!now || now.scopeId === account?.scopeId) await this.stopWatchingForLeaving();
   }
 
   /** The times that the app was swept away become events, which go with the next send. */

@@ -79,6 +79,20 @@ it('keeps an SOS event without session or device, for the account that was in fo
   expect(await sos.submit(start)).toBe('skippedPolicyUnavailable');
 });
 
+it.each([
+  ['signed out', 'queued'],
+  ['removed', 'skippedQueueDisabled'],
+])('a report that is cut off because its account is %s is %s', async (how, result) => {
+  const { store, server, putInForce } = await reportingDevice();
+  server.answer = async () => {
+    await putInForce('ben');
+    await store.removeKey('customer_bootstrap_config::harbour::ada');
+    if (how === 'removed') await store.removeKey('account_profiles');
+    return { fails: 'ERR_CANCELED' };
+  };
+  expect(await audit.record({ category: 'logout', outcome: 'requested' })).toBe(result);
+});
+
 it('repeats no presence too soon, and keeps only the newest, for a quarter of an hour', async () => {
   const { server, sent, pass } = await reportingDevice();
   const reporter = new ClientPresenceAvailabilityReporter();
@@ -154,4 +168,12 @@ it('describes whatever was thrown by fingerprints alone', () => {
     context_code: 'bf9cf968',
   });
   expect(payload).not.toHaveProperty('library_code');
+});
+
+it.each([
+  'Error: ada@harbour\n    at press (https://a/b.js:1:2)\n    at https://a/b.js:3:4',
+  'press@https://a/b.js:1:2\n@https://a/b.js:3:4\n',
+])('counts the frames of a stack as each browser writes them', (stack) => {
+  const { payload } = describeIncident(Object.assign(new Error(), { stack }), { fatal: true, source: 'a' });
+  expect(payload.stack_frame_count).toBe(2);
 });

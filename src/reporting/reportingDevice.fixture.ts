@@ -16,6 +16,7 @@ export async function reportingDevice(policy: object = {}) {
   vi.useFakeTimers({ toFake: ['Date'] });
   const store = await signedInPrefs();
   await trustServer(store, 'harbour', 100 * 86_400_000);
+  await store.setStringValue('account_profiles', JSON.stringify([{ id: 'ada', serverId: 'harbour' }]));
   const config = {
     api_version: 'customer-c0-v1',
     rtc_signaling_url: 'wss://harbour.example/rtc/signaling',

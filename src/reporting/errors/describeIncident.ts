@@ -53,10 +53,13 @@ function textOf(error: unknown): string {
   }
 }
 
-/** The browser writes the message above the frames. It is left out, so that a place has one fingerprint. */
+/**
+ * Some browsers write the message above the frames. It is left out, so that a place has one fingerprint. A frame
+ * reads "at name (place)" in those, and "name@place" in the others.
+ */
 function stackOf(error: unknown): string {
   const lines = error instanceof Error ? (error.stack ?? '').split('\n') : [];
-  return lines.filter((line) => /^\s+at /.test(line)).join('\n');
+  return lines.filter((line) => /^\s+at |@\S+:\d+:\d+$/.test(line)).join('\n');
 }
 
 function classOf(error: unknown): string {
@@ -64,7 +67,7 @@ function classOf(error: unknown): string {
   if (error.name === 'TimeoutError') return 'timeout';
   if (error instanceof SyntaxError || error instanceof URIError || error.name === 'SyntaxError')
     return 'format';
-  if (error.name === 'InvalidStateError') return 'state';
+  if (error.name.endsWith('StateError')) return 'state';
   if (error instanceof RangeError || error.name === 'IndexSizeError') return 'argument';
   // React's own errors have no type: they are known by their number.
   return error.message.startsWith('Minified React error') ? 'react' : 'unhandled_exception';

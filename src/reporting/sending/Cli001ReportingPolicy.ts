@@ -25,7 +25,7 @@ export type Cli001ReportingGate =
         | 'endpointUnavailable';
     };
 
-export const configKey = 'customer_bootstrap_config';
+const configKey = 'customer_bootstrap_config';
 
 /** The organisation's configuration says which reports it wants, and where. It is read anew for each of them. */
 export const Cli001ReportingPolicy = {

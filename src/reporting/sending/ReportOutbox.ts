@@ -1,17 +1,13 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
+import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { OfflinePayloadQueue } from '../../network/OfflinePayloadQueue.ts';
 import type { OfflinePayloadKind, OfflinePayloadQueueItem } from '../../network/OfflinePayloadQueueItem.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
-import {
-  Cli001ReportingPolicy,
-  configKey,
-  type OpenGate,
-  type ReportEndpointName,
-} from './Cli001ReportingPolicy.ts';
+import { Cli001ReportingPolicy, type OpenGate, type ReportEndpointName } from './Cli001ReportingPolicy.ts';
 
 /** How one kind of report differs from the others. */
 export interface ReportRules {
@@ -97,8 +93,10 @@ export class ReportOutbox {
     }
     if (answer.kind === 'answered' && !isWorthAnotherTry(answer.status)) return 'skippedServerDenied';
     if (!account || config.telemetryPolicy.maxOfflineItems < 1) return 'skippedQueueDisabled';
-    // An account that was only put away keeps its configuration, and sends its reports when it is back.
-    const comesBack = this.store.hasKey(CustomerAccountScope.scopedKey(configKey, account.scopeId));
+    // An account that was put away or signed out sends its reports when it is back. Of a removed one nothing is kept.
+    const comesBack = storedAccounts
+      .read(this.store)
+      .some(({ id, serverId }) => CustomerAccountScope.scopeId(id, serverId) === account.scopeId);
     if (answer.kind === 'dropped' && !comesBack) return 'skippedQueueDisabled';
 
     if (newestOnly) await this.remove(await this.waiting());
