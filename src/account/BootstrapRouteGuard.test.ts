@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../storage/withLock.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';

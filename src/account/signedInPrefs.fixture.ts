@@ -1,4 +1,4 @@
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 

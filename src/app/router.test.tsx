@@ -3,7 +3,7 @@ import { render, screen } from '@testing-library/react';
 import { RouterProvider } from 'react-router/dom';
 import { it, vi } from 'vitest';
 import { getIt } from '../services.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { getGoRouter } from './router.tsx';
 
 vi.mock('../entry/EntryScreen.tsx', () => ({

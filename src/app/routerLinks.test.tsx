@@ -2,7 +2,7 @@
 // @vitest-environment-options { "url": "https://panel.corvane.example/client/setup?domain=harbour.example" }
 import { expect, it, vi } from 'vitest';
 import { getIt } from '../services.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { getGoRouter } from './router.tsx';
 
 it("takes a panel's setup link, for which there is no page, to the sign-in page", async () => {

@@ -1,6 +1,6 @@
-import { PttFloorControlState } from './PttFloorControlState.ts';
+import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
-import { SessionEvents } from './session/SessionEvents.ts';
+import type { SessionEvents } from './session/SessionEvents.ts';
 import type { Position } from './session/SessionHooks.ts';
 
 /** Everything that the channel tells. */
@@ -42,36 +42,6 @@ export interface SocketRepository extends ChannelEvents {
   sosEnd(): Promise<void>;
   sendLocation(position: Position): void;
 }
-
-/** Stands in where there is no voice service: nobody is there, and nothing is sent. */
-export const noSocketRepository: SocketRepository = {
-  ...new SessionEvents(),
-  socketId: null,
-  participants: [],
-  currentFloorState: PttFloorControlState.idle,
-  isHeardForSos: false,
-  async requestRtcAdmission() {},
-  async connect() {},
-  async joinRoom() {},
-  leaveChannel() {},
-  closeSocketForSwitch() {},
-  restoreJoinedSessionSnapshot() {},
-  async ensureChannelSession() {},
-  async push() {},
-  async release() {},
-  startRecord() {},
-  stopRecord() {},
-  async setVoicesVolume() {},
-  message: async () => false,
-  privateMessage: async () => false,
-  handleStatus() {},
-  whisper() {},
-  pttWhispering() {},
-  endPttWhispering() {},
-  async sosStart() {},
-  async sosEnd() {},
-  sendLocation() {},
-};
 
 declare module '../services.ts' {
   interface ServiceTypes {

@@ -1,7 +1,7 @@
 import { NEVER } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { RtcAdmissionResponseModel } from '../account/contract/RtcAdmissionResponseModel.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import { refuse } from './session/Admission.ts';
 import { noSessionHooks } from './session/noSessionHooks.fixture.ts';

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals, showDialog } from '../ui/layout/modals.ts';
 import { HardwareKeys } from './HardwareKeys.ts';

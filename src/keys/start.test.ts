@@ -1,7 +1,7 @@
 import { Subscription } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { getIt } from '../services.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { PttSessionServiceController } from '../voice/PttSessionServiceController.ts';
 import { keys } from './start.ts';
 

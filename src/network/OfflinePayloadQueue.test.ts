@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { type NewOfflinePayload, OfflinePayloadQueue } from './OfflinePayloadQueue.ts';
 

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { memoryBackends, memoryPrefs } from './memoryBackends.ts';
+import { memoryBackends, memoryPrefs } from './memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 
 describe('plain settings', () => {

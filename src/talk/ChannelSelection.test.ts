@@ -6,7 +6,7 @@ import { ChannelBloc } from '../channel/bloc/ChannelBloc.ts';
 import type { SocketState } from '../channel/bloc/SocketBloc.ts';
 import { GetAllChannelsUseCase } from '../channel/list/GetAllChannelsUseCase.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ChannelSelection } from './ChannelSelection.ts';

@@ -10,7 +10,7 @@ import type { ChannelListState } from '../channel/bloc/ChannelListBloc.ts';
 import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketState } from '../channel/bloc/SocketBloc.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';

@@ -7,7 +7,7 @@ import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import type { TuningState } from './ChannelTuning.ts';

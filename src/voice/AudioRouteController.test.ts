@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { SoundDevices } from '../host/SoundDevices.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { noAudioRouteHooks } from './noAudioRouteHooks.fixture.ts';
 import '../ui/texts/homeTexts.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';

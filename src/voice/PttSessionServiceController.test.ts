@@ -3,7 +3,7 @@ import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { pttSessionServiceChannel as service } from '../host/channels/pttSessionServiceChannel.ts';
 import { getIt } from '../services.ts';
-import { memoryPrefs } from '../storage/memoryBackends.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import '../ui/texts/homeTexts.ts';
 import { PttSessionServiceController } from './PttSessionServiceController.ts';
 

@@ -1,7 +1,7 @@
 import { firstValueFrom } from 'rxjs';
 import { SocketService } from '../../../src/channel/SocketService.ts';
 import { noSessionHooks } from '../../../src/channel/session/noSessionHooks.fixture.ts';
-import { memoryPrefs } from '../../../src/storage/memoryBackends.ts';
+import { memoryPrefs } from '../../../src/storage/memoryBackends.fixture.ts';
 import { voicesWaitForATouch } from '../../../src/voice/VoicePlayer.ts';
 
 const store = await memoryPrefs();

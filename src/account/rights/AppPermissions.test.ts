@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AppPermissions, type Capability } from './AppPermissions.ts';
 
 it.each<[Record<string, boolean>, Capability, boolean]>([

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerTelemetryPolicyModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import { CustomerChannelPermissionModel } from '../contract/CustomerChannelListResponseModel.ts';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { GuestVisit } from '../guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import type { StorageBackends } from '../../storage/SharedPrefsStorageService.ts';
 import { SavedLoginStore } from './SavedLoginStore.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
 import { getIt } from '../../services.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrustException.ts';
 import { ServerConfigBloc } from './ServerConfigBloc.ts';
 import { ServerProfileLocalDataSource } from './ServerProfileLocalDataSource.ts';

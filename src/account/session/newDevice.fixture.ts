@@ -1,5 +1,5 @@
 import { getIt } from '../../services.ts';
-import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import type { PlainEntry } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountRepository } from '../AccountRepository.ts';
 import { updateDio } from '../requests/updateDio.ts';

@@ -6,7 +6,7 @@ import { Subscription } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { getIt } from '../../services.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 
 const done = vi.hoisted(() => [] as string[]);
 

@@ -2,9 +2,9 @@ import { Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
 import type { PttMessage } from '../records/PttMessage.ts';
-import { noSocketRepository } from '../SocketRepository.ts';
 import { MessageBloc } from './MessageBloc.ts';
 
 afterEach(() => vi.restoreAllMocks());

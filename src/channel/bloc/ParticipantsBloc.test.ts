@@ -1,10 +1,10 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import type { HandStatusEvent, MicStatusEvent } from '../records/channelEvents.ts';
 import { Participant } from '../records/Participant.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
-import { noSocketRepository } from '../SocketRepository.ts';
 import { ParticipantsBloc } from './ParticipantsBloc.ts';
 
 afterEach(() => vi.restoreAllMocks());

@@ -4,7 +4,7 @@ import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';

@@ -7,7 +7,7 @@ import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { MemberInTest } from '../../../server/voice/MemberInTest.fixture.ts';
 import { RtcAdmissionResponseModel } from '../../account/contract/RtcAdmissionResponseModel.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SilentChannel } from '../session/SessionInTest.fixture.ts';
 import { signalingSockets } from '../session/SignalingSocket.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';

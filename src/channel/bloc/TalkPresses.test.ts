@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
+import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { noSocketRepository } from '../SocketRepository.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
 import { TalkPresses } from './TalkPresses.ts';
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { channelToMoveToWhenTakenOff } from './channelToMoveToWhenTakenOff.ts';
 import { mayTalkOnJoinedChannel, mayWhisperOnJoinedChannel } from './joinedChannelRights.ts';
 

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
 import { getIt } from '../../services.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { PresenceHeartbeat } from './PresenceHeartbeat.ts';
 
 let store: Awaited<ReturnType<typeof memoryPrefs>>;

@@ -4,7 +4,7 @@ import { FakeHandler } from 'mediasoup-client/handlers/FakeHandler';
 import { Subject } from 'rxjs';
 import { vi } from 'vitest';
 import type { ConnectivityKind } from '../../network/Connectivity.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { SocketRepositoryImpl } from '../SocketRepositoryImpl.ts';
 import { noSessionHooks } from './noSessionHooks.fixture.ts';

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { refuse } from './Admission.ts';
 import { noSessionHooks } from './noSessionHooks.fixture.ts';
 import { SessionEvents } from './SessionEvents.ts';

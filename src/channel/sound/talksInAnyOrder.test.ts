@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { TalkPresses } from '../bloc/TalkPresses.ts';
-import { noSocketRepository } from '../SocketRepository.ts';
+import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { becomes, pass, voiceInTest, voiceSession } from './VoiceInTest.fixture.ts';
 
 const orders = 2000;

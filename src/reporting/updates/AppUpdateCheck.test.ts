@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { appVersion } from '../../host/appVersion.ts';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AppUpdateCheck } from './AppUpdateCheck.ts';
 
 afterEach(() => vi.restoreAllMocks());

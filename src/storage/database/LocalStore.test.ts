@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { memoryBackends } from '../memoryBackends.ts';
+import { memoryBackends } from '../memoryBackends.fixture.ts';
 import { LocalDatabaseKeyStore } from './LocalDatabaseKeyStore.ts';
 import { LocalStore } from './LocalStore.ts';
 import { SharedDatabase } from './SharedDatabase.ts';

@@ -3,7 +3,7 @@ import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
-import { noSocketRepository } from '../../channel/SocketRepository.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { getIt } from '../../services.ts';
 import { TalkPress } from '../button/TalkPress.ts';

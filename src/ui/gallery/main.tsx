@@ -3,7 +3,7 @@ import '../texts/homeTexts.ts';
 import '../theme/theme.css';
 import { createRoot } from 'react-dom/client';
 import { getIt } from '../../services.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { ModalHost } from '../layout/ModalHost.tsx';
 import { ToastHost } from '../toasts/ToastHost.tsx';
 import { Gallery } from './Gallery.tsx';

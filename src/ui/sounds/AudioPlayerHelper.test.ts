@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import { getIt } from '../../services.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper as sounds } from './AudioPlayerHelper.ts';
 import { callRingbackChoices, callRingtoneChoices } from './CallRingtoneChoice.ts';
 

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { memoryPrefs } from '../../storage/memoryBackends.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AppThemeController } from './appThemeController.ts';
 
 it.each([

@@ -1,0 +1,33 @@
+import { PttFloorControlState } from './PttFloorControlState.ts';
+import type { SocketRepository } from './SocketRepository.ts';
+import { SessionEvents } from './session/SessionEvents.ts';
+
+/** Stands in where there is no voice service: nobody is there, and nothing is sent. */
+export const noSocketRepository: SocketRepository = {
+  ...new SessionEvents(),
+  socketId: null,
+  participants: [],
+  currentFloorState: PttFloorControlState.idle,
+  isHeardForSos: false,
+  async requestRtcAdmission() {},
+  async connect() {},
+  async joinRoom() {},
+  leaveChannel() {},
+  closeSocketForSwitch() {},
+  restoreJoinedSessionSnapshot() {},
+  async ensureChannelSession() {},
+  async push() {},
+  async release() {},
+  startRecord() {},
+  stopRecord() {},
+  async setVoicesVolume() {},
+  message: async () => false,
+  privateMessage: async () => false,
+  handleStatus() {},
+  whisper() {},
+  pttWhispering() {},
+  endPttWhispering() {},
+  async sosStart() {},
+  async sosEnd() {},
+  sendLocation() {},
+};
