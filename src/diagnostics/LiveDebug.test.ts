@@ -53,7 +53,13 @@ it('keeps rows only while somebody captures, and no names, messages or places of
     why: 'busy',
     name: 'Amara',
     speaker: { socket_id: 'x1', display_name: 'Jonas', lat: 47.1, lng: 11.2 },
-    answer: JSON.stringify({ ok: false, error: 'floor_busy', speakerName: 'Jonas' }),
+    answer: JSON.stringify({
+      ok: false,
+      error: 'floor_busy',
+      reason: 'Jonas is speaking',
+      speakerName: 'Jonas',
+    }),
+    reason: 'sos_preempted',
     error: 'TypeError: Meet me at the hut',
   });
   debug.endLocalCapture();
@@ -62,6 +68,7 @@ it('keeps rows only while somebody captures, and no names, messages or places of
   expect(debug.kept[0]?.data).toEqual({
     at_ms: expect.any(Number),
     why: 'busy',
+    reason: 'sos_preempted',
     speaker: { socket_id: 'x1' },
     answer: { ok: false, error: 'floor_busy' },
     error: 'TypeError',

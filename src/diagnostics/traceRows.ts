@@ -19,7 +19,10 @@ export const levelOfTrace = (what: string): string =>
 
 /** Fields whose texts are ids, or words of the app's own. Any other text may be a name or a message. */
 const technical =
-  /_(id|transport|status)$|^(becomes|code|from|kind|lost|missing|owner|phase|platform|reason|room|said|source|status|subjects|target|to|whispered_to_by|why)$/;
+  /_(id|transport|status)$|^(becomes|from|kind|lost|missing|owner|phase|platform|room|said|source|subjects|target|to|whispered_to_by|why)$/;
+/** The server fills these too, with a code or with a sentence that says who is speaking. */
+const ofAVerdict = /^(code|reason|status)$/;
+const oneCode = /^([a-z][a-zA-Z\d_.-]*|[A-Z\d_]+)$/;
 const ofAPlace =
   /(^|_)(lat|lng|lon|latitude|longitude|altitude|accuracy|location|position|place|coords)(_|$)/i;
 /** The code of a refusal or the class of an error, without the sentence that may follow. */
@@ -38,7 +41,9 @@ function forSupport(key: string, value: unknown): unknown {
   if (ofAPlace.test(key)) return undefined;
   if (key === 'answer') return verdictOf(value);
   if (typeof value === 'string') {
-    return key === 'error' ? errorWord.exec(value)?.[0] : technical.test(key) ? value : undefined;
+    if (key === 'error') return errorWord.exec(value)?.[0];
+    const isSafe = ofAVerdict.test(key) ? oneCode.test(value) : technical.test(key);
+    return isSafe ? value : undefined;
   }
   if (Array.isArray(value))
     return value.map((one) => forSupport(key, one)).filter((one) => one !== undefined);

@@ -3,13 +3,15 @@ import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
+import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { getIt } from '../services.ts';
-import { signOut } from './accountActions.ts';
+import { accountsWithASession, signOut, switchToAccount } from './accountActions.ts';
 
+let server: FakeCustomerServer;
 let device: Awaited<ReturnType<typeof newDevice>>;
 
 beforeEach(async () => {
-  new FakeCustomerServer();
+  server = new FakeCustomerServer();
   device = await newDevice();
   const { servers, repository } = device;
   getIt.lazySingleton('ServerProfileLocalDataSource', () => servers);
@@ -32,4 +34,13 @@ it.each([
   await device.servers.saveServers([harbour, serverProfile('airport')]);
   await signOut(device.store);
   expect(CustomerAccountScope.activeAccountId(device.store)).toBe(next);
+});
+
+it('ends a support session on its own server before another account takes over', async () => {
+  LiveDebug.instance.heardFromPresence({ id: 's', status: 'active' });
+  const ada = (await accountsWithASession(device.store)).find(({ serverId }) => serverId === 'harbour');
+  await switchToAccount(device.store, ada ?? expect.fail('Ada has no session.'));
+  expect(server.to('/debug/sessions/s/end')).toMatchObject([
+    { host: 'airport.example', body: { reason: 'signed_out', session_token: 'cvses_carla_2' } },
+  ]);
 });

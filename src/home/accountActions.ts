@@ -8,6 +8,7 @@ import { storedAccounts } from '../account/saved/storedAccounts.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
 import { PresenceHeartbeat } from '../channel/live/PresenceHeartbeat.ts';
+import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { quietly } from '../network/quietly.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
@@ -21,6 +22,7 @@ type Store = SharedPrefsStorageService;
 const lastHeartbeatTakesAtMost = 2_000;
 const signOutTakesAtMost = 8_500;
 const guestSignOutTakesAtMost = 6_000;
+const endOfSupportTakesAtMost = 2_000;
 
 export const ownName = (store: Store): string =>
   store.getStringValue('display_name')?.trim() || t('me.signOut.thisAccount');
@@ -51,7 +53,12 @@ export function proofPageFor({ id, serverId }: AccountProfileEntity): string | n
   return `/server_setup?${new URLSearchParams({ add: '1', account: id })}`;
 }
 
+/** Once the account has made way, nothing goes out in its name, and support would go on waiting for its rows. */
+export const endTheSupportSession = (): Promise<void> =>
+  quietly(() => LiveDebug.instance.stop('signed_out'), endOfSupportTakesAtMost);
+
 export async function switchToAccount(store: Store, { id, serverId }: AccountProfileEntity): Promise<void> {
+  await endTheSupportSession();
   if (serverId !== CustomerAccountScope.activeServerId(store)) {
     await getIt.get('ServerProfileRepository').switchServer(serverId);
   }

@@ -7,7 +7,14 @@ import { runWhileHolding } from '../../ui/elements/runWhileHolding.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { accountsWithASession, ownName, proofPageFor, signOut, switchToAccount } from '../accountActions.ts';
+import {
+  accountsWithASession,
+  endTheSupportSession,
+  ownName,
+  proofPageFor,
+  signOut,
+  switchToAccount,
+} from '../accountActions.ts';
 
 /** What the "me" tab does with accounts, each with its question. The guard follows whoever is in afterwards. */
 export const meActions = {
@@ -27,6 +34,7 @@ export const meActions = {
       if (!(await confirmLeavingTheChannel())) return;
       session.leave();
     }
+    void endTheSupportSession();
     await Pages.goTo('/server_setup?add=1');
   },
 
