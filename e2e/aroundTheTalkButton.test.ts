@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { eventually, press, sees } from './steps.ts';
+import { eventually, openTab, press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -64,6 +64,15 @@ it('says that it is reconnecting until the channel is back or given up, and neve
   await page.context().setOffline(false);
   await dialog.waitFor({ state: 'hidden' });
   await sees(page, 'Nobody is speaking.');
+
+  await openTab(page, 'Map');
+  await loseTheChannel();
+  const inPassing = page.getByRole('status', { name: 'Reconnecting to your channel…' });
+  await inPassing.waitFor();
+  await page.context().setOffline(false);
+  await page.getByTestId('ptt-floor-status').getByText('Nobody is speaking.').waitFor({ state: 'attached' });
+  await inPassing.waitFor({ state: 'hidden' });
+  await openTab(page, 'Talk');
 
   await press(page, 'Quick controls');
   await press(page, 'SOS');

@@ -4,6 +4,7 @@ import { GuestPass } from '../account/guests/GuestPass.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { askQuestion } from '../ui/elements/askQuestion.tsx';
+import { useResponsive } from '../ui/layout/useResponsive.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { useValue } from '../ui/useValue.ts';
 import styles from './GuestVisitBar.module.css';
@@ -18,6 +19,7 @@ interface GuestVisitBarProps {
 
 /** On what terms the guest is here, how long the visit still lasts, and the way out. Nothing for others. */
 export function GuestVisitBar({ onLeave, onExpired }: GuestVisitBarProps) {
+  const { isWatch } = useResponsive();
   const pass = useValue(GuestVisit.live);
   const [, lookAgain] = useReducer((count: number) => count + 1, 0);
   const [leaving, setLeaving] = useState(false);
@@ -44,6 +46,7 @@ export function GuestVisitBar({ onLeave, onExpired }: GuestVisitBarProps) {
       className={styles.bar}
       aria-label={t('guest.visiting', { branch: pass.branchName })}
       data-testid="guest-visit-bar"
+      data-watch={isWatch || undefined}
       data-urgent={(left !== null && left <= urgentBelow) || undefined}
     >
       <span className={styles.tag}>{t('guestVisit.tag')}</span>

@@ -9,9 +9,12 @@ export function announceNewRights(
   seeWhatChanged: () => void,
 ): void {
   const turnedOn = changed.filter((key) => !turnedOff.includes(key));
+  const dedupeKey = 'permissions-changed';
+  // Else this change would be counted as a repeat of the last one, under that one's words.
+  AppNotifications.instance.takeBack(dedupeKey);
   AppNotifications.instance.show(sentence(turnedOn.map(nameOf), turnedOff.map(nameOf)), {
     type: turnedOff.length > 0 ? 'warning' : 'info',
-    dedupeKey: 'permissions-changed',
+    dedupeKey,
     actionLabel: t('capability.changed.see'),
     onAction: seeWhatChanged,
   });

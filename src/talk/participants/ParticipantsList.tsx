@@ -9,6 +9,7 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -70,6 +71,8 @@ interface RowProps extends FaceProps {
 
 /** Hundreds of people report on their links every few seconds: news of one of them draws only that one. */
 const Row = memo(function Row({ isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
+  // The button for a private chat, after the name.
+  notBuiltYet('chat');
   return (
     <li className={styles.member}>
       <Face {...face} />

@@ -2,21 +2,25 @@ import { useEffect } from 'react';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { showDialog } from '../../ui/layout/modals.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { ChannelTuning } from '../ChannelTuning.ts';
 import { ReconnectingPanel } from './ReconnectingPanel.tsx';
 
 /**
  * Says that the channel is lost for as long as it is, and offers to give it up. It never lies over another page: an SOS
- * must stay within reach of the finger that ends it.
+ * must stay within reach of the finger that ends it. Whoever looks at another tab or page is told in passing.
  */
 export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'disconnect'> }) {
   const isLost = useValue(getIt.get('SocketBloc').channelLink) === 'reconnecting';
   const isInFront = useIsInFront();
   useEffect(() => {
-    if (!isLost || !isInFront || !prefs().getBoolValue('connection_warnings', true)) return;
+    if (!isLost || !prefs().getBoolValue('connection_warnings', true)) return;
+    const reason = NoticeWords.text('notice.onChannel.reconnecting');
+    if (!isInFront) return tellInPassing(reason);
     let hide: (() => void) | undefined;
     void showDialog(
       (close) => {
@@ -25,7 +29,6 @@ export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'di
           close();
           tuning.disconnect();
         };
-        const reason = NoticeWords.text('notice.onChannel.reconnecting');
         return <ReconnectingPanel reason={reason} onDisconnect={disconnect} />;
       },
       { maxWidth: 340, barrierColor: 'rgb(0 0 0 / 35%)', barrierDismissible: false },
@@ -33,4 +36,12 @@ export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'di
     return () => hide?.();
   }, [isLost, isInFront, tuning]);
   return null;
+}
+
+/** Gives what takes the words back. The pages of an SOS are left free. */
+function tellInPassing(words: string): (() => void) | undefined {
+  if (Pages.top?.startsWith('/sos')) return;
+  const dedupeKey = 'channel-lost';
+  AppNotifications.instance.warning(words, { dedupeKey });
+  return () => AppNotifications.instance.takeBack(dedupeKey);
 }

@@ -120,6 +120,15 @@ export class AppNotifications {
     this.suppressed.delete(dedupeKey.trim());
   }
 
+  /** What was said of the event is no longer true: its card goes, on screen or waiting. */
+  takeBack(dedupeKey: string): void {
+    const key = dedupeKey.trim();
+    this.waiting = this.waiting.filter((toast) => toast.key !== key);
+    const card = this.showing.value.find((toast) => toast.key === key);
+    if (card) this.remove(card.id);
+    this.resolve(key);
+  }
+
   clear(): void {
     this.waiting = [];
     this.quietUntil.clear();
