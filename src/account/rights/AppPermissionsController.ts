@@ -1,5 +1,6 @@
 import { BehaviorSubject, EMPTY, filter, merge, type Observable, type Subscription } from 'rxjs';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import type { LiveStateAction, LiveStateChange } from '../LiveStateChange.ts';
@@ -124,7 +125,10 @@ export class AppPermissionsController {
     const turnedOff = changed.filter((key) => !now.permissions.allows(key));
     if (isSameAccount) this.stopWhatIsNoLongerAllowed(turnedOff);
     this.changes.next(this.changes.value + 1);
-    if (isSameAccount) announceNewRights(changed, turnedOff, () => this.openFeatures?.(changed));
+    // Nobody fills it until there is a page that lists the rights.
+    notBuiltYet('settings');
+    const { openFeatures } = this;
+    if (isSameAccount) announceNewRights(changed, turnedOff, openFeatures && (() => openFeatures(changed)));
   }
 
   private stopWhatIsNoLongerAllowed(turnedOff: readonly Capability[]): void {

@@ -6,7 +6,7 @@ import type { Capability } from './AppPermissions.ts';
 export function announceNewRights(
   changed: readonly Capability[],
   turnedOff: readonly Capability[],
-  seeWhatChanged: () => void,
+  seeWhatChanged: (() => void) | undefined,
 ): void {
   const turnedOn = changed.filter((key) => !turnedOff.includes(key));
   const dedupeKey = 'permissions-changed';
@@ -15,8 +15,7 @@ export function announceNewRights(
   AppNotifications.instance.show(sentence(turnedOn.map(nameOf), turnedOff.map(nameOf)), {
     type: turnedOff.length > 0 ? 'warning' : 'info',
     dedupeKey,
-    actionLabel: t('capability.changed.see'),
-    onAction: seeWhatChanged,
+    ...(seeWhatChanged && { actionLabel: t('capability.changed.see'), onAction: seeWhatChanged }),
   });
 }
 
