@@ -1,0 +1,34 @@
+/**
+ * Names one conversation of an account. It is fixed when the conversation opens, the channel too: what is written
+ * there must not end up on the channel that the person has joined meanwhile.
+ */
+export type ConversationId =
+  | { readonly scope: 'channel'; readonly channelId: string }
+  | { readonly scope: 'private'; readonly peer: number | 'system' }
+  | { readonly scope: 'team' | 'branch' }
+  | { readonly scope: 'group'; readonly groupId: number };
+
+/** The conversation in which the system writes, and nobody can reply. */
+export function isSystemThread(conversation: ConversationId): boolean {
+  return conversation.scope === 'private' && conversation.peer === 'system';
+}
+
+/** Tells the conversations of one scope apart. */
+export function keyIdOf(conversation: ConversationId): string {
+  switch (conversation.scope) {
+    case 'channel':
+      return conversation.channelId;
+    case 'private':
+      return conversation.peer === 'system' ? '0' : String(conversation.peer);
+    case 'group':
+      return String(conversation.groupId);
+    case 'team':
+    case 'branch':
+      return '0';
+  }
+}
+
+/** The same text for the same conversation: what caches, drafts and marks go by. */
+export function keyOf(conversation: ConversationId): string {
+  return `${conversation.scope}:${keyIdOf(conversation)}`;
+}
