@@ -1,0 +1,12 @@
+import { BehaviorSubject } from 'rxjs';
+import type { ChatScope } from '../messages/ChatScope.ts';
+
+// Which conversation the person is reading, so that what announces new messages stays quiet about it.
+
+/** The chat tab is the current tab and shows the channel's conversation. */
+export const channelChatOnScreen = new BehaviorSubject(false);
+
+export const chatScopeOnScreen = new BehaviorSubject<ChatScope | null>(null);
+
+/** The other person of the private conversation on screen; 0 for the system's messages. */
+export const privatePeerOnScreen = new BehaviorSubject<number | null>(null);
