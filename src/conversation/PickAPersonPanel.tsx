@@ -1,0 +1,56 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import Person from '~icons/material-symbols/person-outline-rounded';
+import type { PeerCard } from '../messages/PeerCard.ts';
+import { Spinner } from '../ui/controls/Spinner.tsx';
+import { InlineSearchField } from '../ui/elements/InlineSearchField.tsx';
+import { UserHandle } from '../ui/elements/UserHandle.tsx';
+import styles from './PickAPersonPanel.module.css';
+import { peopleMatching } from './peopleMatching.ts';
+
+interface PickAPersonPanelProps {
+  /** Asked once. */
+  load: () => Promise<readonly PeerCard[]>;
+  onPick: (person: PeerCard) => void;
+  /** For a sheet that grows to make room for the keyboard. */
+  onSearchTap?: () => void;
+}
+
+/** Colleagues to choose one from. It keeps its height while a search narrows the list. */
+export function PickAPersonPanel({ load, onPick, onSearchTap }: PickAPersonPanelProps) {
+  const [people, setPeople] = useState<readonly PeerCard[] | null>(null);
+  const [search, setSearch] = useState('');
+  const loadPeople = useEffectEvent(load);
+  useEffect(() => void loadPeople().then(setPeople), []);
+
+  const shown = peopleMatching(people ?? [], search);
+  return (
+    <div className={styles.panel}>
+      <search className={styles.search} onFocus={onSearchTap}>
+        <InlineSearchField hint="Search by name or ID" text={search} onChanged={setSearch} />
+      </search>
+      {people === null ? (
+        <div className={styles.instead} role="progressbar" aria-label="Loading people">
+          <Spinner size={28} />
+        </div>
+      ) : shown.length === 0 ? (
+        <p className={styles.instead} role="status">
+          {search.trim() ? 'Nobody by that name or ID.' : 'Nobody to send a card for.'}
+        </p>
+      ) : (
+        <ul className={styles.list}>
+          {shown.map((person) => (
+            <li key={person.userId}>
+              <button type="button" className={styles.person} onClick={() => onPick(person)}>
+                <Person aria-hidden="true" />
+                <span className={styles.names}>
+                  <bdi className={styles.name}>{person.displayName}</bdi>
+                  <UserHandle handle={person.handle} size={12} />
+                </span>
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,15 @@
+import type { ReactNode } from 'react';
+import { SheetGrabHandle } from '../ui/layout/SheetGrabHandle.tsx';
+import styles from './SheetFrame.module.css';
+import { SheetHeading, type SheetHeadingProps } from './SheetHeading.tsx';
+
+/** What the sheets of a conversation share: a grab bar, a heading and a gap at the foot. */
+export function SheetFrame({ children, ...heading }: SheetHeadingProps & { children: ReactNode }) {
+  return (
+    <div className={styles.frame}>
+      <SheetGrabHandle />
+      <SheetHeading {...heading} />
+      {children}
+    </div>
+  );
+}
