@@ -1,6 +1,6 @@
 import { readBool, readObject } from '../host/readers.ts';
 import { enumToken, type JsonObject, parseInteger, textForm } from '../network/contractReaders.ts';
-import { Rank, type RankReason } from '../voice/Rank.ts';
+import { Rank, type RankReason, readRankReason } from '../voice/Rank.ts';
 import { firstText } from './records/payloadReaders.ts';
 
 export type PttFloorStatus =
@@ -167,7 +167,7 @@ function read(
     reasonCode,
     local: isMine && !isAboutTheHolder,
     holderPriority: firstInt(json, priorityKeys),
-    rankReason: rankReasonFromWire(json.because),
+    rankReason: readRankReason(json.because),
     holderSocketId: firstText(json, ['socket_id', 'socketId']),
     myPriority: null,
   };
@@ -175,11 +175,6 @@ function read(
 
 function ranksIn(priority: number): [team: number, person: number] {
   return [Math.trunc(priority / 100), ((priority % 100) + 100) % 100];
-}
-
-function rankReasonFromWire(value: unknown): RankReason {
-  const word = textForm(value).trim();
-  return word === 'team' || word === 'person' ? word : 'neither';
 }
 
 function firstInt(json: JsonObject, keys: readonly string[]): number | null {

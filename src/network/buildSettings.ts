@@ -21,6 +21,8 @@ export interface BuildSettings {
   storePageUrl: string;
   /** Under which id the older update service knows this app. */
   updateProjectId: string;
+  /** The public map on which the link in a sent place opens. */
+  mapPageUrl: string;
 }
 
 const none: BuildSettings = {
@@ -33,6 +35,7 @@ const none: BuildSettings = {
   storeSigningDigest: '5e'.repeat(32),
   storePageUrl: 'https://store.corvane.example/app',
   updateProjectId: '7e3b0c91-2f4d-4e8a-b6c5-0a1d9f7e2c43',
+  mapPageUrl: 'https://www.openstreetmap.org/',
 };
 
 function read(): BuildSettings {

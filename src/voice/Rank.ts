@@ -1,5 +1,12 @@
+import { textForm } from '../network/contractReaders.ts';
+
 /** Why somebody may cut in: their team ranks higher, or they do within the same rank of team. */
 export type RankReason = 'team' | 'person' | 'neither';
+
+export function readRankReason(value: unknown): RankReason {
+  const word = textForm(value).trim();
+  return word === 'team' || word === 'person' ? word : 'neither';
+}
 
 /** Everybody ranks from 1 to 10, and so does every team. */
 export const Rank = {

@@ -1,0 +1,38 @@
+import { type JsonObject, textForm } from '../network/contractReaders.ts';
+import { askedForHelp, isCallForHelpText } from './callForHelpText.ts';
+import { chatMessagePreview } from './chatMessagePreview.ts';
+import { intAt } from './fields.ts';
+
+/** The message that a reply answers. */
+export interface QuotedMessage {
+  readonly id: number;
+  readonly sender: string;
+  readonly body: string;
+  readonly deleted: boolean;
+  readonly kind: string;
+}
+
+export function quotedMessageFrom(json: JsonObject | null): QuotedMessage | null {
+  const id = (json && intAt(json, 'id')) ?? 0;
+  if (!json || id < 1) return null;
+  return {
+    id,
+    sender: textForm(json.sender),
+    body: chatMessagePreview(textForm(json.body)),
+    deleted: json.deleted === true,
+    kind: textForm(json.kind),
+  };
+}
+
+const wordsForKinds = new Map([
+  ['image', 'Photo'],
+  ['video', 'Video'],
+  ['file', 'File'],
+]);
+
+/** What the quote above a reply says. */
+export function quotedPreview({ deleted, kind, body }: QuotedMessage): string {
+  if (deleted) return 'Message deleted';
+  if (kind === 'sos' || isCallForHelpText(body)) return askedForHelp;
+  return body.trim() || (wordsForKinds.get(kind) ?? '');
+}
