@@ -10,6 +10,7 @@ import { noticeWords } from './noticeWords.ts';
 import { permissions } from './permissions.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
+import { shareSheet } from './shareSheet.ts';
 import { talkService } from './talkService.ts';
 
 export const hostsUserAgent =
@@ -31,5 +32,6 @@ export class PracticeHost extends HostWire {
   readonly ringer = ringer(this);
   readonly noticeWords = noticeWords(this);
   readonly screen = screen(this);
+  readonly shareSheet = shareSheet(this);
   readonly talkService = talkService(this, this.liveDebug.heardPress);
 }

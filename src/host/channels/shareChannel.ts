@@ -1,0 +1,30 @@
+import { hostLink } from '../HostLink.ts';
+import { inAndroidHost } from '../inAndroidHost.ts';
+
+const channel = 'corvane/share';
+
+/** The host answers when the person has chosen, and they may take their time. */
+const longestChoice = 10 * 60_000;
+
+/** `nowhere`: this device has no share sheet, or it did not open. */
+export type ShareOutcome = 'shared' | 'dismissed' | 'nowhere';
+
+/** The device's share sheet. A browser opens its own only straight after a press. */
+export const shareChannel = {
+  async share({ text }: { text: string }): Promise<ShareOutcome> {
+    if (!inAndroidHost) return shareInBrowser({ text });
+    const answer = await hostLink.call(channel, 'share', { text }, longestChoice);
+    if (answer === undefined) return 'nowhere';
+    return answer === true ? 'shared' : 'dismissed';
+  },
+};
+
+async function shareInBrowser(data: ShareData): Promise<ShareOutcome> {
+  if (!navigator.share) return 'nowhere';
+  try {
+    await navigator.share(data);
+    return 'shared';
+  } catch (error) {
+    return error instanceof DOMException && error.name === 'AbortError' ? 'dismissed' : 'nowhere';
+  }
+}
