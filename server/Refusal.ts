@@ -20,6 +20,8 @@ export interface RefusalDetails {
   reason?: string;
   /** The workplace's own system that looks after what was to be changed. */
   system?: string;
+  /** Whether it is somebody's team or their own rank that stands higher. */
+  because?: 'team' | 'person';
   /** In how many seconds it is worth trying again. */
   retryAfter?: number;
 }
@@ -49,7 +51,7 @@ export class Refusal extends Error {
 
   /** The reason stands in two places: readers of an ended session look beside the code, all others below it. */
   answer() {
-    const { message, reason, system } = this.details;
-    return { ok: false, error: { code: this.code, message, reason, details: { reason, system } } };
+    const { message, reason, system, because } = this.details;
+    return { ok: false, error: { code: this.code, message, reason, because, details: { reason, system } } };
   }
 }

@@ -1,6 +1,7 @@
 import { account } from './account/subject.ts';
 import { calls } from './calls/subject.ts';
 import { channels } from './channels/subject.ts';
+import { chat } from './chat/subject.ts';
 import { maker } from './maker/subject.ts';
 import { notices } from './notices/subject.ts';
 import { organisation } from './organisation/subject.ts';
@@ -17,6 +18,7 @@ export const subjects: readonly Subject[] = [
   profile,
   channels,
   voice,
+  chat,
   calls,
   notices,
   reports,

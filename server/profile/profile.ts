@@ -193,7 +193,7 @@ function choicesOf(organisation: Organisation, person: Person, checksProfiles: b
   };
 }
 
-function maySee(organisation: Organisation, asker: Person, other: Person): boolean {
+export function maySee(organisation: Organisation, asker: Person, other: Person): boolean {
   if (asker === other) return true;
   if (
     asker.panelCode !== other.panelCode ||

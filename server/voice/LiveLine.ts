@@ -4,7 +4,7 @@ import type { LiveEventName } from '../../src/account/contract/LiveEvent.ts';
 /** What an account is told wherever it is connected. */
 export interface News {
   name: LiveEventName;
-  channelId?: string;
+  channelId?: string | undefined;
   data: Record<string, unknown>;
 }
 

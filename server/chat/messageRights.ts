@@ -1,0 +1,38 @@
+import { Refusal } from '../Refusal.ts';
+import type { Chatter, Found } from './Chatter.ts';
+
+/** What somebody may do with a message: the app offers just this, and the server does no more. */
+export function messageRights(chatter: Chatter, { message, conversation }: Found) {
+  const { kind } = message.content;
+  const stands = !message.deleted;
+  const isMine = message.senderId === chatter.person.id;
+  const runsIt = conversation.group?.runBy.includes(chatter.person.id) ?? false;
+  const writes = stands && !chatter.whyNotWrite(conversation);
+  return {
+    reply: writes && chatter.may('chat_reply'),
+    quote: writes && chatter.may('chat_reply') && chatter.may('chat_quote'),
+    // Passed on, a call for help or a live place would seem to be that of the one who passes it on.
+    forward: stands && kind !== 'sos' && kind !== 'live_location' && chatter.may('chat_forward'),
+    copy: stands && chatter.may('chat_copy'),
+    edit: writes && isMine && kind === 'text' && !message.forwardedFrom && chatter.may('chat_edit'),
+    delete: stands && (isMine || runsIt) && chatter.may('chat_delete_own'),
+    delete_for_me: chatter.may('chat_delete_for_me'),
+    select: chatter.may('chat_select_many'),
+    react: stands && conversation.peer !== 'system' && chatter.may('chat_react'),
+    pin: writes && chatter.may('chat_pin'),
+    save: stands,
+    info: stands && isMine,
+    see_sos: stands && kind === 'sos' && (isMine || chatter.may('see_sos_details')),
+  };
+}
+
+/** The message, if they may do that with it. */
+export function messageFor(
+  chatter: Chatter,
+  right: keyof ReturnType<typeof messageRights>,
+  id: unknown,
+): Found {
+  const found = chatter.find(id);
+  if (!messageRights(chatter, found)[right]) throw new Refusal('customer_chat_not_allowed');
+  return found;
+}

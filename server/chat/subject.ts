@@ -1,0 +1,44 @@
+import type { Statuses } from '../Refusal.ts';
+import type { Subject } from '../Subject.ts';
+import { actionRoutes } from './actions.ts';
+import { colleagueRoutes } from './colleagues.ts';
+import { factRoutes } from './facts.ts';
+import { historyRoutes } from './history.ts';
+import { inboxRoutes } from './inbox.ts';
+import { livePlaceRoutes } from './livePlaces.ts';
+import { searchRoutes } from './search.ts';
+import { sendRoutes } from './sending.ts';
+import { startingChat } from './startingChat.ts';
+
+const refusals = {
+  customer_chat_menu_off: 403,
+  customer_chat_not_yours: 403,
+  customer_chat_not_allowed: 403,
+  customer_chat_read_only: 403,
+  customer_chat_restricted: 403,
+  customer_chat_blocked: 403,
+  customer_chat_block_outranked: 403,
+  customer_chat_message_not_found: 404,
+  customer_chat_person_not_found: 404,
+  customer_chat_bad_message: 422,
+  customer_chat_too_fast: 429,
+};
+
+declare module '../Refusal.ts' {
+  interface Refusals extends Statuses<typeof refusals> {}
+}
+
+export const chat: Subject = {
+  startingData: startingChat,
+  routes: [
+    historyRoutes,
+    sendRoutes,
+    actionRoutes,
+    livePlaceRoutes,
+    inboxRoutes,
+    searchRoutes,
+    factRoutes,
+    colleagueRoutes,
+  ],
+  refusals,
+};
