@@ -1,9 +1,21 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { getIt } from '../services.ts';
+import { DirectoryNames } from './DirectoryNames.ts';
+import { lastDirectory } from './lastDirectory.ts';
 import { PeerProfileCache } from './PeerProfileCache.ts';
 
 export const people: SubjectStart = {
-  accountCame: { directory: () => notBuiltYet('people') },
+  accountCame: {
+    async directory(visit, { store }) {
+      // The same ids mean other people on the next account's server.
+      visit.add(() => {
+        DirectoryNames.instance.clear();
+        lastDirectory.next(null);
+      });
+      const { DirectoryWatch } = await import('./DirectoryWatch.ts');
+      DirectoryWatch.start(visit, store, getIt.get('LiveStateService').changes);
+    },
+  },
 
   forget: ({ wasInForce }) => wasInForce && PeerProfileCache.instance.clear(),
 };

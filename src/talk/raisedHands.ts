@@ -1,5 +1,5 @@
 import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { DirectoryNames } from '../people/DirectoryNames.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 
 /** Everybody who wants to be heard, each once; this person first, as "You". */
@@ -7,12 +7,12 @@ export function raisedHandNames(
   { participants, handStatus }: Pick<ParticipantsState, 'participants' | 'handStatus'>,
   mySocketId: string,
 ): string[] {
-  // The name that the directory has for somebody comes before the one they joined with.
-  notBuiltYet('people');
   const names = new Map<number, string>();
   for (const { socketId, userId, name, handRaised } of participants) {
     const isUp = handStatus.get(socketId ?? '') ?? handRaised;
-    if (isUp && userId && socketId !== mySocketId) names.set(userId, name?.trim() || t('ptt.someone'));
+    if (!isUp || !userId || socketId === mySocketId) continue;
+    // The name that the directory has for somebody comes before the one they joined with.
+    names.set(userId, DirectoryNames.instance.label(userId, name ?? null));
   }
   return [...(isMyHandUp(handStatus, mySocketId) ? [t('ptt.you')] : []), ...names.values()];
 }

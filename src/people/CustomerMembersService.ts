@@ -1,0 +1,117 @@
+import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
+import { MyAccount } from '../account/profile/MyAccount.ts';
+import { askTheServer } from '../account/requests/askTheServer.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { KnownRanks } from '../channel/KnownRanks.ts';
+import { readObject } from '../host/readers.ts';
+import type { JsonObject } from '../network/contractReaders.ts';
+import { InFlight } from '../network/InFlight.ts';
+import { quietly } from '../network/quietly.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { DirectoryMember } from './DirectoryMember.ts';
+import { DirectoryNames } from './DirectoryNames.ts';
+import { lastDirectory } from './lastDirectory.ts';
+import { type MembersDirectory, meIn, readMembersDirectory } from './MembersDirectory.ts';
+
+const pageSize = 50;
+const largestPage = 200;
+
+const fetching = new InFlight<MembersDirectory | null>();
+const loadingMore = new InFlight<boolean>();
+
+/** The people menu is turned off for this account. */
+export class MembersMenuClosed extends Error {}
+
+/** Asks for the directory. Every answer also teaches the app its people's names, ranks and new pictures. */
+export class CustomerMembersService {
+  private readonly store: SharedPrefsStorageService;
+
+  constructor(store: SharedPrefsStorageService) {
+    this.store = store;
+  }
+
+  /** Null when it could not be had: `lastDirectory` then stays. Throws `MembersMenuClosed`. */
+  fetch(): Promise<MembersDirectory | null> {
+    return fetching.share(whoseTurn(), async () => {
+      const answer = await this.ask({ ...this.channel(), page: 1, per_page: sizeCoveringWhatIsShown() });
+      if (answer.kind === 'answered' && answer.status === 403) throw new MembersMenuClosed();
+      const directory = learnFrom(answer);
+      if (!directory) return null;
+      const me = meIn(directory);
+      if (me) void quietly(() => MyAccount.instance.heard(this.store, standingOf(me)));
+      lastDirectory.next(directory);
+      return directory;
+    });
+  }
+
+  /** Adds the branch's next page to `lastDirectory`, and says whether there are more. */
+  loadMore(): Promise<boolean> {
+    return loadingMore.share(whoseTurn(), async () => {
+      const before = lastDirectory.value;
+      if (!before?.paging?.more) return false;
+      const page = learnFrom(
+        await this.ask({ scope: 'branch', page: before.paging.page + 1, per_page: pageSize }),
+      );
+      const now = lastDirectory.value;
+      if (!page || !now) return false;
+      // A fetch has cut the list back meanwhile: after this page, those in between would never be asked for.
+      if (now.branch.length < before.branch.length) return now.paging?.more ?? false;
+      const known = new Set(now.branch.map(({ id }) => id));
+      const branch = [...now.branch, ...page.branch.filter(({ id }) => !known.has(id))];
+      lastDirectory.next({ ...now, branch, paging: page.paging });
+      return page.paging?.more ?? false;
+    });
+  }
+
+  /** Searches the whole branch, also those who are not paged in. Null when there is no answer to show. */
+  async findPeople(query: string): Promise<readonly DirectoryMember[] | null> {
+    const q = query.trim();
+    if (!q) return null;
+    return learnFrom(await this.ask({ scope: 'branch', q, per_page: largestPage }))?.branch ?? null;
+  }
+
+  private ask(body: JsonObject): Promise<ServerAnswer> {
+    return askTheServer('/members', { body, store: this.store });
+  }
+
+  /** The id stays stored when the channel is left. */
+  private channel(): JsonObject {
+    const stored = (key: string) => this.store.getStringValue(key)?.trim() ?? '';
+    const id = stored('room_name') && stored('active_channel_id');
+    return id ? { active_channel_id: id } : {};
+  }
+}
+
+/** One account never shares a request of another. */
+function whoseTurn(): string {
+  return AccountVisit.current.value?.scopeId ?? '';
+}
+
+/** So that a refresh doesn't shorten the list under the reader's finger. */
+function sizeCoveringWhatIsShown(): number {
+  const shown = lastDirectory.value?.branch.length ?? 0;
+  return [pageSize, 100].find((size) => size >= shown) ?? largestPage;
+}
+
+function learnFrom(answer: ServerAnswer): MembersDirectory | null {
+  const body = bodyOfSuccess(answer);
+  const data = body?.ok === true ? readObject(body.data) : null;
+  if (!data) return null;
+  const directory = readMembersDirectory(data);
+  // Of somebody in several lists the channel's entry counts, so it comes last.
+  const members = [...directory.branch, ...directory.team, ...directory.channel];
+  DirectoryNames.instance.rememberAll(members);
+  for (const { id, rank, teamRank, avatarVersion } of members) {
+    KnownRanks.instance.remember(id, rank, teamRank);
+    PersonPictureStore.instance.movedTo(id, avatarVersion * 1000);
+  }
+  return directory;
+}
+
+function standingOf({ handle, rank, teamRank, team }: DirectoryMember): JsonObject {
+  return {
+    ...(handle && { handle }),
+    ...(rank !== null && { rank, team_rank: teamRank ?? 0, has_team: teamRank !== null, team: team ?? '' }),
+  };
+}

@@ -1,0 +1,36 @@
+import type { DirectoryMember } from './DirectoryMember.ts';
+
+/** Who is who, for those that hold only an id: everybody whom the directory has named to the account in force. */
+export class DirectoryNames {
+  static readonly instance = new DirectoryNames();
+
+  private readonly names = new Map<number, string>();
+  private readonly handles = new Map<number, string>();
+
+  /** A blank name or handle leaves the earlier one. */
+  rememberAll(members: readonly Pick<DirectoryMember, 'id' | 'name' | 'handle'>[]): void {
+    for (const { id, name, handle } of members) {
+      if (id < 1) continue;
+      if (name.trim()) this.names.set(id, name.trim());
+      if (handle.trim()) this.handles.set(id, handle.trim());
+    }
+  }
+
+  nameOf(userId: number | null): string | null {
+    return this.names.get(userId ?? 0) ?? null;
+  }
+
+  handleOf(userId: number): string | null {
+    return this.handles.get(userId) ?? null;
+  }
+
+  /** Never empty. */
+  label(userId: number | null, fallback: string | null): string {
+    return this.nameOf(userId) ?? (fallback?.trim() || 'Someone');
+  }
+
+  clear(): void {
+    this.names.clear();
+    this.handles.clear();
+  }
+}
