@@ -1,25 +1,44 @@
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { BlockedUsers } from './BlockedUsers.ts';
 import { ChatConversationsCache } from './ChatConversationsCache.ts';
+import { ChatDrafts } from './ChatDrafts.ts';
+import { GroupChats } from './GroupChats.ts';
+import { GlobalPreparedMessages } from './prepared/GlobalPreparedMessages.ts';
+import { OperatorPreparedMessages } from './prepared/OperatorPreparedMessages.ts';
+import { PreparedMessagesSettings } from './prepared/PreparedMessagesSettings.ts';
 
 export const chat: SubjectStart = {
   register() {
     sessionHooks.fill({
-      isBlocked() {
-        notBuiltYet('chat');
-        return false;
-      },
+      isBlocked: (userId) => BlockedUsers.of(AccountVisit.current.value).isBlocked(userId),
     });
   },
 
-  atStart: { preparedMessages: () => notBuiltYet('chat') },
-
-  accountCame: {
-    blockedUsers: () => notBuiltYet('chat'),
-    operatorPreparedMessages: () => notBuiltYet('chat'),
-    groupChats: () => notBuiltYet('chat'),
+  atStart: {
+    preparedMessages() {
+      GlobalPreparedMessages.instance.load();
+      PreparedMessagesSettings.instance.load();
+    },
   },
 
-  forget: ({ wasInForce }) => wasInForce && ChatConversationsCache.instance.clear(),
+  accountCame: {
+    blockedUsers: (visit) => BlockedUsers.of(visit).start(),
+    operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(),
+    groupChats: (visit) => GroupChats.of(visit).start(),
+  },
+
+  // A page that is being closed has no time left to wait for a pause in the typing.
+  wentAway: { drafts: () => ChatDrafts.of(AccountVisit.current.value).saveNow() },
+
+  async forget({ scopeId, why, wasInForce }, store) {
+    if (wasInForce) ChatConversationsCache.instance.clear();
+    await Promise.all([
+      GroupChats.forget(store, scopeId),
+      why !== 'switched' && OperatorPreparedMessages.forget(store, scopeId),
+      // Somebody whose session ran out in the middle of a sentence finds it again.
+      why !== 'endedByServer' && ChatDrafts.forget(store, scopeId),
+    ]);
+  },
 };

@@ -3,6 +3,8 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ChatUnreadStore } from '../chat/ChatUnreadStore.ts';
 import { type HomeTab, shownTab } from '../navigation/shownTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -63,8 +65,7 @@ export function PttHomeShell() {
   // Unread notices and account events are news as well.
   notBuiltYet('notices');
   const news = shown !== 'me' && MyAccount.instance.hasNews(store);
-  // The mark of unread chat.
-  notBuiltYet('chat');
+  const unreadChat = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny);
   // The bar of a call that goes on, below the guest's, and the way back to that call.
   notBuiltYet('calls');
   // The player of a voice note, above the tabs.
@@ -81,7 +82,7 @@ export function PttHomeShell() {
             <LazyHomeIndexedStack specs={homeTabSpecs} shown={shown} rights={rights} />
           </AppBottomChrome>
         </main>
-        <Navigation {...{ pattern, shown, rights, news }} unreadChat={false} onSelect={select} />
+        <Navigation {...{ pattern, shown, rights, news, unreadChat }} onSelect={select} />
       </div>
     </PageBackground>
   );

@@ -1,4 +1,5 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { pollUnreadChat } from '../chat/pollUnreadChat.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
@@ -10,7 +11,7 @@ export const home: SubjectStart = {
     sessionWatch: (visit, { store }) => watchTheSession(visit, store),
     incomingCallWatch: () => notBuiltYet('calls'),
     invitationWatch: () => notBuiltYet('calls'),
-    unreadChatPoll: () => notBuiltYet('chat'),
+    unreadChatPoll: pollUnreadChat,
     noticePresses: () => notBuiltYet('notices'),
   },
 

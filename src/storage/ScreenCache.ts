@@ -27,6 +27,11 @@ export class ScreenCache<T> {
     return null;
   }
 
+  /** All that are not too old. */
+  values(): T[] {
+    return [...this.entries.keys()].map((key) => this.read(key)).filter((value) => value !== null);
+  }
+
   write(key: string, value: T): void {
     this.entries.delete(key);
     this.entries.set(key, { value, writtenAt: Date.now() });

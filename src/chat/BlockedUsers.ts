@@ -1,0 +1,65 @@
+import { BehaviorSubject } from 'rxjs';
+import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { perVisit } from '../account/visit/perVisit.ts';
+import { SteadyPoll } from '../network/SteadyPoll.ts';
+import type { ChatResult } from './ChatResult.ts';
+import { CustomerChatService } from './CustomerChatService.ts';
+
+const askedAgainAfter = 10_000;
+
+/** The people whom this account has blocked. */
+export class BlockedUsers {
+  static readonly of = perVisit((visit) => new BlockedUsers(visit));
+
+  readonly blockedIds = new BehaviorSubject<ReadonlySet<number>>(new Set());
+  private readonly visit: AccountVisit;
+  private readonly service: CustomerChatService;
+  private changes = 0;
+
+  private constructor(visit: AccountVisit) {
+    this.visit = visit;
+    this.service = new CustomerChatService(visit);
+  }
+
+  /** Asks until the list has come: without it, whoever is blocked would get through. */
+  start(): void {
+    const round = async () => (await this.refresh()) && poll.stop();
+    const poll: SteadyPoll = new SteadyPoll({ every: askedAgainAfter, atStart: true, round });
+    poll.startFor(this.visit);
+  }
+
+  isBlocked(userId: number): boolean {
+    return this.blockedIds.value.has(userId);
+  }
+
+  /** Gives whether the list came. A failure keeps what is known. */
+  async refresh(): Promise<boolean> {
+    const { changes } = this;
+    const result = await this.service.blockedUsers();
+    if (result.kind !== 'ok') return false;
+    // This list may be from before that change.
+    if (changes !== this.changes) return this.refresh();
+    this.blockedIds.next(new Set(result.value.map(({ userId }) => userId)));
+    return true;
+  }
+
+  async block(userId: number): Promise<ChatResult> {
+    const result = await this.service.block(userId);
+    if (result.kind === 'ok') this.setBlocked(userId, true);
+    return result;
+  }
+
+  async unblock(userId: number): Promise<ChatResult> {
+    const result = await this.service.unblock(userId);
+    if (result.kind === 'ok') this.setBlocked(userId, false);
+    return result;
+  }
+
+  setBlocked(userId: number, blocked: boolean): void {
+    const ids = new Set(this.blockedIds.value);
+    if (blocked) ids.add(userId);
+    else ids.delete(userId);
+    this.changes++;
+    this.blockedIds.next(ids);
+  }
+}

@@ -1,0 +1,22 @@
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { type ConversationId, keyIdOf } from '../messages/ConversationId.ts';
+import { quietly } from '../network/quietly.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+
+/** For each conversation, the highest message id that the person has had on screen. It only rises. */
+export const ChatOpenedUpTo = {
+  /** 0 when there is no mark. */
+  read: (visit: AccountVisit, conversation: ConversationId): number =>
+    prefs().getIntValue(keyFor(visit, conversation)),
+
+  async write(visit: AccountVisit, conversation: ConversationId, messageId: number): Promise<void> {
+    if (visit.isOver || messageId <= ChatOpenedUpTo.read(visit, conversation)) return;
+    await quietly(() => prefs().setIntValue(keyFor(visit, conversation), messageId));
+  },
+};
+
+function keyFor({ scopeId }: AccountVisit, conversation: ConversationId): string {
+  const key = `chat_opened_up_to_${conversation.scope}_${keyIdOf(conversation)}`;
+  return CustomerAccountScope.scopedKey(key, scopeId);
+}

@@ -1,0 +1,30 @@
+import type { RankReason } from '../voice/Rank.ts';
+
+/** What a chat request came to. */
+export type ChatResult<T = void> = { readonly kind: 'ok'; readonly value: T } | ChatFailure;
+
+export type ChatFailure =
+  /** No answer came. The request may have reached the server all the same. */
+  | { readonly kind: 'offline' }
+  /** The server can't just now. It names a cooldown to somebody who writes too fast; otherwise that is 0. */
+  | { readonly kind: 'unavailable'; readonly cooldownSeconds: number }
+  | ChatRefusal
+  /** The account has gone: nothing is shown or stored. */
+  | { readonly kind: 'dropped' };
+
+/** Asking again won't help. */
+export type ChatRefusal =
+  /** `restricted`: a warning keeps this account from writing. `forbidden`: any other 403. */
+  | { readonly kind: 'refused'; readonly why: 'menuClosed' | 'restricted' | 'forbidden' | 'other' }
+  /** Somebody of a higher rank can't be blocked. */
+  | { readonly kind: 'refused'; readonly why: 'outranked'; readonly because: RankReason };
+
+/** Whether the same request may well succeed later: what is shown stays, and what is held goes on waiting. */
+export function isPassingFailure(result: ChatResult<unknown>): boolean {
+  return result.kind === 'offline' || result.kind === 'unavailable';
+}
+
+/** For callers to whom all failures are the same. */
+export function valueOrNull<T>(result: ChatResult<T>): T | null {
+  return result.kind === 'ok' ? result.value : null;
+}

@@ -1,0 +1,58 @@
+import type { LiveStateAction } from '../account/LiveStateChange.ts';
+import { SessionState } from '../account/SessionState.ts';
+import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import type { JsonObject } from '../network/contractReaders.ts';
+import { InFlight } from '../network/InFlight.ts';
+import { quietly } from '../network/quietly.ts';
+import { getIt } from '../services.ts';
+import { readFromChat } from './requests/askTheChat.ts';
+
+interface Source {
+  readonly path: string;
+  /** For how many milliseconds an answer is good enough for a screen that opens. */
+  readonly freshFor: number;
+  readonly changesWith: readonly LiveStateAction[];
+  /** Takes an answer over. */
+  readonly take: (data: JsonObject) => Promise<void>;
+}
+
+/** Fetches a list of an account again whenever it may have changed. A failure leaves everything as it was. */
+export class KeptFresh {
+  private readonly visit: AccountVisit;
+  private readonly source: Source;
+  private readonly refreshing = new InFlight<void>();
+  private fetchedAt = Number.NEGATIVE_INFINITY;
+  private isFollowing = false;
+
+  constructor(visit: AccountVisit, source: Source) {
+    this.visit = visit;
+    this.source = source;
+  }
+
+  start(): void {
+    void this.refresh();
+    if (this.isFollowing) return;
+    this.isFollowing = true;
+    this.visit.add(SessionState.instance.subscribe(() => void this.refresh()));
+    if (!getIt.has('LiveStateService')) return;
+    this.visit.add(
+      getIt.get('LiveStateService').changes.subscribe(({ action }) => {
+        // A refill stands in for events that were missed.
+        if (action === 'refillNeeded' || this.source.changesWith.includes(action)) void this.refresh();
+      }),
+    );
+  }
+
+  refresh(): Promise<void> {
+    return this.refreshing.share('list', async () => {
+      const result = await readFromChat(this.visit, this.source.path, { method: 'GET' }, (data) => data);
+      if (result.kind !== 'ok') return;
+      this.fetchedAt = Date.now();
+      await quietly(() => this.source.take(result.value));
+    });
+  }
+
+  async ensureFresh(): Promise<void> {
+    if (Date.now() - this.fetchedAt >= this.source.freshFor) await this.refresh();
+  }
+}

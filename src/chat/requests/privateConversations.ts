@@ -1,0 +1,27 @@
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
+import { InFlight } from '../../network/InFlight.ts';
+import type { ChatResult } from '../ChatResult.ts';
+import { type PrivateConversation, readPrivateConversations } from '../PrivateConversation.ts';
+import { act, readFromChat } from './askTheChat.ts';
+import { oneSystemThread, type Peer, peerParams } from './scopeParams.ts';
+
+const listsUnderWay = perVisit(() => new InFlight<ChatResult<readonly PrivateConversation[]>>());
+
+/** Several polls want this list; one request at a time serves them all. */
+export function conversations(visit: AccountVisit) {
+  return listsUnderWay(visit).share('list', () =>
+    readFromChat(visit, 'conversations', { body: oneSystemThread }, (data) =>
+      readPrivateConversations(data.conversations),
+    ),
+  );
+}
+
+export function pinConversation(visit: AccountVisit, peer: Peer, pinned: boolean) {
+  return act(visit, 'pin-conversation', { body: { ...peerParams(peer), pinned } });
+}
+
+export function clearConversation(visit: AccountVisit, peer: Peer, bothSides: boolean) {
+  const body = { scope: 'private', ...peerParams(peer), both_sides: bothSides && peer !== 'system' };
+  return act(visit, 'clear', { body });
+}

@@ -1,0 +1,37 @@
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { readObject } from '../../host/readers.ts';
+import type { ChatScope } from '../../messages/ChatScope.ts';
+import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
+import { readFromChat } from './askTheChat.ts';
+import { oneSystemThread } from './scopeParams.ts';
+
+/** A scope that is missing has none. */
+export type UnreadByScope = Readonly<Partial<Record<ChatScope, number>>>;
+
+/** Null is no news, which is not the same as nothing unread. */
+export interface UnreadCounts {
+  readonly byScope: UnreadByScope | null;
+  readonly byGroup: ReadonlyMap<number, number> | null;
+}
+
+const scopes: readonly ChatScope[] = ['channel', 'private', 'team', 'branch', 'group'];
+
+export function unreadCounts(visit: AccountVisit, channelId: string) {
+  const body = { active_channel_id: channelId || undefined, ...oneSystemThread };
+  return readFromChat<UnreadCounts>(visit, 'unread', { body }, (data) => {
+    const groups = readObject(data.groups);
+    return { byScope: byScope(readObject(data.unread) ?? {}), byGroup: groups && byGroup(groups) };
+  });
+}
+
+function byScope(unread: JsonObject): UnreadByScope | null {
+  const named = scopes.filter((scope) => (unread[scope] ?? null) !== null);
+  return named.length > 0 ? Object.fromEntries(named.map((scope) => [scope, count(unread[scope])])) : null;
+}
+
+function byGroup(groups: JsonObject): Map<number, number> {
+  const entries = Object.entries(groups).map(([id, unread]) => [count(id), count(unread)] as const);
+  return new Map(entries.filter(([id]) => id > 0));
+}
+
+const count = (value: unknown) => Math.max(0, parseInteger(textForm(value)) ?? 0);

@@ -1,0 +1,72 @@
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import type { ChatResult } from '../ChatResult.ts';
+import { act, notAsked } from './askTheChat.ts';
+import { scopeParams } from './scopeParams.ts';
+
+export interface OutgoingText {
+  readonly text: string;
+  /** The same for every try of one send, so that the server takes it once. */
+  readonly clientKey: string;
+  readonly replyToId?: number | null;
+  readonly quotedText?: string | null;
+}
+
+/** A place or a colleague's card. Its body is the text marker that stands for it. */
+export interface OutgoingKind {
+  readonly kind: 'location' | 'live_location' | 'contact';
+  readonly body: string;
+  readonly clientKey: string;
+  readonly latitude?: number;
+  readonly longitude?: number;
+  /** For how long a live place is shared. */
+  readonly forSeconds?: number;
+}
+
+export const doneOrCreated = [200, 201];
+
+export async function send(
+  visit: AccountVisit,
+  conversation: ConversationId,
+  { text, clientKey, replyToId, quotedText }: OutgoingText,
+): Promise<ChatResult> {
+  if (!text.trim()) return notAsked;
+  const body = {
+    body: text,
+    client_key: clientKey || undefined,
+    reply_to: aboveZero(replyToId),
+    quoted_text: quotedText?.trim() || undefined,
+    ...scopeParams(conversation),
+  };
+  return act(visit, 'send', { body }, doneOrCreated);
+}
+
+export function sendKind(visit: AccountVisit, conversation: ConversationId, outgoing: OutgoingKind) {
+  const body = {
+    kind: outgoing.kind,
+    body: outgoing.body,
+    client_key: outgoing.clientKey || undefined,
+    latitude: outgoing.latitude,
+    longitude: outgoing.longitude,
+    for_seconds: aboveZero(outgoing.forSeconds),
+    ...scopeParams(conversation),
+  };
+  return act(visit, 'send', { body }, doneOrCreated);
+}
+
+export async function edit(visit: AccountVisit, messageId: number, text: string): Promise<ChatResult> {
+  return text.trim() ? act(visit, 'edit', { body: { message_id: messageId, body: text } }) : notAsked;
+}
+
+export async function forward(
+  visit: AccountVisit,
+  to: ConversationId,
+  messageId: number,
+  clientKey: string,
+): Promise<ChatResult> {
+  if (messageId <= 0) return notAsked;
+  const body = { message_id: messageId, client_key: clientKey || undefined, ...scopeParams(to) };
+  return act(visit, 'forward', { body }, doneOrCreated);
+}
+
+const aboveZero = (value?: number | null) => (value && value > 0 ? value : undefined);
