@@ -1,0 +1,26 @@
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+
+/** What a bubble can ask for. One object serves a whole conversation, so that no bubble is drawn again for it. */
+export interface BubbleActions {
+  showQuoted(messageId: number): void;
+  openPerson(person: { userId: number; name: string }): void;
+  openMenu(message: ChatMessage, at: DOMRect): void;
+  /** Left out, as the next, where nobody can react. */
+  react?(message: ChatMessage, mark: string): void;
+  showWhoReacted?(message: ChatMessage): void;
+}
+
+/** A bubble is drawn from these alone, and not again while they stay the same. */
+export interface BubbleProps {
+  readonly message: ChatMessage;
+  /** All of them, where pictures that were sent together share the bubble. */
+  readonly together?: readonly ChatMessage[];
+  readonly firstOfRun: boolean;
+  readonly lastOfRun: boolean;
+  readonly inSystemThread: boolean;
+  readonly choosing: boolean;
+  /** The searched words; empty without a search. */
+  readonly marked: string;
+  readonly isCurrentMatch: boolean;
+  readonly actions: BubbleActions;
+}

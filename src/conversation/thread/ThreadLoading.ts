@@ -1,0 +1,173 @@
+import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map, skip } from 'rxjs';
+import { ChatCache } from '../../chat/ChatCache.ts';
+import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
+import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
+import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { ChatThread } from './ChatThread.ts';
+import { mergeAnswer } from './mergeAnswer.ts';
+import { ReadMarks } from './ReadMarks.ts';
+import type { ThreadState } from './ThreadState.ts';
+import { tellWhoIsOnScreen } from './tellWhoIsOnScreen.ts';
+
+export type LoadFailure = 'unreachable' | 'menuClosed';
+
+type Page = Pick<ThreadState, 'messages' | 'window'>;
+
+const pollEvery = 5000;
+
+/** Keeps an open conversation fresh: cache, first load, poll, read marks. */
+export class ThreadLoading {
+  /** Why the last load brought nothing. */
+  readonly failure = new BehaviorSubject<LoadFailure | null>(null);
+  private readonly thread: ChatThread;
+  private readonly marks: ReadMarks;
+  /** No page covers the conversation, and the app is on screen. */
+  private readonly watched = new BehaviorSubject(false);
+  private loads = 0;
+  private lastLoad = Promise.resolve();
+  private jumps = 0;
+  private wantedMessage: number;
+
+  constructor(thread: ChatThread) {
+    this.thread = thread;
+    this.marks = new ReadMarks(thread);
+    this.wantedMessage = thread.inputs.openAt ?? 0;
+  }
+
+  start(): void {
+    const { thread, watched } = this;
+    const { conversation, mayRead } = thread.inputs;
+    const seen = combineLatest([thread.inFront, appLifecycle]).pipe(
+      map(([inFront, lifecycle]) => inFront && lifecycle === 'resumed'),
+      distinctUntilChanged(),
+    );
+    thread.add(seen.subscribe((isSeen) => watched.next(isSeen)));
+    thread.add(tellWhoIsOnScreen(conversation, watched));
+    // An upload that lands here is loaded at once, or told in a toast to somebody who may not read.
+    notBuiltYet('media');
+    if (!mayRead) {
+      thread.update({ loading: false });
+      return;
+    }
+
+    const cached = ChatCache.of(thread.visit).read(conversation);
+    if (cached?.length) thread.update({ messages: cached, loading: false });
+    thread.add(watched.pipe(skip(1), filter(Boolean)).subscribe(() => void this.refresh()));
+    // Every 2 s where this kind of conversation is read aloud.
+    notBuiltYet('speech');
+    const round = () => this.refresh();
+    const poll = new SteadyPoll({ every: pollEvery, round, onlyWhen: () => watched.value, atStart: true });
+    poll.startFor(thread);
+  }
+
+  /** One load. An answer that a later load has overtaken is dropped, and that one is waited for. */
+  refresh(): Promise<void> {
+    if (this.thread.inputs.mayRead && !this.thread.isClosed) this.lastLoad = this.load(++this.loads);
+    return this.lastLoad;
+  }
+
+  /** Leaves a window of old messages for the latest ones. */
+  async backToTheLatest(): Promise<void> {
+    this.jumps++;
+    if (!this.thread.state.value.window) return;
+    this.thread.update({ window: null });
+    await this.refresh();
+  }
+
+  /** Shows the messages around one in place of the latest, or says why not. */
+  async showAround(anchor: number): Promise<void> {
+    const { thread } = this;
+    if (!thread.inputs.mayRead) return;
+    const jump = ++this.jumps;
+    const result = await thread.chat.window(thread.inputs.conversation, anchor);
+    if (thread.isClosed || jump !== this.jumps || result.kind === 'dropped') return;
+    if (result.kind !== 'ok' || !result.value.foundAskedFor) {
+      const why =
+        result.kind === 'ok'
+          ? 'That message is not one this conversation can show you.'
+          : 'That conversation could not be reached just now.';
+      AppNotifications.instance.show(why, { dedupeKey: 'chat-quote-missing' });
+      return;
+    }
+    // An answer that is still on its way would undo the jump.
+    this.loads++;
+    this.lastLoad = Promise.resolve();
+    const { messages, hasNewer } = result.value;
+    const merged = mergeAnswer(thread.state.value, messages);
+    thread.update({ ...merged, window: { anchor, hasNewer }, loading: false });
+  }
+
+  private async load(number: number): Promise<void> {
+    // Fetching a window reads it, and the way back to the front loads it anyway.
+    if (this.thread.state.value.window && !this.watched.value) return;
+    const result = await this.fetch();
+    if (this.thread.isClosed || result.kind === 'dropped') return;
+    if (number !== this.loads) return this.lastLoad;
+
+    if (result.kind === 'ok') this.show(result.value);
+    else if (isPassingFailure(result)) this.fail('unreachable');
+    else if (result.kind === 'refused' && result.why === 'menuClosed') this.fail('menuClosed');
+    else this.show({ messages: [], window: null });
+  }
+
+  private async fetch(): Promise<ChatResult<Page>> {
+    const { chat, inputs, state } = this.thread;
+    const anchor = state.value.window?.anchor;
+    if (anchor === undefined) {
+      const result = await chat.history(inputs.conversation, { peek: !this.watched.value });
+      return result.kind === 'ok' ? { kind: 'ok', value: { messages: result.value, window: null } } : result;
+    }
+    const result = await chat.window(inputs.conversation, anchor);
+    if (result.kind !== 'ok') return result;
+    const { messages, hasNewer } = result.value;
+    return { kind: 'ok', value: { messages, window: { anchor, hasNewer } } };
+  }
+
+  private fail(why: LoadFailure): void {
+    this.failure.next(why);
+    if (this.thread.state.value.loading) this.thread.update({ loading: false });
+  }
+
+  private show({ messages, window }: Page): void {
+    const { thread } = this;
+    const before = thread.state.value;
+    const merged = mergeAnswer(before, messages);
+    const dividerAt = this.marks.dividerIn(merged.messages);
+    const wasNearBottom = thread.scrolling.isNearBottom();
+    // Uploads whose message is listed now give way to it, once their small pictures are there.
+    notBuiltYet('media');
+    // What colleagues wrote since the last load is read aloud, but not on the first.
+    notBuiltYet('speech');
+    this.failure.next(null);
+    thread.update({ ...merged, dividerAt, window, loading: false });
+
+    if (!window) this.keepTheLatest(merged.messages);
+    if (this.watched.value) this.marks.sayItWasRead(merged.messages);
+    void WaitingToSend.of(thread.visit).flush();
+
+    if (this.wantedMessage > 0 && this.watched.value) {
+      void thread.scrolling.showQuoted(this.wantedMessage);
+      this.wantedMessage = 0;
+    } else if (wasNearBottom) {
+      thread.scrolling.jumpToBottom();
+      // The window ended with the newest message, and whoever stands there can't scroll on to the next.
+      if (window?.hasNewer && before.window?.hasNewer === false) void this.backToTheLatest();
+    }
+  }
+
+  /** Not for a window: it would pass for the latest later, and it does not list every share. */
+  private keepTheLatest(messages: readonly ChatMessage[]): void {
+    const { visit, inputs } = this.thread;
+    ChatCache.of(visit).write(inputs.conversation, messages);
+    const shares = messages.filter(({ mine, liveLocation }) => mine && liveLocation?.sharing);
+    LivePlaceKeeper.of(visit).keepOnly(
+      inputs.conversation,
+      shares.map(({ id }) => id),
+    );
+  }
+}
