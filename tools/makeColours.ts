@@ -93,3 +93,28 @@ ${properties(new SchemeTonalSpot(seed, false, 0), lightSurfaces)}
 `;
 
 writeFileSync(new URL('../src/ui/theme/colours.css', import.meta.url), css);
+
+/** Each connected system writes on cards of one of these colours. */
+const systemSeeds = ['#1E88E5', '#8E24AA', '#FB8C00', '#00ACC1', '#D81B60', '#8D6E63'];
+
+function systemCard(selector: string, hex: string, dark: boolean): string {
+  const scheme = new SchemeTonalSpot(Hct.fromInt(argbFromHex(hex)), dark, 0);
+  const of = (role: keyof typeof roles) => hexFromArgb(roles[role].getArgb(scheme));
+  return `${selector} {
+  --system-ground: ${of('primary-container')};
+  --system-edge: ${of('primary')};
+  --system-text: ${of('on-primary-container')};
+}
+`;
+}
+
+const cards = [true, false].flatMap((dark) =>
+  systemSeeds.map((hex, index) =>
+    systemCard(`${dark ? '' : '[data-theme="light"] '}[data-system-colour="${index}"]`, hex, dark),
+  ),
+);
+
+writeFileSync(
+  new URL('../src/conversation/bubbles/systemColours.css', import.meta.url),
+  `/* Made by tools/makeColours.ts; change the colours there. */\n${cards.join('\n')}`,
+);

@@ -1,3 +1,4 @@
+import type { ChatEntry } from '../../messages/ChatEntry.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 
 /** What a bubble can ask for. One object serves a whole conversation, so that no bubble is drawn again for it. */
@@ -14,7 +15,7 @@ export interface BubbleActions {
 export interface BubbleProps {
   readonly message: ChatMessage;
   /** All of them, where pictures that were sent together share the bubble. */
-  readonly together?: readonly ChatMessage[];
+  readonly together?: ChatEntry['messages'];
   readonly firstOfRun: boolean;
   readonly lastOfRun: boolean;
   readonly inSystemThread: boolean;

@@ -8,5 +8,7 @@ export const chat = {
   systemMark: 'SYSTEM',
   systemMessages: 'System messages',
   writtenBy: 'Written by {author}',
+  'priority.high': 'High priority',
+  'priority.critical': 'Critical',
   'priority.emergency': 'Emergency alert',
 } as const;

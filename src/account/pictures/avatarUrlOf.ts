@@ -1,6 +1,6 @@
-import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
-import { ActiveCustomerEndpoint } from '../account/servers/ActiveCustomerEndpoint.ts';
-import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
+import { PersonPictureStore } from './PersonPictureStore.ts';
 
 /** Where a colleague's picture is; null for somebody who has none. */
 export function avatarUrlOf({ userId, hasAvatar }: { userId: number; hasAvatar: boolean }): string | null {

@@ -1,0 +1,96 @@
+import { type CSSProperties, type MouseEvent, memo } from 'react';
+import ForwardIcon from '~icons/material-symbols/forward-rounded';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { chatTextDirection } from '../../messages/chatTextDirection.ts';
+import type { BubbleProps } from './BubbleProps.ts';
+import { type BubbleContent, contentOf } from './body/contentOf.ts';
+import { MessageBody } from './body/MessageBody.tsx';
+import { QuotedBlock } from './body/QuotedBlock.tsx';
+import styles from './MessageBubble.module.css';
+import { MessageReactionsStrip } from './reactions/MessageReactionsStrip.tsx';
+import { SenderFace } from './SenderFace.tsx';
+import { roomForTime, SentAt, type TimePlace } from './SentAt.tsx';
+import { WhoSentItLine } from './WhoSentItLine.tsx';
+
+const systemColours = 6;
+
+/** One message on its sender's side. A long press is left to the row around it. */
+export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
+  const { message, together, firstOfRun, lastOfRun, inSystemThread, choosing, actions } = props;
+  if (message.deleted) return null;
+
+  const { replyTo, systemColour } = message;
+  const content = contentOf(message, together);
+  const forwardedFrom = message.forwardedFrom.trim();
+  const react = message.reactions.length > 0 && !inSystemThread ? actions.react : undefined;
+  const timePlace = react ? 'below' : timePlaceOf(content);
+  const time = <SentAt message={message} place={timePlace} />;
+
+  function openMenu(event: MouseEvent) {
+    if (choosing || inSystemThread || isTapOnAControl(event)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    actions.openMenu(message, event.currentTarget.getBoundingClientRect());
+  }
+
+  return (
+    <div
+      className={styles[lookOf(message)]}
+      data-first={firstOfRun || undefined}
+      data-last={lastOfRun || undefined}
+      data-emergency={message.emergencyAlert ? true : undefined}
+      data-system-colour={systemColour === null ? undefined : systemColour % systemColours}
+    >
+      {lastOfRun && !message.mine && <SenderFace message={message} onOpen={actions.openPerson} />}
+      {/* biome-ignore lint/a11y: the keyboard opens the menu from the row around the bubble */}
+      <div
+        className={styles.bubble}
+        style={
+          timePlace === 'below' ? undefined : ({ '--room-for-time': roomForTime(message) } as CSSProperties)
+        }
+        onClick={openMenu}
+        onContextMenu={openMenu}
+      >
+        <WhoSentItLine message={message} />
+        {forwardedFrom && (
+          <div className={styles.forwarded}>
+            <ForwardIcon aria-hidden="true" />
+            Forwarded from <bdi>{forwardedFrom}</bdi>
+          </div>
+        )}
+        {replyTo && <QuotedBlock quoted={replyTo} onShow={() => actions.showQuoted(replyTo.id)} />}
+        <MessageBody content={content} bubble={props} />
+        {timePlace === 'below' ? (
+          <div className={styles.foot}>
+            {react && (
+              <MessageReactionsStrip
+                reactions={message.reactions}
+                mine={message.mine}
+                onMark={(mark) => react(message, mark)}
+                onShowWho={() => actions.showWhoReacted?.(message)}
+              />
+            )}
+            {time}
+          </div>
+        ) : (
+          time
+        )}
+      </div>
+    </div>
+  );
+});
+
+function lookOf({ mine, origin, kind }: ChatMessage): 'mine' | 'system' | 'theirs' {
+  if (mine) return 'mine';
+  return origin === 'system' && kind !== 'sos' ? 'system' : 'theirs';
+}
+
+function timePlaceOf(content: BubbleContent): TimePlace {
+  if (content.kind === 'contact' || content.kind === 'call') return 'below';
+  return 'text' in content && chatTextDirection(content.text) === 'rtl' ? 'leftCorner' : 'corner';
+}
+
+/** Links, quotes and cards keep their own taps. */
+function isTapOnAControl({ type, target }: MouseEvent): boolean {
+  return type === 'click' && target instanceof Element && target.closest('a, button') !== null;
+}

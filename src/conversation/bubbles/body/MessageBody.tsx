@@ -1,0 +1,75 @@
+import FileIcon from '~icons/material-symbols/draft-outline-rounded';
+import PictureIcon from '~icons/material-symbols/image-outline-rounded';
+import PlaceIcon from '~icons/material-symbols/location-on-outline-rounded';
+import VoiceIcon from '~icons/material-symbols/mic-outline-rounded';
+import HelpIcon from '~icons/material-symbols/sos-rounded';
+import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
+import VideoIcon from '~icons/material-symbols/videocam-outline-rounded';
+import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
+import { askedForHelp } from '../../../messages/callForHelpText.ts';
+import { notBuiltYet } from '../../../notBuiltYet.ts';
+import type { BubbleProps } from '../BubbleProps.ts';
+import { CallEventCard } from './CallEventCard.tsx';
+import { ContactCard } from './ContactCard.tsx';
+import type { BubbleContent } from './contentOf.ts';
+import { InWords } from './InWords.tsx';
+import { Words } from './Words.tsx';
+
+interface MessageBodyProps {
+  content: BubbleContent;
+  bubble: BubbleProps;
+}
+
+/** What a bubble holds: a card or a medium, words, or both. */
+export function MessageBody({ content, bubble }: MessageBodyProps) {
+  return (
+    <>
+      {cardOf(content, bubble)}
+      {'text' in content && (content.text || content.kind === 'words') && (
+        <Words text={content.text} marked={bubble.marked} isCurrentMatch={bubble.isCurrentMatch} />
+      )}
+    </>
+  );
+}
+
+function cardOf(content: BubbleContent, { message, together, actions }: BubbleProps) {
+  switch (content.kind) {
+    case 'words':
+      return null;
+    case 'call':
+      return <CallEventCard call={content.call} mine={message.mine} />;
+    case 'contact': {
+      const { userId } = content.contact;
+      const name = content.contact.name.trim() || 'A colleague';
+      return <ContactCard name={name} onOpen={() => actions.openPerson({ userId, name })} />;
+    }
+    case 'expiredPhoto':
+      return <InWords icon={ExpiredIcon} text="Photo expired" />;
+    case 'album':
+      notBuiltYet('media');
+      return <InWords icon={PictureIcon} text={`Album of ${together?.length}`} />;
+    case 'picture':
+      notBuiltYet('media');
+      return <InWords icon={PictureIcon} text="Photo" />;
+    case 'video':
+      notBuiltYet('media');
+      return <InWords icon={VideoIcon} text="Video" />;
+    case 'voice':
+      notBuiltYet('media');
+      return <InWords icon={VoiceIcon} text="Voice message" />;
+    case 'file':
+      notBuiltYet('media');
+      return <InWords icon={FileIcon} text={message.attachment?.name || 'File'} />;
+    case 'place':
+      notBuiltYet('places');
+      return <InWords icon={PlaceIcon} text={locationSummary(content.place)} />;
+    case 'livePlace':
+      notBuiltYet('places');
+      return <InWords icon={PlaceIcon} text="Live location" />;
+    case 'callForHelp':
+      notBuiltYet('asking for help');
+      return <InWords icon={HelpIcon} text={askedForHelp} />;
+    default:
+      return content satisfies never;
+  }
+}

@@ -1,0 +1,33 @@
+export interface LinkInWords {
+  readonly start: number;
+  /** The place after its last character. */
+  readonly end: number;
+  readonly address: string;
+}
+
+const looksLikeOne = /(?:(?:https?|ftp):\/\/|www\.)[^\s<>"']+/gi;
+const closesASentence = new Set('.,;:!?)]}\'"\u00bb\u060c\u061b');
+const shortest = 5;
+
+/** Finds the web addresses in what somebody wrote. */
+export const WordsAndLinks = {
+  spansIn(text: string): LinkInWords[] {
+    return [...text.matchAll(looksLikeOne)].flatMap(({ 0: found, index: start }) => {
+      const link = withoutPunctuation(found);
+      if (link.length < shortest) return [];
+      return [{ start, end: start + link.length, address: WordsAndLinks.addressOf(link) }];
+    });
+  },
+
+  addressOf(written: string): string {
+    const link = written.trim();
+    return /^www\./i.test(link) ? `https://${link}` : link;
+  },
+};
+
+function withoutPunctuation(found: string): string {
+  const opensABracket = found.includes('(');
+  let end = found.length;
+  while (closesASentence.has(found.charAt(end - 1)) && !(opensABracket && found[end - 1] === ')')) end--;
+  return found.slice(0, end);
+}
