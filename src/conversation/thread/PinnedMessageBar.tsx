@@ -1,0 +1,58 @@
+import { useState } from 'react';
+import PinIcon from '~icons/material-symbols/keep-rounded';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import styles from './PinnedMessageBar.module.css';
+
+interface PinnedMessageBarProps {
+  /** The newest first. */
+  pinned: readonly ChatMessage[];
+  onOpen: (message: ChatMessage) => void;
+}
+
+const mostMarks = 6;
+
+/** Each tap opens the pinned message that it shows, and moves on to the one before. */
+export function PinnedMessageBar({ pinned, onOpen }: PinnedMessageBarProps) {
+  const [index, setIndex] = useState(0);
+  if (index > 0 && index >= pinned.length) setIndex(0);
+  const shown = pinned[index];
+  if (!shown) return null;
+  const lit = Math.min(index, mostMarks - 1);
+  return (
+    <button
+      type="button"
+      className={styles.bar}
+      onClick={() => {
+        onOpen(shown);
+        setIndex((index + 1) % pinned.length);
+      }}
+    >
+      <span className={styles.marks}>
+        {pinned.slice(0, mostMarks).map(({ id }, place) => (
+          <span key={id} data-lit={place === lit || undefined} />
+        ))}
+      </span>
+      <span className={styles.lines}>
+        <span className={styles.title}>{index === 0 ? 'Pinned message' : `Previous message #${index}`}</span>
+        <bdi className={styles.summary}>{oneLineOf(shown)}</bdi>
+      </span>
+      <PinIcon className={styles.pin} aria-hidden="true" />
+    </button>
+  );
+}
+
+function oneLineOf({ body, media }: ChatMessage): string {
+  if (body.trim()) return body.trim().replaceAll('\n', ' ');
+  switch (media?.kind) {
+    case 'image':
+      return 'Photo';
+    case 'video':
+      return 'Video';
+    case 'voice':
+      return 'Voice message';
+    case 'file':
+      return media.name || 'File';
+    default:
+      return 'Message';
+  }
+}
