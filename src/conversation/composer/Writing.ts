@@ -1,33 +1,218 @@
+import { BehaviorSubject, filter, skip } from 'rxjs';
+import { ChatDrafts } from '../../chat/ChatDrafts.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
+import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
+import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import { isSystemThread } from '../../messages/ConversationId.ts';
+import { isNothingButStandIns, withoutStandIns } from '../../messages/standIns.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import { ComposerPanelController } from './ComposerPanelController.ts';
+import { ComposerText } from './ComposerText.ts';
+import { Cooldown } from './Cooldown.ts';
+import { followTheOutbox } from './followTheOutbox.ts';
+import { Outbox, type OutboxNews, type Reply } from './Outbox.ts';
+import { sendingToasts, waitAskedBy, whyItWasNotSent } from './sendingWords.ts';
+
+interface Edit {
+  readonly id: number;
+  readonly before: string;
+}
+
+interface WritingState {
+  /** It outlasts an edit, during which it is not shown. */
+  readonly reply: Reply | null;
+  readonly edit: Edit | null;
+  /** Something is under way that the composer waits for. A text is not: the next may be written at once. */
+  readonly sending: boolean;
+  /** Stays until the text changes. */
+  readonly error: string | null;
+}
+
+const longestQuote = 500;
+const groupCooldownSeconds = 3;
+const warnsEvery = 4000;
 
 /** What the person writes: draft, reply, edit, sending, cooldown. */
 export class Writing {
-  readonly thread: ChatThread;
+  readonly state = new BehaviorSubject<WritingState>({
+    reply: null,
+    edit: null,
+    sending: false,
+    error: null,
+  });
+  readonly text = new ComposerText();
+  readonly panels = new ComposerPanelController(this.text);
+  readonly cooldown = new Cooldown();
+
+  private readonly thread: ChatThread;
+  private lastGroupText: string | null = null;
+  private warnedAt = Number.NEGATIVE_INFINITY;
 
   constructor(thread: ChatThread) {
     this.thread = thread;
   }
 
   start(): void {
-    notBuiltYet('chat');
+    const { thread } = this;
+    thread.add(this.text.written.pipe(skip(1)).subscribe((text) => this.textChanged(text)));
+    // Also on coming back to the front: the same conversation may have been open on the page that covered it.
+    thread.add(thread.inFront.pipe(filter(Boolean)).subscribe(() => this.showTheDraft()));
+    this.showTheDraft();
+    followTheOutbox(thread, this.outbox);
+    thread.add(this.outbox.news.subscribe((news) => this.heard(news)));
+    thread.add(() => this.cooldown.stop());
+    void OperatorPreparedMessages.of(thread.visit).ensureFresh();
   }
 
-  startReply(_message: ChatMessage): void {
-    notBuiltYet('chat');
+  update(change: Partial<WritingState>): void {
+    this.state.next({ ...this.state.value, ...change });
   }
 
-  startQuote(_message: ChatMessage): void {
-    notBuiltYet('chat');
+  /** Sends what the composer holds, or saves the edit. */
+  async send(): Promise<void> {
+    const { edit } = this.state.value;
+    if (!edit && !this.thread.inputs.mayWrite) return;
+    if (isNothingButStandIns(this.text.value)) this.text.set('');
+    const text = withoutStandIns(this.text.value).trim();
+    if (!text || this.mustWait) return;
+    await (edit ? this.saveEdit(edit, text) : this.sendText(text, false));
   }
 
-  startEdit(_message: ChatMessage): void {
-    notBuiltYet('chat');
+  /** Goes out like a typed text, and leaves what is being typed alone. */
+  async sendPrepared({ text }: PreparedMessage): Promise<void> {
+    if (this.thread.inputs.mayWrite && !this.state.value.edit && !this.mustWait)
+      await this.sendText(text, true);
+  }
+
+  startReply(message: ChatMessage): void {
+    this.replyTo(message, '');
+  }
+
+  startQuote(message: ChatMessage): void {
+    const quote = message.body.trim().slice(0, longestQuote);
+    // Without the half of an emoji that the cut may have left.
+    this.replyTo(message, quote.replace(/\p{Surrogate}$/u, ''));
+  }
+
+  cancelReply(): void {
+    this.update({ reply: null });
+  }
+
+  startEdit({ id, body }: ChatMessage): void {
+    if (id < 1) return;
+    // First, or the message's text would become the draft.
+    this.update({ edit: { id, before: body }, error: null });
+    this.text.set(body);
+    this.text.focus();
+  }
+
+  cancelEdit(): void {
+    if (!this.state.value.edit) return;
+    this.update({ edit: null, error: null });
+    this.showTheDraft();
+  }
+
+  /** Escape: closes the emoji panel, or else ends the edit or the reply. False where there is none of them. */
+  stepBack(): boolean {
+    const { edit, reply } = this.state.value;
+    if (this.panels.panel.value === 'emoji') this.panels.toggleEmoji('real');
+    else if (edit) this.cancelEdit();
+    else if (reply) this.cancelReply();
+    else return false;
+    return true;
   }
 
   /** Closes the panel under the composer and takes the focus off it. */
   putTheKeyboardAway(): void {
-    notBuiltYet('chat');
+    this.panels.closeEverything();
+  }
+
+  whyTheyCannotWrite(): string {
+    const { conversation } = this.thread.inputs;
+    if (isSystemThread(conversation)) return 'Automatic messages arrive here. There is nobody to reply to.';
+    const group =
+      conversation.scope === 'group' ? GroupChats.of(this.thread.visit).withId(conversation.groupId) : null;
+    return group?.mayWrite === false
+      ? 'Your manager has stopped you writing in this group. You can still read everything said in it.'
+      : t('chat.writingClosed');
+  }
+
+  sayTheyCannotWrite(): void {
+    if (Date.now() - this.warnedAt < warnsEvery) return;
+    this.warnedAt = Date.now();
+    AppNotifications.instance.warning(this.whyTheyCannotWrite());
+  }
+
+  private get outbox(): Outbox {
+    return Outbox.of(this.thread.visit, this.thread.inputs.conversation);
+  }
+
+  private get isGroupLike(): boolean {
+    return this.thread.inputs.conversation.scope !== 'private';
+  }
+
+  private get mustWait(): boolean {
+    return this.thread.isClosed || this.state.value.sending || this.cooldown.isRunning;
+  }
+
+  private textChanged(text: string): void {
+    const { edit, error } = this.state.value;
+    if (error) this.update({ error: null });
+    if (!edit) ChatDrafts.of(this.thread.visit).write(this.thread.inputs.conversation, text);
+  }
+
+  /** The stored draft is the one truth: it waits there during an edit, and a refused text goes back into it. */
+  private showTheDraft(): void {
+    const draft = ChatDrafts.of(this.thread.visit).read(this.thread.inputs.conversation);
+    if (!this.state.value.edit && draft !== this.text.value) this.text.set(draft);
+  }
+
+  private replyTo(message: ChatMessage, quote: string): void {
+    if (message.deleted || isSystemThread(this.thread.inputs.conversation)) return;
+    this.cancelEdit();
+    this.update({ reply: { to: message, quote } });
+    this.text.focus();
+  }
+
+  private async sendText(text: string, isPrepared: boolean): Promise<void> {
+    // One that is still on its way counts too, or a double tap on a prepared message would send it twice.
+    if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.text ?? this.lastGroupText)) {
+      sendingToasts.duplicate();
+      return;
+    }
+    const { reply } = this.state.value;
+    this.update({ reply: null, error: null });
+    if (!isPrepared) this.text.set('');
+    await this.outbox.send({ text, reply, isPrepared });
+  }
+
+  private async saveEdit(edit: Edit, text: string): Promise<void> {
+    if (text === edit.before.trim()) return this.cancelEdit();
+    this.update({ sending: true });
+    const { kind } = await this.outbox.edit(edit.id, text);
+    if (this.thread.visit.isOver) return;
+    this.update({ sending: false });
+    const isUnderWay = !this.thread.isClosed && this.state.value.edit === edit;
+    if (kind === 'ok' || kind === 'offline') {
+      if (isUnderWay) this.cancelEdit();
+    } else if (isUnderWay) this.update({ error: 'That change was not saved. Try again.' });
+    else sendingToasts.editRefused();
+  }
+
+  private heard(news: OutboxNews): void {
+    if (news.kind === 'sent' && this.isGroupLike) {
+      this.lastGroupText = news.unsent.text;
+      if (!news.unsent.isHeld) this.cooldown.start(groupCooldownSeconds);
+    } else if (news.kind === 'refused') {
+      // Before the error is set, which a change of the text takes away.
+      this.showTheDraft();
+      const answered = news.unsent.reply && { to: news.unsent.reply.to, quote: '' };
+      this.update({ reply: this.state.value.reply ?? answered, error: whyItWasNotSent(news.failure) });
+      this.cooldown.start(waitAskedBy(news.failure));
+      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent);
+    }
   }
 }

@@ -1,8 +1,51 @@
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import type { KeyboardEvent } from 'react';
+import Robot from '~icons/material-symbols/smart-toy-outline-rounded';
+import { isSystemThread } from '../../messages/ConversationId.ts';
+import { useKeyboardOpened } from '../../ui/elements/useKeyboardOpened.ts';
+import { useBackStop } from '../../ui/pages/thisPage.ts';
+import { useValue } from '../../ui/useValue.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import { ChatComposer } from './ChatComposer.tsx';
+import { EmojiPanel } from './emoji/EmojiPanel.tsx';
+import { keepTheFocus } from './keepTheFocus.ts';
+import { OfferedMessages } from './prepared/OfferedMessages.tsx';
+import styles from './WritingArea.module.css';
 
 /** The prepared messages, the composer and the panel under it. */
-export function WritingArea(_: { thread: ChatThread }) {
-  notBuiltYet('chat');
-  return null;
+export function WritingArea({ thread }: { thread: ChatThread }) {
+  const { conversation, mayWrite } = thread.inputs;
+  const { panels, text } = thread.writing;
+  const panel = useValue(panels.panel);
+  const keyboardHeight = useValue(panels.keyboardHeight);
+  useBackStop(() => panels.closeEverything());
+  useKeyboardOpened((height) => panels.sawKeyboardHeight(height));
+
+  if (isSystemThread(conversation)) {
+    return (
+      <p className={styles.nobodyThere} data-testid="chat-composer-nobody-there">
+        <Robot aria-hidden="true" />
+        {thread.writing.whyTheyCannotWrite()}
+      </p>
+    );
+  }
+
+  function keyDown(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
+    if (thread.writing.stepBack()) event.preventDefault();
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to the controls in it
+    <div className={styles.area} onMouseDown={keepTheFocus} onKeyDown={keyDown}>
+      {mayWrite && <OfferedMessages thread={thread} />}
+      <ChatComposer writing={thread.writing} mayWrite={mayWrite} />
+      {mayWrite && panel === 'emoji' && (
+        <EmojiPanel
+          height={keyboardHeight}
+          onEmoji={(emoji) => text.insert(emoji)}
+          onBackspace={() => text.backspace()}
+        />
+      )}
+    </div>
+  );
 }

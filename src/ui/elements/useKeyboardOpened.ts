@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent } from 'react';
 // Less than this is a bar of the browser's, no keyboard.
 const leastKeyboard = 100;
 
-/** Tells when the on-screen keyboard comes up. */
-export function useKeyboardOpened(onOpened: () => void): void {
+/** Tells when the on-screen keyboard comes up, and how high it is. */
+export function useKeyboardOpened(onOpened: (height: number) => void): void {
   const opened = useEffectEvent(onOpened);
   useEffect(() => {
     const viewport = window.visualViewport;
@@ -19,7 +19,7 @@ export function useKeyboardOpened(onOpened: () => void): void {
       tallest = window.innerWidth === width ? Math.max(tallest, height) : height;
       width = window.innerWidth;
       const inset = tallest - height;
-      if (inset > leastKeyboard && last <= leastKeyboard) opened();
+      if (inset > leastKeyboard && last <= leastKeyboard) opened(inset);
       last = inset;
     };
     viewport.addEventListener('resize', look);

@@ -1,0 +1,66 @@
+import Edit from '~icons/material-symbols/edit-outline-rounded';
+import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
+import Keyboard from '~icons/material-symbols/keyboard-outline-rounded';
+import Smile from '~icons/material-symbols/mood-outline-rounded';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { useValue } from '../../ui/useValue.ts';
+import styles from './ChatComposer.module.css';
+import { ComposerBanner } from './ComposerBanner.tsx';
+import { ComposerField } from './ComposerField.tsx';
+import { ComposerSend } from './ComposerSend.tsx';
+import type { Writing } from './Writing.ts';
+
+/** The box in which one writes, under what is being answered or edited and what went wrong. */
+export function ChatComposer({ writing, mayWrite }: { writing: Writing; mayWrite: boolean }) {
+  const { reply, edit, error, sending } = useValue(writing.state);
+  const emojiAreOpen = useValue(writing.panels.panel) === 'emoji';
+  // The attach control stands before the field, and hold to speak in the send control's place while the field is empty.
+  notBuiltYet('media');
+
+  return (
+    <div className={styles.composer}>
+      {edit ? (
+        <ComposerBanner
+          kind="edit"
+          icon={<Edit aria-hidden="true" />}
+          title="Editing message"
+          text={edit.before}
+          onClose={() => writing.cancelEdit()}
+        />
+      ) : (
+        reply && (
+          <ComposerBanner
+            kind="reply"
+            title={`Replying to ${reply.to.sender}`}
+            text={reply.to.body}
+            onClose={() => writing.cancelReply()}
+          />
+        )
+      )}
+      {error && (
+        <p className={styles.error} role="alert" data-testid="chat-composer-error">
+          <ErrorIcon aria-hidden="true" />
+          {error}
+        </p>
+      )}
+      <div className={styles.box} data-failed={error ? '' : undefined} data-testid="chat-composer-box">
+        <ComposerField writing={writing} mayWrite={mayWrite} />
+        {mayWrite && (
+          <IconButton
+            className={styles.emoji}
+            data-testid="chat-composer-emoji"
+            label="Emoji"
+            icon={emojiAreOpen ? <Keyboard aria-hidden="true" /> : <Smile aria-hidden="true" />}
+            aria-expanded={emojiAreOpen}
+            disabled={sending}
+            onClick={() =>
+              writing.panels.toggleEmoji(matchMedia('(pointer: fine)').matches ? 'real' : 'onScreen')
+            }
+          />
+        )}
+        <ComposerSend writing={writing} mayWrite={mayWrite} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { type KeyboardEvent, useEffect } from 'react';
+import { chatTextDirection } from '../../messages/chatTextDirection.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { useValue } from '../../ui/useValue.ts';
+import styles from './ComposerField.module.css';
+import type { Writing } from './Writing.ts';
+
+/** Grows with its text. Enter sends, and with Shift begins a new line. */
+export function ComposerField({ writing, mayWrite }: { writing: Writing; mayWrite: boolean }) {
+  const text = useValue(writing.text.written);
+  const { edit, sending } = useValue(writing.state);
+  const isOpen = mayWrite || edit !== null;
+  const name = edit ? 'Edit this message' : 'Message';
+  // A field that is taken off the page reports no blur.
+  useEffect(() => () => writing.panels.focusMoved(false), [writing]);
+  // A picture that is pasted, or that the keyboard inserts, is sent.
+  notBuiltYet('media');
+
+  function keyDown(event: KeyboardEvent) {
+    // The Enter that picks a word of an input method is not meant for us.
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    if (isOpen) void writing.send();
+    else writing.sayTheyCannotWrite();
+  }
+
+  return (
+    <textarea
+      ref={writing.text.attach}
+      className={styles.field}
+      data-testid="chat-composer-field"
+      aria-label={name}
+      placeholder={isOpen ? name : writing.whyTheyCannotWrite()}
+      rows={1}
+      dir={chatTextDirection(text)}
+      enterKeyHint={edit ? 'done' : 'send'}
+      value={text}
+      // Never disabled: it would lose the focus, and the next space would work the talk key.
+      readOnly={sending || !isOpen}
+      onChange={(event) => writing.text.written.next(event.target.value)}
+      onKeyDown={keyDown}
+      onClick={() => isOpen || writing.sayTheyCannotWrite()}
+      onFocus={() => writing.panels.focusMoved(isOpen)}
+      onBlur={() => writing.panels.focusMoved(false)}
+    />
+  );
+}

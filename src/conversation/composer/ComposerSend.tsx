@@ -1,0 +1,62 @@
+import Check from '~icons/material-symbols/check-rounded';
+import Send from '~icons/material-symbols/send-rounded';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { Tooltip } from '../../ui/controls/Tooltip.tsx';
+import { useValue } from '../../ui/useValue.ts';
+import styles from './ComposerSend.module.css';
+import type { Writing } from './Writing.ts';
+
+/** Sends or saves, or counts down until one may again. */
+export function ComposerSend({ writing, mayWrite }: { writing: Writing; mayWrite: boolean }) {
+  const text = useValue(writing.text.written);
+  const { edit, sending } = useValue(writing.state);
+  const cooldown = useValue(writing.cooldown.state);
+  const kind = edit ? 'save' : 'send';
+
+  function send() {
+    // Pressed by a key, the button is about to be disabled with the focus on it.
+    if (document.activeElement?.matches('button')) writing.text.focus();
+    void writing.send();
+  }
+
+  return (
+    <div className={styles.place} data-testid="send-it">
+      {cooldown.left > 0 ? (
+        <CountdownRing {...cooldown} />
+      ) : (
+        <IconButton
+          key={kind}
+          className={styles.send}
+          data-testid={kind}
+          label={edit ? 'Save' : 'Send'}
+          icon={edit ? <Check aria-hidden="true" /> : <Send aria-hidden="true" />}
+          busy={sending}
+          disabled={!(mayWrite || edit) || text.trim() === ''}
+          onClick={send}
+        />
+      )}
+    </div>
+  );
+}
+
+function CountdownRing({ left, length }: { left: number; length: number }) {
+  const label = `Slow down - you can send again in ${left}s`;
+  return (
+    <Tooltip label={label}>
+      <span className={styles.ring} role="timer" aria-label={label} data-testid="cooldown">
+        <svg viewBox="0 0 30 30" aria-hidden="true">
+          <circle cx="15" cy="15" r="13.5" opacity="0.16" />
+          <circle
+            cx="15"
+            cy="15"
+            r="13.5"
+            pathLength="1"
+            strokeDasharray="1"
+            strokeDashoffset={1 - left / length}
+          />
+        </svg>
+        {left}
+      </span>
+    </Tooltip>
+  );
+}

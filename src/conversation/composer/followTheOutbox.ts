@@ -1,0 +1,50 @@
+import { withPendingEdit } from '../../messages/ChatMessage.ts';
+import type { ChatThread } from '../thread/ChatThread.ts';
+import type { Outbox, OutboxNews, UnsentText } from './Outbox.ts';
+import { sendingToasts } from './sendingWords.ts';
+
+/** Shows among the messages what is on its way, also what was written before the conversation was last left. */
+export function followTheOutbox(thread: ChatThread, outbox: Outbox): void {
+  thread.update({ echoes: outbox.texts.map(({ echo }) => echo), pendingEdits: new Map(outbox.heldEdits) });
+  thread.add(outbox.news.subscribe((news) => show(thread, news)));
+}
+
+function show(thread: ChatThread, news: OutboxNews): void {
+  const { echoes, messages, pendingEdits, window } = thread.state.value;
+  switch (news.kind) {
+    case 'written':
+      thread.update({ echoes: [...echoes, news.unsent.echo] });
+      if (window) void thread.loading.backToTheLatest();
+      thread.scrolling.jumpToBottom();
+      break;
+    case 'sent':
+      if (!thread.inputs.mayRead) {
+        dropEcho(thread, news.unsent);
+        sendingToasts.sent();
+      }
+      showWhatChanged(thread);
+      break;
+    case 'refused':
+      dropEcho(thread, news.unsent);
+      break;
+    case 'editHeld':
+      thread.update({
+        pendingEdits: new Map(pendingEdits).set(news.id, news.text),
+        messages: messages.map((one) => (one.id === news.id ? withPendingEdit(one, news.text) : one)),
+      });
+      break;
+    case 'editSettled':
+      thread.update({ pendingEdits: new Map([...pendingEdits].filter(([id]) => id !== news.id)) });
+      showWhatChanged(thread);
+      break;
+  }
+}
+
+function dropEcho(thread: ChatThread, { echo }: UnsentText): void {
+  thread.update({ echoes: thread.state.value.echoes.filter(({ id }) => id !== echo.id) });
+}
+
+function showWhatChanged(thread: ChatThread): void {
+  if (thread.inputs.mayRead) void thread.loading.refresh();
+  thread.inputs.afterSend?.();
+}

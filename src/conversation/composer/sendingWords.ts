@@ -1,0 +1,40 @@
+import type { ChatFailure } from '../../chat/ChatResult.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+
+const toasts = AppNotifications.instance;
+
+/** The seconds for which the server wants no further text. */
+export function waitAskedBy(failure: ChatFailure): number {
+  return failure.kind === 'unavailable' ? failure.cooldownSeconds : 0;
+}
+
+/** For the composer's error line. */
+export function whyItWasNotSent(failure: ChatFailure): string {
+  if (failure.kind === 'refused' && failure.why === 'restricted') {
+    return 'You cannot send messages while your warning is in force. Open Me to see what it says.';
+  }
+  return waitAskedBy(failure) > 0
+    ? 'Sending too quickly. Wait a moment and try again.'
+    : 'That message was not sent. Try again.';
+}
+
+export const sendingToasts = {
+  duplicate: () => toasts.info('You just sent that. Try something new.', { dedupeKey: 'chat-duplicate' }),
+
+  /** For somebody who may not read the conversation, and so sees no bubble. */
+  sent: () => toasts.success('Message sent'),
+
+  waitsForTheNetwork: () =>
+    toasts.info('No connection. This will be sent when there is one.', {
+      dedupeKey: 'chat-waiting-for-a-line',
+    }),
+
+  refusedAfterLeaving: ({ isPrepared }: { isPrepared: boolean }) =>
+    toasts.error(
+      isPrepared
+        ? 'A prepared message was not sent.'
+        : 'A message was not sent. It is kept as a draft in its conversation.',
+    ),
+
+  editRefused: () => toasts.error('Your change to a message was not saved.'),
+};
