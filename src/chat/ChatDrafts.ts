@@ -62,11 +62,6 @@ export class ChatDrafts {
     );
   }
 
-  clearAll(): Promise<void> {
-    this.unsaved.clear();
-    return ChatDrafts.forget(prefs(), this.visit.scopeId);
-  }
-
   private all(): Map<string, Draft> {
     const drafts = new Map([...readDrafts(storedJson(keyFor(this.visit.scopeId))), ...this.unsaved]);
     const fresh = [...drafts]

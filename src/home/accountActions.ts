@@ -5,11 +5,9 @@ import { AppPermissionsController } from '../account/rights/AppPermissionsContro
 import { SessionState } from '../account/SessionState.ts';
 import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
 import { storedAccounts } from '../account/saved/storedAccounts.ts';
-import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
 import { PresenceHeartbeat } from '../channel/live/PresenceHeartbeat.ts';
-import { ChatDrafts } from '../chat/ChatDrafts.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
@@ -78,7 +76,6 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
 export async function signOut(store: Store): Promise<void> {
   BootstrapRouteGuard.signOutWasChosen();
   await leaveTheChannel();
-  await quietly(() => ChatDrafts.of(AccountVisit.current.value).clearAll());
   AppPermissionsController.instance.stop();
   await quietly(() => PresenceHeartbeat.instance.stop(), lastHeartbeatTakesAtMost);
   AccountLiveLink.instance.stop();

@@ -1,0 +1,45 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
+import { sessionHooks } from '../channel/session/SessionHooks.ts';
+import { BlockedUsers } from './BlockedUsers.ts';
+import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
+import { chat as subject } from './start.ts';
+
+let chat: ChatInTest;
+const listOf = (...ids: number[]) => answerWith({ users: ids.map((user_id) => ({ user_id })) });
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  chat = await ChatInTest.start();
+});
+afterEach(() => void vi.useRealTimers());
+
+it('asks until it is answered, keeps the list through a failure, and tells the channel of this account’s alone', async () => {
+  sessionHooks.fill(noSessionHooks);
+  subject.register?.(chat.store);
+  const answers = [noNetwork, { status: 502 }, listOf(12)];
+  chat.answer = () => answers.shift() ?? noNetwork;
+  BlockedUsers.of(chat.visit).start();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(chat.asked).toHaveLength(3);
+  await BlockedUsers.of(chat.visit).refresh();
+  expect(sessionHooks.all.isBlocked(12)).toBe(true);
+
+  await chat.switchTo('ben');
+  expect(sessionHooks.all.isBlocked(12)).toBe(false);
+});
+
+it('changes only what the server has done, and a list from before does not undo it', async () => {
+  const blocked = BlockedUsers.of(chat.visit);
+  chat.answer = () => listOf(3, 4);
+  const held = chat.holdNextAnswer();
+  const refreshed = blocked.refresh();
+  const answer = await held;
+  await blocked.block(4);
+  answer(listOf(3));
+  await refreshed;
+  await blocked.unblock(3);
+  chat.answer = () => ({ status: 403 });
+  await Promise.all([blocked.block(5), blocked.unblock(4)]);
+  expect([...blocked.blockedIds.value]).toEqual([4]);
+});

@@ -1,0 +1,46 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ChatDrafts } from './ChatDrafts.ts';
+import { ChatInTest } from './ChatInTest.fixture.ts';
+
+let chat: ChatInTest;
+let drafts: ChatDrafts;
+const key = 'chat_drafts::harbour::ada';
+const team = { scope: 'team' } as const;
+const stored = () => JSON.parse(chat.store.getStringValue(key) ?? 'null');
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 5, 9, 7) });
+  chat = await ChatInTest.start();
+  drafts = ChatDrafts.of(chat.visit);
+});
+afterEach(() => void vi.useRealTimers());
+
+it('saves as typed after a pause, beside the drafts of another window, and removes what is blank', async () => {
+  drafts.write(team, 'On');
+  vi.advanceTimersByTime(399);
+  drafts.write(team, 'On my way ');
+  vi.advanceTimersByTime(399);
+  expect(stored()).toBeNull();
+  const elsewhere = { 'branch:0': { text: 'Hello', at: '2026-03-05T09:00:00.000' } };
+  await chat.store.setStringValue(key, JSON.stringify({ ...elsewhere, 'group:1': { text: 4 } }));
+  vi.advanceTimersByTime(1);
+  expect(stored()).toEqual({ ...elsewhere, 'team:0': { text: 'On my way ', at: '2026-03-05T09:07:00.399' } });
+
+  drafts.write(team, ' ');
+  drafts.write({ scope: 'branch' }, '');
+  expect(drafts.read(team)).toBe('');
+  vi.advanceTimersByTime(400);
+  expect(chat.store.hasKey(key)).toBe(false);
+});
+
+it('keeps the latest fifty for two weeks, and starts over on what it cannot read', async () => {
+  await chat.store.setStringValue(key, '{"team:0');
+  const to = (peer: number) => ({ scope: 'private', peer }) as const;
+  for (let peer = 1; peer <= 51; peer++) {
+    drafts.write(to(peer), 'Hello');
+    vi.advanceTimersByTime(1000);
+  }
+  expect([drafts.read(to(1)), drafts.read(to(2))]).toEqual(['', 'Hello']);
+  vi.advanceTimersByTime(14 * 86_400_000);
+  expect(drafts.read(to(51))).toBe('');
+});

@@ -1,0 +1,48 @@
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
+import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
+import { ChatUnreadStore } from './ChatUnreadStore.ts';
+
+let chat: ChatInTest;
+let unread: ChatUnreadStore;
+const counts = answerWith({ unread: { private: 3, group: 5 }, groups: { 1: 2, 2: 3 } });
+
+beforeEach(async () => {
+  chat = await ChatInTest.start();
+  unread = ChatUnreadStore.of(chat.visit);
+  chat.answer = () => counts;
+  await unread.refresh();
+});
+
+it('tells nobody of the same counts, a failure or an answer without counts', async () => {
+  const before = [unread.counts.value, unread.unreadByGroup.value];
+  for (const answer of [counts, noNetwork, { status: 502 }, answerWith({ unread: {} })]) {
+    chat.answer = () => answer;
+    await unread.refresh();
+    expect(unread.counts.value).toBe(before[0]);
+    expect(unread.unreadByGroup.value).toBe(before[1]);
+  }
+});
+
+it('lowers by what was read alone, and an earlier request does not bring it back', async () => {
+  const held = chat.holdNextAnswer();
+  const refreshed = unread.refresh();
+  const answer = await held;
+  unread.readAll({ scope: 'group', groupId: 1 });
+  unread.read(7);
+  answer(counts);
+  await refreshed;
+  expect(unread.counts.value).toEqual({ private: 0, group: 3 });
+  expect(Object.fromEntries(unread.unreadByGroup.value)).toEqual({ 1: 0, 2: 3 });
+});
+
+it('has nothing without the chat tab, and takes the notices down once', async () => {
+  const clear = vi.spyOn(SystemNotices.instance, 'clear');
+  onTestFinished(() => clear.mockRestore());
+  expect(unread.hasAny.value).toBe(true);
+  await AppPermissions.store(chat.store, { chat_tab: false });
+  await unread.refresh();
+  await unread.refresh();
+  expect([unread.hasAny.value, clear.mock.calls.length, chat.asked.length]).toEqual([false, 1, 1]);
+});

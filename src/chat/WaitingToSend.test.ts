@@ -1,0 +1,59 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
+import { CustomerChatService } from './CustomerChatService.ts';
+import { pollUnreadChat } from './pollUnreadChat.ts';
+import { WaitingToSend } from './WaitingToSend.ts';
+
+let chat: ChatInTest;
+let waiting: WaitingToSend;
+
+beforeEach(async () => {
+  chat = await ChatInTest.start();
+  waiting = WaitingToSend.of(chat.visit);
+});
+
+function hold(text: string, key = text): void {
+  const service = new CustomerChatService(chat.visit);
+  waiting.hold(key, () => service.send({ scope: 'team' }, { text, clientKey: key }));
+}
+
+const tried = () => chat.asked.flatMap(({ body }) => body.body ?? []).join('');
+
+it('keeps its order through passing failures, and lets a refused one hold up nothing', async () => {
+  for (const text of 'abc') hold(text);
+  const answers = [noNetwork, { status: 429 }, { status: 503 }, { status: 403 }];
+  chat.answer = () => answers.shift() ?? answerWith({});
+  for (const expected of ['a', 'aa', 'aaa', 'aaaabc', 'aaaabc']) {
+    await waiting.flush();
+    expect(tried()).toBe(expected);
+  }
+});
+
+it('sends what was held again under its key while the older one was under way, and nothing twice', async () => {
+  hold('a', 'edit:1');
+  hold('b');
+  hold('c');
+  const held = chat.holdNextAnswer();
+  const flushed = waiting.flush();
+  const answer = await held;
+  hold('d', 'edit:1');
+  waiting.drop('b');
+  await waiting.flush();
+  answer(answerWith({}));
+  await flushed;
+  expect(tried()).toBe('acd');
+});
+
+it('sends nothing of one account as the next', async () => {
+  hold('a');
+  await chat.switchTo('ben');
+  await Promise.all([waiting.flush(), WaitingToSend.of(chat.visit).flush()]);
+  expect(chat.asked).toEqual([]);
+});
+
+it('goes out with no conversation open, once the server answers again', async () => {
+  hold('a');
+  pollUnreadChat(chat.visit);
+  await vi.waitFor(() => expect(waiting.isEmpty).toBe(true));
+  expect(tried()).toBe('a');
+});

@@ -1,0 +1,28 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { LocationInTest } from '../host/LocationInTest.fixture.ts';
+import { CurrentPlace } from './CurrentPlace.ts';
+
+const here = { latitude: 54.3, longitude: 10.1 };
+const before = { latitude: 53, longitude: 9 };
+
+afterEach(() => void vi.useRealTimers());
+
+it.each<[Partial<LocationInTest>, CurrentPlace]>([
+  [
+    { now: here, before },
+    { outcome: 'ok', ...here },
+  ],
+  [
+    { now: 'searching', before },
+    { outcome: 'ok', ...before },
+  ],
+  [{ now: 'searching' }, { outcome: 'failed' }],
+  [{ now: 'switchedOff', before }, { outcome: 'off' }],
+  [{ now: here, permission: 'denied' }, { outcome: 'refusedForGood' }],
+])('with %j it is %j', async (device, place) => {
+  vi.useFakeTimers();
+  Object.assign(new LocationInTest(), device);
+  const read = CurrentPlace.read();
+  await vi.advanceTimersByTimeAsync(16_000);
+  expect(await read).toEqual(place);
+});
