@@ -1,0 +1,81 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { BubbleProps } from '../bubbles/BubbleProps.ts';
+import type { ThreadInputs } from './ChatThread.ts';
+import { ChatThreadView } from './ChatThreadView.tsx';
+import { answered, nextPoll, threadsInTest } from './threadsInTest.fixture.ts';
+
+const drawn = vi.hoisted((): number[] => []);
+
+vi.mock('../bubbles/MessageBubble.tsx', () => ({
+  MessageBubble({ message }: BubbleProps) {
+    if (message.body === 'Broken') throw new Error('Cannot be drawn');
+    drawn.push(message.id);
+    return <p>{message.body}</p>;
+  },
+}));
+
+afterEach(cleanup);
+
+async function showing(messages: ChatMessage[], inputs: Partial<ThreadInputs> = {}) {
+  const { server, open } = await threadsInTest();
+  server.says = messages;
+  const thread = open(inputs);
+  render(<ChatThreadView thread={thread} />);
+  await act(answered);
+  drawn.length = 0;
+  return { server, thread };
+}
+
+it('draws no bubble again for a poll with nothing new or a key in the composer, and one for a change', async () => {
+  const history = (ago: string, body = 'Gate 4') => [
+    aMessage({ id: 1, ago, groupKey: 's1' }),
+    aMessage({ id: 2, ago, groupKey: 's1' }),
+    aMessage({ id: 3, ago, body }),
+    aMessage({ id: 4, ago, reactions: [{ emoji: '👍', count: 1, mine: false, people: [] }] }),
+  ];
+  const { server } = await showing(history('just now'));
+  server.says = history('a minute ago');
+  await act(nextPoll);
+  fireEvent.change(screen.getByTestId('chat-composer-field'), { target: { value: 'O' } });
+  expect(drawn).toEqual([]);
+
+  server.says = history('2 minutes ago', 'Gate 5');
+  await act(nextPoll);
+  expect(drawn).toEqual([3]);
+});
+
+it('loses only the bubble that cannot be drawn, until its message changes', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { server } = await showing([aMessage({ id: 1, body: 'Broken' }), aMessage({ id: 2, body: 'Whole' })]);
+  const words = () => screen.getAllByRole('article').map((row) => row.textContent);
+  expect(words()).toEqual(['This message could not be shown.', 'Whole']);
+  server.says = [aMessage({ id: 1, body: 'Mended' })];
+  await act(nextPoll);
+  expect(words()).toEqual(['Mended']);
+});
+
+it.each<[string, Partial<ThreadInputs>, number]>([
+  ['a tap opens the menu and a long press chooses, but a drag does neither', {}, 1],
+  ["the system's messages take neither", { conversation: { scope: 'private', peer: 'system' } }, 0],
+])('%s', async (_, inputs, times) => {
+  const { thread } = await showing([aMessage()], inputs);
+  const menu = vi.spyOn(thread.actions, 'openMenu').mockImplementation(async () => {});
+  const choose = vi.spyOn(thread.choosing, 'start');
+  const row = screen.getByRole('article');
+  for (const [ms, clientY] of [
+    [100, 0],
+    [600, 30],
+    [600, 0],
+  ] as const) {
+    fireEvent.pointerDown(row, { button: 0, clientX: 0, clientY: 0 });
+    fireEvent.pointerMove(row, { buttons: 1, clientX: 0, clientY });
+    await act(() => vi.advanceTimersByTimeAsync(ms));
+    fireEvent.pointerUp(row);
+    fireEvent.click(row, { detail: 1 });
+  }
+  expect([menu.mock.calls.length, choose.mock.calls.length]).toEqual([times, times]);
+});

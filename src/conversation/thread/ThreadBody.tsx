@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react';
+import CloudOff from '~icons/material-symbols/cloud-off-outline-rounded';
+import Lock from '~icons/material-symbols/lock-outline';
+import VisibilityOff from '~icons/material-symbols/visibility-off-outline-rounded';
+import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
+import { useValue } from '../../ui/useValue.ts';
+import type { ChatThread } from './ChatThread.ts';
+import { MessageList } from './list/MessageList.tsx';
+import styles from './ThreadBody.module.css';
+import { visibleMessages } from './ThreadState.ts';
+
+const closed = 'Chat is closed for your account. Ask your manager if you need it.';
+
+/** The messages, or why there are none. */
+export function ThreadBody({ thread }: { thread: ChatThread }) {
+  const state = useValue(thread.state);
+  const failure = useValue(thread.loading.failure);
+  const { mayRead, mayWrite } = thread.inputs;
+
+  if (!mayRead) {
+    return (
+      <Instead icon={<VisibilityOff aria-hidden="true" />}>
+        {mayWrite
+          ? 'You can send messages here, but reading is turned off for your account.'
+          : 'Reading this chat is turned off for your account.'}
+      </Instead>
+    );
+  }
+  if (state.loading) return <ListSkeleton rows={6} />;
+  if (visibleMessages(state).length > 0) {
+    return (
+      <>
+        {failure === 'menuClosed' && (
+          <p className={styles.closed} role="status">
+            {closed}
+          </p>
+        )}
+        <MessageList thread={thread} />
+      </>
+    );
+  }
+  if (failure === 'menuClosed') return <Instead icon={<Lock aria-hidden="true" />}>{closed}</Instead>;
+  if (failure === 'unreachable') {
+    return (
+      <Instead icon={<CloudOff aria-hidden="true" />}>
+        The messages could not be loaded. They will appear as soon as the server answers.
+      </Instead>
+    );
+  }
+  return <Instead>No messages yet. Say hello.</Instead>;
+}
+
+function Instead({ icon, children }: { icon?: ReactNode; children: string }) {
+  return (
+    <div className={styles.instead} role="status">
+      {icon}
+      <p>{children}</p>
+    </div>
+  );
+}

@@ -1,0 +1,192 @@
+import { firstValueFrom, Subject } from 'rxjs';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
+import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
+import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
+import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
+import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
+import { livePlaceFrom } from '../../messages/LivePlace.ts';
+import { privatePeerOnScreen } from '../../navigation/chatOnScreen.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { ChatThread } from './ChatThread.ts';
+import { answered, nextPoll, threadsInTest } from './threadsInTest.fixture.ts';
+
+const theirs = (...ids: number[]) => ids.map((id) => aMessage({ id }));
+const shown = (thread: ChatThread) => thread.state.value.messages.map(({ id }) => id);
+const around = (messages: ChatMessage[], hasNewer = true, foundAskedFor = true) =>
+  ({ kind: 'ok', value: { messages, hasNewer, foundAskedFor } }) as const;
+
+it.each<[ChatFailure, string]>([
+  [{ kind: 'offline' }, 'unreachable'],
+  [{ kind: 'unavailable', cooldownSeconds: 0 }, 'unreachable'],
+  [{ kind: 'refused', why: 'menuClosed' }, 'menuClosed'],
+])('says why after %j, goes on asking, and keeps what is shown and cached', async (failure, why) => {
+  const { server, open } = await threadsInTest();
+  server.says = failure;
+  const thread = open();
+  await answered();
+  expect([thread.state.value.loading, thread.loading.failure.value]).toEqual([false, why]);
+
+  server.says = theirs(1, 2);
+  await nextPoll();
+  expect(thread.loading.failure.value).toBeNull();
+  server.says = failure;
+  await nextPoll();
+  expect(shown(thread)).toEqual([1, 2]);
+  expect(shown(open())).toEqual([1, 2]);
+});
+
+it('asks nothing for somebody who may not read, and shows nothing that the server has come to refuse', async () => {
+  const { server, history, open } = await threadsInTest();
+  const closed = open({ mayRead: false });
+  await closed.loading.refresh();
+  await nextPoll();
+  expect([closed.state.value.loading, history.mock.calls.length]).toEqual([false, 0]);
+
+  server.says = theirs(1);
+  const thread = open();
+  await answered();
+  server.says = { kind: 'refused', why: 'forbidden' };
+  await nextPoll();
+  expect(shown(thread)).toEqual([]);
+});
+
+it("keeps each channel's messages and marks apart, and draws the line above the first unread", async () => {
+  const { visit, server, open } = await threadsInTest();
+  const on = (channelId: string) => ({ conversation: { scope: 'channel', channelId } }) as const;
+  server.says = theirs(99, 100);
+  const first = open(on('11'));
+  await answered();
+  expect(first.state.value.dividerAt).toBeNull();
+  first.close();
+
+  server.says = theirs(99, 100, 101, 102);
+  const [again, other] = [open(on('11')), open(on('12'))];
+  expect([shown(again), shown(other)]).toEqual([[99, 100], []]);
+  await nextPoll();
+  expect([again.state.value.dividerAt, other.state.value.dividerAt]).toEqual([101, null]);
+
+  server.says = [aMessage({ id: 101, deleted: true }), ...theirs(102, 103)];
+  await nextPoll();
+  expect(again.state.value.dividerAt).toBe(102);
+  expect(ChatOpenedUpTo.read(visit, on('11').conversation)).toBe(103);
+});
+
+it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
+  ['a page covers it', (thread, seen) => thread.inFront.next(seen)],
+  ['the app is out of sight', (_, seen) => appLifecycle.next(seen ? 'resumed' : 'hidden')],
+])('neither polls nor reads while %s, and catches up at once', async (_, see) => {
+  const { visit, server, history, open } = await threadsInTest();
+  onTestFinished(() => appLifecycle.next('resumed'));
+  const read = vi.spyOn(ChatUnreadStore.of(visit), 'read');
+  const conversation = { scope: 'private', peer: 2 } as const;
+  server.says = theirs(1);
+  const thread = open({ conversation, waitingCount: 3 });
+  await answered();
+  expect(privatePeerOnScreen.value).toBe(2);
+
+  see(thread, false);
+  server.says = theirs(1, 2);
+  await nextPoll();
+  expect(history).toHaveBeenCalledOnce();
+  await thread.loading.refresh();
+  expect(history).toHaveBeenLastCalledWith(conversation, { peek: true });
+  expect([ChatOpenedUpTo.read(visit, conversation), privatePeerOnScreen.value]).toEqual([1, null]);
+
+  see(thread, true);
+  await answered();
+  expect(history).toHaveBeenLastCalledWith(conversation, { peek: false });
+  await nextPoll();
+  expect(ChatOpenedUpTo.read(visit, conversation)).toBe(2);
+  expect(read.mock.calls).toEqual([[3], [0]]);
+
+  history.mockClear();
+  visit.end();
+  await nextPoll();
+  expect([history.mock.calls.length, privatePeerOnScreen.value]).toEqual([0, null]);
+});
+
+it('lays unconfirmed changes over every answer, until the server has them', async () => {
+  const { visit, server, open } = await threadsInTest();
+  const flush = vi.spyOn(WaitingToSend.of(visit), 'flush');
+  const thread = open();
+  await answered();
+  thread.update({
+    echoes: [optimisticMessage('Yes ', -1), optimisticMessage('Yes', -2), optimisticMessage('Hello', -3)],
+    pendingEdits: new Map([[2, 'Gate 5']]),
+    pendingMarks: new Map([[1, '👍']]),
+  });
+  const own = (id: number, body: string) => aMessage({ id, body, mine: true });
+  server.says = [...theirs(1), own(2, 'Gate 4'), own(3, 'Yes')];
+  await nextPoll();
+  expect(thread.state.value).toMatchObject({
+    messages: [
+      { reactions: [{ emoji: '👍', count: 1, mine: true }] },
+      { body: 'Gate 5', edited: true, status: 'pending' },
+      { body: 'Yes' },
+    ],
+    echoes: [{ id: -2 }, { id: -3 }],
+  });
+  expect(flush).toHaveBeenCalledTimes(2);
+
+  server.says = [own(2, 'Gate 5')];
+  await nextPoll();
+  expect([thread.state.value.messages[0]?.status, thread.state.value.pendingEdits.size]).toEqual(['sent', 0]);
+});
+
+it('drops an answer that a later load or a jump has overtaken', async () => {
+  const { server, history, window, open } = await threadsInTest();
+  const thread = open();
+  await answered();
+  const overtakers = [() => thread.loading.refresh(), () => thread.loading.showAround(7)];
+  server.says = theirs(7);
+  window.mockResolvedValue(around(theirs(7)));
+  for (const overtake of overtakers) {
+    const late = new Subject<ChatResult<ChatMessage[]>>();
+    history.mockReturnValueOnce(firstValueFrom(late));
+    const loading = thread.loading.refresh();
+    await overtake();
+    late.next({ kind: 'ok', value: theirs(50) });
+    await loading;
+    expect(shown(thread)).toEqual([7]);
+  }
+});
+
+it('opens at an old message, polls around it, and never takes that window for the latest', async () => {
+  const { visit, server, window, open } = await threadsInTest();
+  const keepOnly = vi.spyOn(LivePlaceKeeper.of(visit), 'keepOnly');
+  server.says = [
+    ...theirs(90),
+    aMessage({ id: 91, mine: true, liveLocation: livePlaceFrom({ sharing: true }) }),
+  ];
+  window.mockResolvedValue(around(theirs(6, 7, 8)));
+  const thread = open({ openAt: 7 });
+  await vi.advanceTimersByTimeAsync(10);
+  expect([shown(thread), thread.scrolling.flashing.value]).toEqual([[6, 7, 8], 7]);
+
+  window.mockResolvedValue(around(theirs(6, 7)));
+  await nextPoll();
+  expect([shown(thread), thread.scrolling.flashing.value]).toEqual([[6, 7], null]);
+  expect(keepOnly.mock.calls).toEqual([[{ scope: 'team' }, [91]]]);
+  expect(shown(open())).toEqual([90, 91]);
+
+  await thread.loading.backToTheLatest();
+  expect([shown(thread), thread.state.value.window]).toEqual([[90, 91], null]);
+});
+
+it('says why it cannot go to a message, and stays where it is', async () => {
+  const { server, window, open } = await threadsInTest();
+  const toast = vi.spyOn(AppNotifications.instance, 'show');
+  server.says = theirs(90);
+  const thread = open();
+  window.mockResolvedValueOnce({ kind: 'offline' }).mockResolvedValueOnce(around(theirs(3), true, false));
+  for (const id of [-1, 7, 7]) await thread.scrolling.showQuoted(id);
+  expect(toast.mock.calls.map(([words]) => words)).toEqual([
+    'That conversation could not be reached just now.',
+    'That message is not one this conversation can show you.',
+  ]);
+  expect(shown(thread)).toEqual([90]);
+});

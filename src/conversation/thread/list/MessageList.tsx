@@ -1,0 +1,87 @@
+import { useMemo, useRef } from 'react';
+import { notBuiltYet } from '../../../notBuiltYet.ts';
+import { useNow } from '../../../ui/useNow.ts';
+import { useValue } from '../../../ui/useValue.ts';
+import { CallEventLine } from '../../bubbles/CallEventLine.tsx';
+import type { ChatThread } from '../ChatThread.ts';
+import { keepUnchanged } from '../keepUnchanged.ts';
+import { visibleMessages } from '../ThreadState.ts';
+import { bubbleActionsOf } from './bubbleActionsOf.ts';
+import { DayBreak } from './DayBreak.tsx';
+import styles from './MessageList.module.css';
+import { MessageRow } from './MessageRow.tsx';
+import { NewMessagesLine } from './NewMessagesLine.tsx';
+import { RowBoundary } from './RowBoundary.tsx';
+import { stepThroughRows } from './stepThroughRows.ts';
+import { type ThreadRow, threadRows } from './threadRows.ts';
+
+export function MessageList({ thread }: { thread: ChatThread }) {
+  const rows = useRows(thread);
+  const { leaving } = useValue(thread.state);
+  const chosen = useValue(thread.choosing.chosen);
+  const marked = useValue(thread.search.marked);
+  const flashing = useValue(thread.scrolling.flashing);
+  const actions = useMemo(() => bubbleActionsOf(thread), [thread]);
+
+  function draw(row: ThreadRow) {
+    switch (row.kind) {
+      case 'day':
+        return <DayBreak key={row.key} name={row.name} />;
+      case 'newMessages':
+        return <NewMessagesLine key={row.key} />;
+      case 'call':
+        return (
+          <div key={row.key} data-row={row.key}>
+            <RowBoundary shows={row}>
+              <CallEventLine text={row.message.body} at={row.message.at} />
+            </RowBoundary>
+          </div>
+        );
+      case 'entry': {
+        const ids = row.entry.messages.map(({ id }) => id);
+        return (
+          <MessageRow
+            key={row.key}
+            row={row}
+            thread={thread}
+            actions={actions}
+            choosing={chosen.size > 0}
+            isChosen={ids.every((id) => chosen.has(id))}
+            isLeaving={ids.every((id) => leaving.has(id))}
+            isFlashing={ids.some((id) => id === flashing)}
+            isCurrentMatch={ids.some((id) => id === marked.at)}
+            marked={marked.text}
+          />
+        );
+      }
+    }
+  }
+
+  // Pictures and uploads that are on their way stand under the last row.
+  notBuiltYet('media');
+  return (
+    <div
+      ref={thread.scrolling.attach}
+      className={styles.list}
+      data-testid="chat-messages"
+      role="log"
+      aria-label="Messages"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keyboard
+      tabIndex={0}
+      onKeyDown={stepThroughRows}
+    >
+      <div className={styles.rows}>{rows.map(draw)}</div>
+    </div>
+  );
+}
+
+/** A row that has not changed stays the same object. */
+function useRows(thread: ChatThread): readonly ThreadRow[] {
+  const state = useValue(thread.state);
+  const rows = useRef<readonly ThreadRow[]>([]);
+  // "Today" becomes "Yesterday" without any new message.
+  useNow(60_000);
+  const fresh = threadRows(visibleMessages(state), state.dividerAt, new Date());
+  rows.current = keepUnchanged(rows.current, fresh, ({ key }) => key);
+  return rows.current;
+}
