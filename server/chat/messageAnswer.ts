@@ -19,7 +19,7 @@ export function messageAnswer(chatter: Chatter, conversation: Conversation, mess
     ...system,
     mine: senderId === chatter.person.id,
     read: wasRead(chatter, message),
-    kind: content.kind,
+    kind: kindWord(content),
     body,
     at: at.toISOString(),
     ago: agoInWords(at),
@@ -38,6 +38,9 @@ export function messageAnswer(chatter: Chatter, conversation: Conversation, mess
     ...contentOf(chatter, message, rights.see_sos),
   };
 }
+
+/** Plain words have none. */
+const kindWord = ({ kind }: Message['content']) => (kind === 'text' ? '' : kind);
 
 export function senderOf(chatter: Chatter, { senderId, system }: Message): string {
   return senderId === null ? (system?.system_name ?? 'System') : faceOf(chatter, senderId).name;
@@ -65,7 +68,7 @@ function answeredBy(chatter: Chatter, { replyToId }: Message) {
   const earlier = replyToId && chatter.organisation.chat.messages.find(({ id }) => id === replyToId);
   if (!earlier) return undefined;
   const { id, body, deleted, content } = earlier;
-  return { id, sender: senderOf(chatter, earlier), body, deleted, kind: content.kind };
+  return { id, sender: senderOf(chatter, earlier), body, deleted, kind: kindWord(content) };
 }
 
 function contentOf(chatter: Chatter, { content, at }: Message, seesWhere: boolean) {

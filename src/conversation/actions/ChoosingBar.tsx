@@ -1,8 +1,58 @@
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import Close from '~icons/material-symbols/close-rounded';
+import Copy from '~icons/material-symbols/content-copy-outline-rounded';
+import Delete from '~icons/material-symbols/delete-outline-rounded';
+import More from '~icons/material-symbols/more-vert';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { useBackStop } from '../../ui/pages/thisPage.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import styles from './choosingBars.module.css';
+import { useChoice } from './useChoice.ts';
 
 /** Stands above the list while messages are chosen. */
-export function ChoosingBar(_: { thread: ChatThread }) {
-  notBuiltYet('chat');
-  return null;
+export function ChoosingBar({ thread }: { thread: ChatThread }) {
+  const { choosing, actions } = thread;
+  const { count, only, ...may } = useChoice(thread);
+  useBackStop(() => {
+    choosing.stop();
+    return count > 0;
+  });
+  if (count === 0) return null;
+
+  return (
+    <section className={styles.top} aria-label="Chosen messages">
+      <IconButton
+        label="Stop choosing"
+        data-testid="choosing-stop"
+        icon={<Close aria-hidden />}
+        onClick={() => choosing.stop()}
+      />
+      <output className={styles.count}>
+        {count}
+        <span className="visually-hidden"> chosen</span>
+      </output>
+      {may.copy && (
+        <IconButton label="Copy" icon={<Copy aria-hidden />} onClick={() => void choosing.copy()} />
+      )}
+      {may.delete && (
+        <IconButton
+          label="Delete"
+          data-testid="choosing-delete"
+          icon={<Delete aria-hidden className={styles.danger} />}
+          onClick={() => void choosing.delete()}
+        />
+      )}
+      {only && (
+        <IconButton
+          label="More"
+          data-testid="choosing-more"
+          icon={<More aria-hidden />}
+          onClick={({ currentTarget }) => {
+            const at = currentTarget.getBoundingClientRect();
+            choosing.stop();
+            void actions.openMenu(only, at);
+          }}
+        />
+      )}
+    </section>
+  );
 }

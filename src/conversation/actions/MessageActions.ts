@@ -1,25 +1,97 @@
+import Pin from '~icons/material-symbols/keep-outline-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { isSystemThread } from '../../messages/ConversationId.ts';
 import { notBuiltYet } from '../../notBuiltYet.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import { copyWords } from './copyWords.ts';
+import { deleteMessages } from './deleteMessages.ts';
+import { askWhereToForward } from './forward/askWhereToForward.tsx';
+import { forwardOne } from './forward/forwarding.ts';
+import type { MessageAction } from './MessageAction.ts';
+import { showMessageMenu } from './menu/showMessageMenu.tsx';
+import { Reacting } from './Reacting.ts';
+import { shareMessage } from './shareMessage.ts';
+import { showMessageInfo } from './sheets/showMessageInfo.tsx';
+import { showWhoReacted } from './sheets/showWhoReacted.tsx';
+
+const leadToTheComposer: readonly unknown[] = ['reply', 'quote', 'edit'] satisfies MessageAction[];
 
 /** What can be done with one message. */
 export class MessageActions {
-  readonly thread: ChatThread;
+  private readonly thread: ChatThread;
+  private readonly reacting: Reacting;
 
   constructor(thread: ChatThread) {
     this.thread = thread;
+    this.reacting = new Reacting(thread);
   }
 
-  openMenu(_message: ChatMessage, _at: DOMRect): void {
-    notBuiltYet('chat');
+  /** `canShowInChat` is for a message that is shown somewhere else than in the conversation's list. */
+  async openMenu(message: ChatMessage, at: DOMRect, { canShowInChat = false } = {}): Promise<void> {
+    const { thread } = this;
+    if (message.deleted || isSystemThread(thread.inputs.conversation)) return;
+    const choice = await showMessageMenu(thread, message, at, canShowInChat);
+    if (thread.isClosed) return;
+    const action = choice && 'action' in choice ? choice.action : null;
+    if (!leadToTheComposer.includes(action)) thread.scrolling.keepTheKeyboardAway();
+    if (action) await this.doWithMessage(message, action);
+    if (choice && 'mark' in choice) await this.react(message, choice.mark);
+  }
+
+  async doWithMessage(message: ChatMessage, action: MessageAction): Promise<void> {
+    const { thread } = this;
+    if (isSystemThread(thread.inputs.conversation)) return;
+    switch (action) {
+      case 'reply':
+        return thread.writing.startReply(message);
+      case 'quote':
+        return thread.writing.startQuote(message);
+      case 'edit':
+        // To edit a picture is to replace it.
+        return message.hasImage ? notBuiltYet('media') : thread.writing.startEdit(message);
+      case 'copy':
+        return void (await copyWords(message.body));
+      case 'forward':
+        return this.forward(message);
+      case 'delete':
+        return deleteMessages(thread, [message]);
+      case 'choose':
+        return thread.choosing.start([message]);
+      case 'whoReacted':
+        return this.showWhoReacted(message);
+      case 'pin':
+      case 'unpin':
+        return this.pin(message, action === 'pin');
+      case 'share':
+        return shareMessage(message);
+      case 'info':
+        return showMessageInfo(thread, message);
+      case 'showInChat':
+        return thread.scrolling.showQuoted(message.id);
+      default:
+        return action satisfies never;
+    }
   }
 
   /** The empty text takes the own reaction off. */
-  async react(_message: ChatMessage, _mark: string): Promise<void> {
-    notBuiltYet('chat');
+  react(message: ChatMessage, mark: string): Promise<void> {
+    return this.reacting.react(message, mark);
   }
 
-  showWhoReacted(_message: ChatMessage): void {
-    notBuiltYet('chat');
+  showWhoReacted(message: ChatMessage): void {
+    void showWhoReacted(this.thread, message);
+  }
+
+  private async forward(message: ChatMessage): Promise<void> {
+    const target = await askWhereToForward(this.thread, 1);
+    if (target) await forwardOne(this.thread, message, target);
+  }
+
+  private async pin({ id }: ChatMessage, pinned: boolean): Promise<void> {
+    const { kind } = await this.thread.chat.pin(id, pinned);
+    if (this.thread.isClosed || kind === 'dropped') return;
+    if (kind === 'ok') return this.thread.loading.refresh();
+    AppNotifications.instance.warning(`That could not be ${pinned ? 'pinned' : 'unpinned'}.`, { icon: Pin });
   }
 }

@@ -1,0 +1,15 @@
+/** What can be done with one message. */
+export type MessageAction =
+  | 'reply'
+  | 'quote'
+  | 'copy'
+  | 'forward'
+  | 'edit'
+  | 'delete'
+  | 'choose'
+  | 'whoReacted'
+  | 'pin'
+  | 'unpin'
+  | 'share'
+  | 'info'
+  | 'showInChat';

@@ -1,0 +1,228 @@
+// @vitest-environment jsdom
+import { act, cleanup, configure, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { answerWith, ChatInTest, noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { FakeAnswer } from '../../network/answering.fixture.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { ModalHost } from '../../ui/layout/ModalHost.tsx';
+import { openModals } from '../../ui/layout/modals.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
+import { forwardChoices } from './forward/forwardChoices.ts';
+import { forwardChosen } from './forward/forwarding.ts';
+
+configure({ asyncUtilTimeout: 10_000 });
+
+let chat: ChatInTest;
+/** One for each request, in their order. Loading the history always fails, so that what is shown stays. */
+let answers: FakeAnswer[];
+let toasts: string[];
+
+const sent = () => chat.asked.filter(({ path }) => path !== 'history');
+
+beforeEach(async () => {
+  chat = await ChatInTest.start();
+  [answers, toasts] = [[], []];
+  chat.answer = (path) => (path === 'history' ? { status: 502 } : (answers.shift() ?? {}));
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation((words) => void toasts.push(words));
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+function threadOf(messages: ChatMessage[], inputs: Partial<ThreadInputs> = {}): ChatThread {
+  const thread = new ChatThread(chat.visit, {
+    conversation: { scope: 'team' },
+    mayRead: true,
+    mayWrite: true,
+    openPerson() {},
+    ...inputs,
+  });
+  thread.update({ messages });
+  return thread;
+}
+
+const [one, two, three] = [
+  aMessage({ id: 1, body: ' One' }),
+  aMessage({ id: 2, body: ' ' }),
+  aMessage({ id: 3, body: 'Three' }),
+];
+const withRights = (message: ChatMessage, rights: Partial<ChatMessage['rights']>) => ({
+  ...message,
+  rights: { ...message.rights, ...rights },
+});
+
+describe('reacting', () => {
+  const marks = ({ state }: ChatThread) =>
+    state.value.messages.map(({ reactions }) => reactions.map(({ emoji, count }) => emoji + count).join());
+  const counted = (emoji: string, count: number) => answerWith({ reactions: [{ emoji, count, mine: true }] });
+
+  it('shows a guess at once, and takes only the answer to the latest choice', async () => {
+    const thread = threadOf([one]);
+    const late = chat.holdNextAnswer();
+    answers = [counted('🔥', 4)];
+    const first = thread.actions.react(one, '👍');
+    expect(marks(thread)).toEqual(['👍1']);
+    const answerTheFirst = await late;
+    await thread.actions.react(one, '🔥');
+    answerTheFirst(counted('👍', 9));
+    await first;
+    expect(marks(thread)).toEqual(['🔥4']);
+    expect(thread.state.value.pendingMarks.size).toBe(0);
+  });
+
+  it('goes back to what the server had when two quick choices are refused', async () => {
+    const thread = threadOf([{ ...one, reactions: [{ emoji: '✅', count: 2, mine: true, people: [] }] }]);
+    answers = [{ status: 403 }, { status: 403 }];
+    const both = [thread.actions.react(one, '👍'), thread.actions.react(one, '🔥')];
+    expect(marks(thread)).toEqual(['✅1,🔥1']);
+    await Promise.all(both);
+    expect([marks(thread), toasts]).toEqual([['✅2'], ['That could not be saved.']]);
+  });
+
+  it('holds marks without a network, through a 503, and lets a refused one make way for the next', async () => {
+    const thread = threadOf([one, two]);
+    const waiting = WaitingToSend.of(chat.visit);
+    answers = [noNetwork, noNetwork, noNetwork, { status: 503 }, { status: 404 }, counted('🙏', 1)];
+    await thread.actions.react(one, '👍');
+    await thread.actions.react(two, '😂');
+    await thread.actions.react(two, '🙏');
+    await waiting.flush();
+    expect([marks(thread), toasts]).toEqual([['👍1', '🙏1'], []]);
+    await waiting.flush();
+    expect([marks(thread), toasts]).toEqual([['', '🙏1'], ['That could not be saved.']]);
+    expect(
+      sent()
+        .slice(3)
+        .map(({ body }) => body.emoji),
+    ).toEqual(['👍', '👍', '🙏']);
+    expect(waiting.isEmpty).toBe(true);
+  });
+
+  it('holds a mark whose conversation was left, until a later choice replaces it', async () => {
+    const left = threadOf([one]);
+    answers = [noNetwork];
+    const reacting = left.actions.react(one, '👍');
+    left.close();
+    await reacting;
+    expect(WaitingToSend.of(chat.visit).isEmpty).toBe(false);
+    await threadOf([one]).actions.react(one, '🔥');
+    expect(WaitingToSend.of(chat.visit).isEmpty).toBe(true);
+  });
+});
+
+describe('forwarding', () => {
+  const crew = { conversation: { scope: 'group', groupId: 7 }, name: 'Crew' } as const;
+
+  it.each([
+    [
+      [200, 403, 200],
+      ['2 sent to Crew', /^Some of them cannot be passed on/],
+    ],
+    [[403, 500, 403], [/^That cannot be passed on/]],
+    [
+      [404, 200, 404],
+      ['Sent to Crew', /^Some of them were not passed on/],
+    ],
+    [[404, 404, 404], [/^They were not passed on/]],
+  ])('goes on in order after the conversation is left, and tells of %j', async (statuses, told) => {
+    const thread = threadOf([]);
+    answers = statuses.map((status) => ({ status }));
+    const forwarding = forwardChosen(thread, [one, two, three], crew);
+    thread.close();
+    await forwarding;
+    expect(sent()).toMatchObject([1, 2, 3].map((message_id) => ({ body: { message_id, group_id: 7 } })));
+    expect(toasts).toEqual(told.map((words) => expect.stringMatching(words)));
+  });
+
+  it('offers only where the account may write, and the channel only to somebody on one', async () => {
+    const offered = () => forwardChoices(chat.visit)?.map(({ title }) => title);
+    expect(offered()).toEqual(['One person', 'The team', 'The branch']);
+    await prefs().setStringValue('room_name', 'Harbour');
+    await prefs().setStringValue('active_channel_id', 'harbour');
+    await AppPermissions.store(prefs(), { chat_team: false, chat_private: false });
+    expect(offered()).toEqual(['The channel', 'The branch']);
+    await AppPermissions.store(prefs(), { chat_send_text: false });
+    expect(offered()).toBeUndefined();
+  });
+});
+
+describe('choosing', () => {
+  it('takes a whole album without what may not be chosen, never an echo, and lets go of what is removed', () => {
+    const album = [one, withRights(two, { select: false }), three];
+    const thread = threadOf(album);
+    const { choosing } = thread;
+    const chosenBy = (step: () => void) => {
+      step();
+      return [...choosing.chosen.value];
+    };
+    expect(chosenBy(() => choosing.start([aMessage({ id: -1 })]))).toEqual([]);
+    expect(chosenBy(() => choosing.start(album))).toEqual([1, 3]);
+    expect(chosenBy(() => choosing.toggle([one]))).toEqual([3]);
+    expect(chosenBy(() => choosing.toggle(album))).toEqual([3, 1]);
+    expect(chosenBy(() => thread.update({ messages: [one, { ...three, deleted: true }] }))).toEqual([1]);
+    expect(chosenBy(() => choosing.toggle([one]))).toEqual([]);
+  });
+
+  it('copies the words as they stand, the oldest first, and goes on when the clipboard refuses', async () => {
+    const writeText = vi.fn().mockRejectedValueOnce(new Error('Not allowed'));
+    vi.stubGlobal('navigator', { clipboard: { writeText } });
+    const { choosing } = threadOf([one, two, three]);
+    choosing.start([three, two, one]);
+    await choosing.copy();
+    expect(choosing.chosen.value.size).toBe(3);
+    await choosing.copy();
+    expect(writeText).toHaveBeenLastCalledWith(' One\nThree');
+    expect([choosing.chosen.value.size, toasts]).toEqual([0, ['That could not be copied.', 'Copied']]);
+  });
+});
+
+describe('deleting', () => {
+  const theirs = withRights(one, { delete: true });
+  const privately = { conversation: { scope: 'private', peer: 2 }, peerName: ' Ben ' } as const;
+
+  it.each([
+    [theirs, privately, undefined],
+    [{ ...theirs, mine: true }, privately, 'Delete for Ben too'],
+    [theirs, {}, 'Delete for everyone'],
+    [{ ...one, mine: true }, {}, undefined],
+  ])(
+    'offers to delete for others only where one may, and unticked only hides (%#)',
+    async (message, inputs, label) => {
+      render(<ModalHost />);
+      const thread = threadOf([message, three], inputs);
+      const deleting = thread.actions.doWithMessage(message, 'delete');
+      const go = await screen.findByTestId('delete-go');
+      expect(screen.queryByRole('checkbox')?.closest('label')?.textContent).toBe(label);
+      fireEvent.click(go);
+      await act(() => deleting);
+      expect(sent()).toMatchObject([{ path: 'hide', body: { message_ids: [1] } }]);
+      expect(thread.state.value).toMatchObject({ messages: [three], leaving: new Set() });
+    },
+  );
+
+  it('takes its question away with the conversation', async () => {
+    const thread = threadOf([one]);
+    const deleting = thread.actions.doWithMessage(one, 'delete');
+    thread.close();
+    await deleting;
+    expect([openModals.value, sent()]).toEqual([[], []]);
+  });
+});
+
+it.each([
+  [async () => {}, ['Shared']],
+  [() => Promise.reject(new DOMException('', 'AbortError')), []],
+  [undefined, ['This device has nothing to share to, so the words are on your clipboard.']],
+])('shares a text, or puts it on the clipboard where that is not possible (%#)', async (share, told) => {
+  const writeText = vi.fn();
+  vi.stubGlobal('navigator', { share, clipboard: { writeText } });
+  await threadOf([one]).actions.doWithMessage(one, 'share');
+  expect([toasts, writeText.mock.calls]).toEqual([told, share ? [] : [['One']]]);
+});

@@ -1,0 +1,49 @@
+import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { ChatThread } from '../thread/ChatThread.ts';
+import { askAboutDeleting } from './sheets/askAboutDeleting.tsx';
+
+/** How long a row takes to fold away in `MessageLeaving`. */
+const collapseMs = 220;
+
+/** Asks first. The messages go from the own copy, or for everyone where the person may and wants that. */
+export async function deleteMessages(thread: ChatThread, messages: readonly ChatMessage[]): Promise<void> {
+  if (messages.length === 0) return;
+  const isPrivate = thread.inputs.conversation.scope === 'private';
+  const mayTakeThemOut = messages.every(({ rights, mine }) => rights.delete && (mine || !isPrivate));
+  const forWhom = await askAboutDeleting(thread, messages.length, mayTakeThemOut);
+  const ids = messages.map(({ id }) => id);
+  if (forWhom === 'me') await hideForMe(thread, ids);
+  if (forWhom === 'everyone') await removeForEveryone(thread, ids);
+}
+
+async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<void> {
+  const { kind } = await thread.chat.hideForMe(ids);
+  if (thread.isClosed || kind === 'dropped') return;
+  if (kind !== 'ok') return warn('Those could not be removed from your copy.');
+
+  thread.update({ leaving: new Set([...thread.state.value.leaving, ...ids]) });
+  await new Promise((resolve) => setTimeout(resolve, collapseMs));
+  if (thread.isClosed) return;
+  const { messages, leaving } = thread.state.value;
+  thread.update({
+    messages: messages.filter(({ id }) => !ids.includes(id)),
+    leaving: new Set([...leaving].filter((id) => !ids.includes(id))),
+  });
+  thread.choosing.stop();
+  // A load that is under way would bring them back, and so would the cache.
+  await thread.loading.refresh();
+}
+
+async function removeForEveryone(thread: ChatThread, ids: readonly number[]): Promise<void> {
+  const { kind } = await thread.chat.removeForEveryone(ids);
+  if (thread.isClosed || kind === 'dropped') return;
+  if (kind !== 'ok') return warn('Those could not be removed.');
+  thread.choosing.stop();
+  await thread.loading.refresh();
+}
+
+function warn(words: string): void {
+  AppNotifications.instance.warning(words, { icon: ErrorOutline });
+}

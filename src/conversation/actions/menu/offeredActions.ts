@@ -1,0 +1,35 @@
+import type { ChatMessage } from '../../../messages/ChatMessage.ts';
+import { notBuiltYet } from '../../../notBuiltYet.ts';
+import type { MessageAction } from '../MessageAction.ts';
+
+export type OfferedAction = Exclude<MessageAction, 'quote' | 'choose'>;
+
+/** The rows of a message's menu, in their order. */
+export function offeredActions(message: ChatMessage, canShowInChat = false): OfferedAction[] {
+  const { rights, media, pinned } = message;
+  const hasWords = message.body.trim() !== '';
+  const isSpentPhoto = message.isTimed && !message.hasImage && !message.deleted;
+  const mayLeaveTheApp = rights.save && !isSpentPhoto && media?.allowSave !== false;
+  // "Read it out" follows "Edit", and "Save" stands before "Share", which then needs no words.
+  notBuiltYet('speech');
+  notBuiltYet('media');
+  const rows: [OfferedAction, boolean][] = [
+    ['showInChat', canShowInChat],
+    ['reply', rights.reply],
+    ['copy', rights.copy && hasWords],
+    ['forward', rights.forward],
+    [pinned ? 'unpin' : 'pin', rights.pin && !isSpentPhoto],
+    ['edit', rights.edit && isOnlyWords(message)],
+    ['share', mayLeaveTheApp && hasWords],
+    ['whoReacted', message.reactions.length > 0],
+    ['info', rights.info],
+    ['delete', rights.deleteForMe || rights.delete],
+  ];
+  const offered = rows.filter(([, isOffered]) => isOffered).map(([action]) => action);
+  // The server does not know an echo yet.
+  return message.id > 0 ? offered : offered.filter((action) => action === 'copy' || action === 'share');
+}
+
+function isOnlyWords({ hasImage, attachment, isTimed, deleted, kind }: ChatMessage): boolean {
+  return !hasImage && (!attachment || attachment.kind === 'image') && !(isTimed && !deleted) && kind === '';
+}
