@@ -1,0 +1,310 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
+import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import type { FakeAnswer } from '../../network/answering.fixture.ts';
+import { getIt } from '../../services.ts';
+import '../../ui/texts/homeTexts.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
+
+const withBen: ConversationId = { scope: 'private', peer: 2 };
+const team: ConversationId = { scope: 'team' };
+const offline = { fails: 'ERR_NETWORK' };
+const refused = refusal(422, 'customer_chat_bad_message');
+const mine = aMessage({ id: 7, mine: true, body: 'At the hut' });
+
+let server: FakeCustomerServer;
+let visit: AccountVisit;
+let toasts: string[];
+/** What the server says to a text or an edit, in place of taking it. */
+let answer: (body: unknown) => FakeAnswer | undefined | Promise<FakeAnswer | undefined>;
+let taken: Record<string, unknown>[];
+
+beforeEach(async () => {
+  const store = await signedInPrefs();
+  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  const scopeId = CustomerAccountScope.activeScopeId(store) ?? '';
+  visit = new AccountVisit({ scopeId, accountId: 'ada', serverId: 'harbour' });
+  AccountVisit.current.next(visit);
+  toasts = [];
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation((words) => void toasts.push(words));
+  taken = [];
+  answer = () => undefined;
+  server = new FakeCustomerServer();
+  server.instead = async ({ path, body }) => {
+    if (path !== '/chat/send' && path !== '/chat/edit') return offline;
+    const instead = await answer(body.body);
+    if (!instead) taken.push(body);
+    return instead;
+  };
+});
+afterEach(() => {
+  visit.end();
+  AccountVisit.current.next(null);
+  getIt.clear();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+function open(conversation = withBen, inputs: Partial<ThreadInputs> = {}) {
+  const thread = new ChatThread(visit, {
+    conversation,
+    mayRead: true,
+    mayWrite: true,
+    openPerson() {},
+    ...inputs,
+  });
+  thread.open();
+  const { writing } = thread;
+  const write = (text: string) => {
+    writing.text.set(text);
+    return writing.send();
+  };
+  return { thread, writing, write, echoes: () => thread.state.value.echoes.map(({ body }) => body) };
+}
+
+/** Keeps the server's next answer back. */
+function answerLater(): (given: FakeAnswer | undefined) => void {
+  let give: (given: FakeAnswer | undefined) => void = () => {};
+  const later = new Promise<FakeAnswer | undefined>((resolve) => (give = resolve));
+  answer = () => {
+    answer = () => undefined;
+    return later;
+  };
+  return give;
+}
+
+const bodies = () => taken.map(({ body }) => body);
+const flush = () => WaitingToSend.of(visit).flush();
+
+describe('a text', () => {
+  it('shows at once, goes with its quote, and is not overtaken by the next', async () => {
+    const { writing, write, echoes } = open();
+    const give = answerLater();
+    writing.startQuote(aMessage({ id: 5, body: `${'a'.repeat(499)}😀 and more` }));
+    const both = Promise.all([write(' one\uFFFC '), write('two')]);
+    expect([echoes(), writing.text.value, writing.state.value.reply]).toEqual([['one', 'two'], '', null]);
+    await vi.waitFor(() => expect(server.to('/chat/send')).not.toEqual([]));
+    give(undefined);
+    await both;
+    expect(taken).toMatchObject([
+      {
+        body: 'one',
+        reply_to: 5,
+        quoted_text: 'a'.repeat(499),
+        client_key: expect.stringMatching(/^\d+-0-\d+$/),
+      },
+      { body: 'two', client_key: expect.stringMatching(/^\d+-1-\d+$/) },
+    ]);
+    expect(taken[1]).not.toHaveProperty('reply_to');
+  });
+
+  it('waits three seconds and is not repeated in a group, but is free in private', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+    const { writing, write } = open(team);
+    await Promise.all([write('yes'), writing.sendPrepared({ text: 'yes', operator: true })]);
+    await write('too soon');
+    vi.advanceTimersByTime(3000);
+    await write('yes');
+    expect(writing.text.value).toBe('yes');
+    await write('no');
+    const privately = open();
+    await privately.write('yes');
+    await privately.write('yes');
+    expect(bodies()).toEqual(['yes', 'no', 'yes', 'yes']);
+    expect(toasts).toEqual(Array(2).fill('You just sent that. Try something new.'));
+  });
+
+  it.each([
+    [refused, 'That message was not sent. Try again.', 0],
+    [refusal(429, 'slow'), 'That message was not sent. Try again.', 0],
+    [refusal(429, 'slow', { retry_after: 30 }), 'Sending too quickly. Wait a moment and try again.', 30],
+    [refusal(403, 'customer_chat_restricted'), expect.stringContaining('your warning is in force'), 0],
+  ])('goes back in front of what is being typed when it is refused (%#)', async (said, error, left) => {
+    const { writing, write, echoes } = open();
+    answer = () => said;
+    writing.startReply(mine);
+    const sending = write('first');
+    writing.text.set('seco');
+    await sending;
+    expect([writing.text.value, echoes(), writing.cooldown.state.value.left]).toEqual([
+      'first\nseco',
+      [],
+      left,
+    ]);
+    expect(writing.state.value).toMatchObject({ error, reply: { to: mine } });
+    writing.text.insert('n');
+    expect(writing.state.value.error).toBeNull();
+  });
+
+  it('keeps its key when it is tried again after a gateway error, behind which it may have arrived', async () => {
+    const { writing, write } = open();
+    answerLater()({ status: 504 });
+    await write('Rope is fixed');
+    await writing.send();
+    await write('Rope is fixed');
+    const [first, again, another] = server.to('/chat/send').map(({ body }) => body.client_key);
+    expect([again === first, another === first]).toEqual([true, false]);
+  });
+
+  it('is told as sent to somebody who may not read, and not sent by somebody who may not write', async () => {
+    const { write, echoes } = open(withBen, { mayRead: false });
+    await write('blind');
+    await open(team, { mayWrite: false }).write('mute');
+    expect([bodies(), echoes(), toasts]).toEqual([['blind'], [], ['Message sent']]);
+  });
+});
+
+describe('without a network', () => {
+  it('texts outlast leaving, and go once, in order and to the channel they were written on', async () => {
+    const channel: ConversationId = { scope: 'channel', channelId: 'north' };
+    const first = open(channel);
+    answer = () => offline;
+    const sending = Promise.all([first.write('one'), first.write('two')]);
+    first.thread.close();
+    await sending;
+    await vi.waitFor(() => expect(toasts).toHaveLength(2));
+
+    const again = open(channel);
+    expect([again.echoes(), again.writing.text.value]).toEqual([['one', 'two'], '']);
+    answer = () => undefined;
+    await again.write('three');
+    await vi.waitFor(() => expect(bodies()).toEqual(['one', 'two', 'three']));
+    expect(taken.map(({ channel_id }) => channel_id)).toEqual(['north', 'north', 'north']);
+    expect(taken[0]?.client_key).toBe(server.to('/chat/send')[0]?.body.client_key);
+  });
+
+  it('a busy server keeps them waiting, and a refusal gives back only the refused ones', async () => {
+    const { thread, writing, write } = open();
+    answer = () => offline;
+    for (const text of ['bad', 'good', 'worse']) await write(text);
+    await vi.waitFor(() => expect(toasts).toHaveLength(3));
+    writing.text.set('draft');
+    thread.close();
+    answer = () => ({ status: 503 });
+    await vi.waitFor(async () => {
+      await flush();
+      expect(server.to('/chat/send').length).toBeGreaterThan(3);
+    });
+    answer = (body) => (body === 'good' ? undefined : refused);
+    await flush();
+    expect([bodies(), open().writing.text.value]).toEqual([['good'], 'bad\nworse\ndraft']);
+    expect(toasts.at(-1)).toContain('kept as a draft');
+  });
+
+  it('nothing goes out once the account has gone', async () => {
+    answer = () => offline;
+    await open().write('as Ada');
+    const waiting = WaitingToSend.of(visit);
+    visit.end();
+    answer = () => undefined;
+    await waiting.flush();
+    expect(taken).toEqual([]);
+  });
+
+  it('an edit shows at once, and a later one is not overwritten by it', async () => {
+    const { thread, writing, write } = open();
+    thread.update({ messages: [mine] });
+    answer = () => offline;
+    writing.startEdit(mine);
+    await write('At the lift');
+    expect(thread.state.value.messages).toMatchObject([{ body: 'At the lift', status: 'pending' }]);
+    answer = () => undefined;
+    writing.startEdit(mine);
+    await write('At the top');
+    await vi.waitFor(() => expect(thread.state.value.pendingEdits.size).toBe(0));
+    await flush();
+    expect(bodies()).toEqual(['At the top']);
+  });
+
+  it('a held edit that is refused is told, and no longer shown', async () => {
+    const { thread, writing, write } = open();
+    answer = () => offline;
+    writing.startEdit(mine);
+    await write('Too late');
+    answer = () => refused;
+    await flush();
+    expect([thread.state.value.pendingEdits.size, toasts]).toEqual([
+      0,
+      ['Your change to a message was not saved.'],
+    ]);
+  });
+});
+
+describe('an edit', () => {
+  it('sets the draft aside, stays open when refused, and asks nothing when unchanged', async () => {
+    const { writing, write } = open();
+    writing.text.set('half a thought');
+    writing.startEdit(aMessage({ id: 6, body: 'Earlier' }));
+    writing.startEdit(mine);
+    await writing.sendPrepared({ text: 'On my way', operator: true });
+    expect(open().writing.text.value).toBe('half a thought');
+    answer = () => refused;
+    await write('At the lift');
+    expect(writing.state.value).toMatchObject({
+      edit: { id: 7 },
+      error: 'That change was not saved. Try again.',
+    });
+    await write(' At the hut ');
+    expect([writing.text.value, writing.state.value.edit]).toEqual(['half a thought', null]);
+    expect(server.seen.filter(({ body }) => body.body)).toMatchObject([{ body: { message_id: 7 } }]);
+  });
+
+  it.each([
+    [undefined, []],
+    [refused, ['Your change to a message was not saved.']],
+  ])('that is closed while it saves leaves the next one and the draft alone (%#)', async (said, told) => {
+    const { writing, write } = open();
+    writing.text.set('draft');
+    writing.startEdit(mine);
+    const give = answerLater();
+    const saving = write('At the lift');
+    writing.cancelEdit();
+    writing.startEdit(aMessage({ id: 6, body: 'Earlier' }));
+    give(said);
+    await saving;
+    expect([writing.text.value, writing.state.value.error, toasts]).toEqual(['Earlier', null, told]);
+    writing.startReply(mine);
+    expect(writing.text.value).toBe('draft');
+  });
+});
+
+it('a prepared message leaves a half-written text alone, whether it is sent or refused', async () => {
+  const { writing } = open();
+  writing.text.set('half a');
+  await writing.sendPrepared({ text: 'On my way', operator: true });
+  answer = () => refused;
+  await writing.sendPrepared({ text: 'All clear', operator: false });
+  expect([bodies(), writing.text.value, open().writing.text.value]).toEqual([
+    ['On my way'],
+    'half a',
+    'half a',
+  ]);
+  expect(writing.state.value.error).toBe('That message was not sent. Try again.');
+});
+
+it('a draft that was sent from a covering page is not offered again underneath', async () => {
+  const under = open();
+  under.writing.text.set('once');
+  under.thread.inFront.next(false);
+  await open().writing.send();
+  under.thread.inFront.next(true);
+  expect([bodies(), under.writing.text.value]).toEqual([['once'], '']);
+});
+
+it('an emoji takes the place of the selection, and backspace takes a whole code point', () => {
+  const { text } = open().writing;
+  const field = document.createElement('textarea');
+  text.attach(field);
+  text.set('go up now');
+  field.setSelectionRange(3, 5);
+  text.insert('🇳🇴');
+  text.backspace();
+  expect([text.value, field.selectionStart]).toEqual(['go 🇳 now', 5]);
+});
