@@ -12,6 +12,7 @@ import { PttScreen } from '../talk/PttScreen.tsx';
 import type { Glyph } from '../ui/elements/symbolInstead.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
+import { ChatTabContent } from './ChatTabContent.tsx';
 import { ChannelLockedPage } from './frame/ChannelLockedPage.tsx';
 import { ProfileAndSettingsTab } from './me/ProfileAndSettingsTab.tsx';
 
@@ -26,11 +27,7 @@ export const homeTabSpecs: Readonly<Record<HomeTab, HomeTabSpec>> = {
   chat: {
     label: 'ptt.chat',
     icon: ChatIcon,
-    content({ chatTab }) {
-      if (!chatTab) return locked(ChatIcon, 'chat');
-      notBuiltYet('chat');
-      return notAvailableYet('chat');
-    },
+    content: ({ chatTab }) => (chatTab ? <ChatTabContent /> : locked(ChatIcon, 'chat')),
   },
   people: {
     label: 'ptt.users',

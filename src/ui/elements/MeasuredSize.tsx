@@ -8,7 +8,7 @@ export interface Size {
 
 interface MeasuredSizeProps {
   onSizeChanged: (size: Size) => void;
-  className?: string;
+  className?: string | undefined;
   children: ReactNode;
 }
 

@@ -1,0 +1,117 @@
+import { useRef, useState } from 'react';
+import BubbleIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import LockIcon from '~icons/material-symbols/lock-outline';
+import { GuestVisit } from '../account/guests/GuestVisit.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { keyOf } from '../messages/ConversationId.ts';
+import { InlineSearchField } from '../ui/elements/InlineSearchField.tsx';
+import { MeasuredSize } from '../ui/elements/MeasuredSize.tsx';
+import { useBackStop } from '../ui/pages/thisPage.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { useValue } from '../ui/useValue.ts';
+import { CenteredNote } from './CenteredNote.tsx';
+import styles from './ChatScopesScreen.module.css';
+import { ChatList } from './list/ChatList.tsx';
+import { OpenChatPage } from './OpenChatPage.tsx';
+import { SearchResults } from './search/SearchResults.tsx';
+import type { ChatTab } from './tab/ChatTab.ts';
+import { conversationOf } from './tab/OpenChat.ts';
+import { useChatTab } from './useChatTab.tsx';
+
+interface ChatScopesScreenProps {
+  /** What it shows counts as being read, so that nothing announces it. Not so in the talk screen's side panel. */
+  isCurrentTab: boolean;
+}
+
+/** From this width of its own on, the tab has room for a conversation beside the list. */
+const twoPanesFrom = 720;
+
+/** The chat tab: every conversation of the account, and the search through them. */
+export function ChatScopesScreen({ isCurrentTab }: ChatScopesScreenProps) {
+  const visit = useValue(AccountVisit.current);
+  return visit && <OfTheAccount key={visit.scopeId} visit={visit} isCurrentTab={isCurrentTab} />;
+}
+
+function OfTheAccount({ visit, isCurrentTab }: ChatScopesScreenProps & { visit: AccountVisit }) {
+  const tab = useChatTab(visit, isCurrentTab);
+  const isGuest = useValue(GuestVisit.live) !== null;
+  const isOnAChannel = useValue(tab.cards).some((card) => card.conversation.scope === 'channel');
+  const { chatTab } = useValue(tab.rights);
+  if (chatTab && (!isGuest || isOnAChannel)) return <Panes tab={tab} />;
+  const why = chatTab
+    ? 'The chat of your channel opens here once you connect to it on the Talk screen.'
+    : t('ptt.chatDisabledSubtitle');
+  return (
+    <div className={styles.screen}>
+      <CenteredNote icon={LockIcon} body={why} />
+    </div>
+  );
+}
+
+function Panes({ tab }: { tab: ChatTab }) {
+  const [hasTwoPanes, setHasTwoPanes] = useState<boolean>();
+  const chat = useValue(tab.chats.inPane);
+  const key = chat && keyOf(conversationOf(chat));
+  const coversTheList = chat !== null && !hasTwoPanes;
+  useBackStop(() => {
+    if (coversTheList) tab.chats.closePane();
+    return coversTheList;
+  });
+  return (
+    <MeasuredSize
+      className={styles.measured}
+      onSizeChanged={({ width }) => setHasTwoPanes(width >= twoPanesFrom)}
+    >
+      {hasTwoPanes !== undefined && (
+        <div className={styles.screen} data-two-panes={hasTwoPanes || undefined}>
+          <div className={styles.column} hidden={coversTheList}>
+            <ListOrResults tab={tab} selected={key} />
+          </div>
+          {(chat || hasTwoPanes) && (
+            <div className={styles.pane}>
+              {chat ? (
+                <OpenChatPage
+                  key={`${key}-${chat.openAt}`}
+                  tab={tab}
+                  chat={chat}
+                  inPane
+                  onClose={() => tab.chats.closePane()}
+                />
+              ) : (
+                <CenteredNote
+                  icon={BubbleIcon}
+                  title="Your messages"
+                  body="Pick a conversation to read it here."
+                />
+              )}
+            </div>
+          )}
+        </div>
+      )}
+    </MeasuredSize>
+  );
+}
+
+function ListOrResults({ tab, selected }: { tab: ChatTab; selected: string | null }) {
+  const field = useRef<HTMLInputElement>(null);
+  const { query } = useValue(tab.search.state);
+  const maySearchMessages = useValue(tab.rights).allows('chat_search');
+  return (
+    <>
+      <h1 className="visually-hidden">{t('ptt.chat')}</h1>
+      <search className={styles.field}>
+        <InlineSearchField
+          text={query}
+          onChanged={(text) => tab.search.searchFor(text)}
+          hint={maySearchMessages ? 'Search people and messages' : 'Search people'}
+          inputRef={field}
+        />
+      </search>
+      {query.trim() ? (
+        <SearchResults tab={tab} selected={selected} />
+      ) : (
+        <ChatList tab={tab} selected={selected} onStartPrivateChat={() => field.current?.focus()} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,43 @@
+import { useValue } from '../ui/useValue.ts';
+import { openUserProfile } from './openUserProfile.tsx';
+import type { PersonToOpen } from './pages/ChatPageProps.ts';
+import { GroupChatPage } from './pages/GroupChatPage.tsx';
+import { PrivateChatPage } from './pages/PrivateChatPage.tsx';
+import type { ChatTab } from './tab/ChatTab.ts';
+import type { OpenChat } from './tab/OpenChat.ts';
+
+interface OpenChatPageProps {
+  tab: ChatTab;
+  chat: OpenChat;
+  inPane: boolean;
+  onClose: () => void;
+}
+
+/** The page of a conversation that the chat tab has opened. */
+export function OpenChatPage({ tab, chat, inPane, onClose }: OpenChatPageProps) {
+  const rights = useValue(tab.rights);
+  const onOpenProfile = (person: PersonToOpen) =>
+    void openUserProfile(person, {
+      onMessage: rights.mayOpenPrivateChat
+        ? () => void tab.openPrivate(person.userId, person.name)
+        : undefined,
+      messageClosed: !rights.mayOpenPrivateChat,
+    });
+  const shared = { openAt: chat.openAt, waitingCount: chat.waitingCount, inPane, onClose, onOpenProfile };
+  if (chat.kind === 'card') {
+    const { conversation, title, subtitle, mayRead, mayWrite, live = false } = chat.card;
+    return (
+      <GroupChatPage {...shared} {...{ conversation, title, subtitle, mayRead, mayWrite }} isLive={live} />
+    );
+  }
+  return (
+    <PrivateChatPage
+      {...shared}
+      peer={chat.peer}
+      name={chat.name}
+      mayRead={rights.chatPrivate}
+      mayWrite={rights.privateSend}
+      onConversationsChanged={() => void tab.list.load()}
+    />
+  );
+}

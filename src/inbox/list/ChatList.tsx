@@ -1,0 +1,95 @@
+import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
+import PencilIcon from '~icons/material-symbols/edit-outline-rounded';
+import ChatsIcon from '~icons/material-symbols/forum-outline-rounded';
+import { peerOf } from '../../chat/PrivateConversation.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
+import { PullToRefresh } from '../../ui/elements/PullToRefresh.tsx';
+import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
+import { useValue } from '../../ui/useValue.ts';
+import { CenteredNote } from '../CenteredNote.tsx';
+import type { ChatTab } from '../tab/ChatTab.ts';
+import { ConversationTile } from './ConversationTile.tsx';
+import { conversationTitle } from './conversationWords.ts';
+import { GroupChatTile } from './GroupChatTile.tsx';
+import { ThinDivider } from './ThinDivider.tsx';
+import { whatToDoWith } from './whatToDoWith.ts';
+
+interface ChatListProps {
+  tab: ChatTab;
+  /** The `keyOf` of the conversation beside the list. */
+  selected: string | null;
+  onStartPrivateChat: () => void;
+}
+
+/** The conversations of many, and below them the private ones. */
+export function ChatList(props: ChatListProps) {
+  const { tab, selected } = props;
+  const cards = useValue(tab.cards);
+  const { chatPrivate } = useValue(tab.rights);
+  useValue(tab.chats.shown);
+  useValue(tab.unread.counts);
+  useValue(tab.unread.unreadByGroup);
+  return (
+    <PullToRefresh onRefresh={() => tab.list.load()} style={{ paddingBottom: AppBottomChrome.roomFor() }}>
+      <div>
+        {cards.map((card) => (
+          <GroupChatTile
+            key={keyOf(card.conversation)}
+            card={card}
+            waiting={tab.waitingIn(card)}
+            selected={selected === keyOf(card.conversation)}
+            onTap={() => tab.openCard(card)}
+          />
+        ))}
+        {cards.length > 0 && chatPrivate && <ThinDivider />}
+      </div>
+      {chatPrivate && <PrivateConversations {...props} />}
+    </PullToRefresh>
+  );
+}
+
+function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListProps) {
+  const { rows, loading, failed } = useValue(tab.list.state);
+  if (rows.length > 0) {
+    return (
+      <div>
+        {rows.map((row) => (
+          <ConversationTile
+            key={peerOf(row)}
+            conversation={row}
+            selected={selected === keyOf({ scope: 'private', peer: peerOf(row) })}
+            onTap={() => void tab.openPrivate(peerOf(row), conversationTitle(row))}
+            onMenu={() => void whatToDoWith(row, tab)}
+          />
+        ))}
+      </div>
+    );
+  }
+  if (loading) return <ListSkeleton rows={4} avatars shrinks />;
+  if (failed) {
+    return (
+      <CenteredNote
+        icon={OfflineIcon}
+        title="Could not load your conversations"
+        body="Check your connection and try again."
+      >
+        <Button kind="outlined" onClick={() => void tab.list.tryAgain()}>
+          Try again
+        </Button>
+      </CenteredNote>
+    );
+  }
+  return (
+    <CenteredNote
+      icon={ChatsIcon}
+      title="No private chats yet"
+      body={`Start a private chat with anyone on your ${tab.groupChats.branchWord().toLowerCase()}. Your conversations will appear here.`}
+    >
+      <Button icon={<PencilIcon />} onClick={onStartPrivateChat}>
+        Start private chat
+      </Button>
+    </CenteredNote>
+  );
+}

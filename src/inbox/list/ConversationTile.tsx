@@ -1,0 +1,66 @@
+import SentIcon from '~icons/material-symbols/check-rounded';
+import ReadIcon from '~icons/material-symbols/done-all-rounded';
+import PinIcon from '~icons/material-symbols/keep-rounded';
+import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
+import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { chatTextDirection } from '../../messages/chatTextDirection.ts';
+import { PrivateAvatar } from '../PrivateAvatar.tsx';
+import styles from './ConversationTile.module.css';
+import { conversationTitle, lastMessagePreview } from './conversationWords.ts';
+import { relativeChatTime } from './relativeChatTime.ts';
+import row from './row.module.css';
+import { UnreadBadge } from './UnreadBadge.tsx';
+
+interface ConversationTileProps {
+  conversation: PrivateConversation;
+  selected: boolean;
+  onTap: () => void;
+  /** A long press, a secondary click, or the keyboard's menu key. */
+  onMenu: () => void;
+}
+
+export function ConversationTile({ conversation, selected, onTap, onMenu }: ConversationTileProps) {
+  const { unread, lastMessageFromMe: isMine, lastMessageRead: isRead } = conversation;
+  const isSystem = fromSystem(conversation);
+  const preview = lastMessagePreview(conversation);
+  return (
+    <button
+      type="button"
+      className={`${row.row} ${styles.tile}`}
+      data-unread={unread > 0 || undefined}
+      data-testid="conversation-tile"
+      aria-current={selected}
+      onClick={onTap}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        onMenu();
+      }}
+    >
+      <PrivateAvatar
+        name={conversation.displayName}
+        avatarUrl={avatarUrlOf(conversation)}
+        online={conversation.online}
+        radius={26}
+        system={isSystem}
+        userId={conversation.userId}
+      />
+      <span className={row.lines}>
+        <span className={row.line}>
+          <bdi className={row.title}>{conversationTitle(conversation)}</bdi>
+          {(conversation.pinned || isSystem) && (
+            <PinIcon className={styles.pin} role="img" aria-label="Pinned" />
+          )}
+          <span className={styles.time}>{relativeChatTime(conversation.lastMessageAt)}</span>
+        </span>
+        <span className={row.line}>
+          {isMine && isRead && <ReadIcon className={styles.tick} data-read role="img" aria-label="Read" />}
+          {isMine && !isRead && <SentIcon className={styles.tick} role="img" aria-label="Sent" />}
+          <span className={`${row.text} ${styles.preview}`} dir={chatTextDirection(preview)}>
+            {isMine ? `You: ${preview}` : preview}
+          </span>
+          <UnreadBadge count={unread} />
+        </span>
+      </span>
+    </button>
+  );
+}

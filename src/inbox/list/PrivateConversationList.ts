@@ -1,0 +1,141 @@
+import { BehaviorSubject } from 'rxjs';
+import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
+import PinIcon from '~icons/material-symbols/keep-rounded';
+import { ConnectedSystem } from '../../account/servers/ConnectedSystem.ts';
+import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
+import { isPassingFailure, valueOrNull } from '../../chat/ChatResult.ts';
+import type { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import {
+  type PrivateConversation,
+  peerOf,
+  pinnedIn,
+  waitingIn,
+  withoutIn,
+  withTheSystemThread,
+} from '../../chat/PrivateConversation.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { HowToEmpty } from '../MayEmpty.ts';
+
+interface ListState {
+  readonly rows: readonly PrivateConversation[];
+  readonly loading: boolean;
+  /** The server could not be asked, and there is nothing older to show. */
+  readonly failed: boolean;
+}
+
+type Requests = Pick<CustomerChatService, 'conversations' | 'pinConversation' | 'clearConversation'>;
+
+const cacheKey = 'private-conversations';
+
+/** The account's private conversations, kept fresh between `start` and `stop`. */
+export class PrivateConversationList {
+  readonly state = new BehaviorSubject<ListState>({ rows: [], loading: true, failed: false });
+  private readonly poll = new SteadyPoll({ every: 4_000, atStart: true, round: () => this.load() });
+  private readonly service: Requests;
+  private isRunning = false;
+  private asking: Promise<unknown> = Promise.resolve();
+  /** Counts what the person has changed: an answer that was asked for before would undo it. */
+  private changes = 0;
+
+  constructor(service: Requests) {
+    this.service = service;
+  }
+
+  start(): void {
+    if (this.isRunning) return;
+    this.isRunning = true;
+    const cached = ChatConversationsCache.instance.read(cacheKey);
+    if (cached?.length) this.show(cached);
+    else this.change({ loading: true });
+    this.poll.start();
+  }
+
+  stop(): void {
+    this.isRunning = false;
+    this.poll.stop();
+  }
+
+  has(userId: number): boolean {
+    return this.state.value.rows.some((row) => peerOf(row) === userId);
+  }
+
+  waitingIn(peer: number | 'system'): number {
+    return waitingIn(this.state.value.rows, peer);
+  }
+
+  async load(): Promise<void> {
+    if (!this.isRunning) return;
+    const { changes } = this;
+    const asking = this.service.conversations();
+    this.asking = asking;
+    const result = await asking;
+    if (result.kind === 'dropped' || changes !== this.changes) return;
+    if (isPassingFailure(result))
+      return this.change({ loading: false, failed: this.state.value.rows.length === 0 });
+    if (result.kind === 'refused' && result.why === 'menuClosed') return this.change({ loading: false });
+
+    const rows = valueOrNull(result) ?? [];
+    ChatConversationsCache.instance.write(cacheKey, rows);
+    if (!this.isRunning) return;
+    // The last messages that are new since the round before are read aloud.
+    notBuiltYet('speech');
+    this.show(rows);
+  }
+
+  tryAgain(): Promise<void> {
+    this.change({ loading: true });
+    return this.load();
+  }
+
+  /** The row moves at once; afterwards the server's order holds. */
+  async pin(row: PrivateConversation, pinned: boolean): Promise<void> {
+    this.changeRows(pinnedIn(this.state.value.rows, row, pinned));
+    const { kind } = await this.service.pinConversation(peerOf(row), pinned);
+    if (kind === 'dropped' || !this.isRunning) return;
+    if (kind !== 'ok') {
+      AppNotifications.instance.warning(`That could not be ${pinned ? 'pinned' : 'unpinned'}.`, {
+        icon: PinIcon,
+      });
+      // Without a network no answer will put it back.
+      this.changeRows(pinnedIn(this.state.value.rows, row, row.pinned));
+    }
+    await this.loadAfterAChange();
+  }
+
+  /** Gives whether the conversation has gone. */
+  async delete(row: PrivateConversation, how: HowToEmpty): Promise<boolean> {
+    const { kind } = await this.service.clearConversation(peerOf(row), how === 'both');
+    if (kind === 'dropped' || !this.isRunning) return false;
+    if (kind !== 'ok') {
+      AppNotifications.instance.warning('That chat could not be deleted.', { icon: ErrorIcon });
+      return false;
+    }
+    this.changeRows(withoutIn(this.state.value.rows, row));
+    void this.loadAfterAChange();
+    return true;
+  }
+
+  /** A request under way is shared with whoever asks meanwhile, and its answer is too old. */
+  private async loadAfterAChange(): Promise<void> {
+    this.changes++;
+    await this.asking;
+    await this.load();
+  }
+
+  private changeRows(rows: readonly PrivateConversation[]): void {
+    this.changes++;
+    this.change({ rows });
+  }
+
+  private show(rows: readonly PrivateConversation[]): void {
+    const hasSystem = ConnectedSystem.of(prefs()).connected;
+    this.change({ rows: withTheSystemThread(rows, hasSystem), loading: false, failed: false });
+  }
+
+  private change(part: Partial<ListState>): void {
+    this.state.next({ ...this.state.value, ...part });
+  }
+}

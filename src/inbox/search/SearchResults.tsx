@@ -1,0 +1,90 @@
+import { Fragment } from 'react';
+import { FoundElsewhereSection } from '../../conversation/search/FoundElsewhereSection.tsx';
+import { NothingMatched } from '../../conversation/search/NothingMatched.tsx';
+import { SearchSkeleton } from '../../conversation/search/SearchSkeleton.tsx';
+import { WhatWasFoundHeader } from '../../conversation/search/WhatWasFoundHeader.tsx';
+import { WhichSideOfTheSearch } from '../../conversation/search/WhichSideOfTheSearch.tsx';
+import { keyOf } from '../../messages/ConversationId.ts';
+import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
+import { useValue } from '../../ui/useValue.ts';
+import { ThinDivider } from '../list/ThinDivider.tsx';
+import type { ChatTab } from '../tab/ChatTab.ts';
+import { PersonRow } from './PersonRow.tsx';
+import styles from './SearchResults.module.css';
+
+interface SearchResultsProps {
+  tab: ChatTab;
+  /** The `keyOf` of the conversation beside the list. */
+  selected: string | null;
+}
+
+/** Stands in the list's place while the search field holds words. */
+export function SearchResults({ tab, selected }: SearchResultsProps) {
+  const { query, side, people, searchingPeople, messages, searchingMessages } = useValue(tab.search.state);
+  const foundNothing = !searchingPeople && !searchingMessages && people.length + messages.length === 0;
+  return (
+    <div
+      className={styles.results}
+      style={{ paddingBottom: AppBottomChrome.roomFor() }}
+      onTouchMove={hideKeyboard}
+    >
+      <WhichSideOfTheSearch
+        side={side}
+        onChanged={(chosen) => tab.search.chooseSide(chosen)}
+        people={people.length}
+        messages={messages.length}
+        searchingMessages={searchingMessages}
+      />
+      {foundNothing && (
+        <NothingMatched
+          query={query}
+          place={`this ${tab.groupChats.branchWord().toLowerCase()}`}
+          hint="Nobody by that name, and nothing said with those words in a conversation you can read."
+        />
+      )}
+      {!foundNothing && side !== 'messages' && <FoundPeople tab={tab} selected={selected} />}
+      {!foundNothing && side !== 'people' && (
+        <FoundElsewhereSection
+          found={messages}
+          loading={searchingMessages}
+          words={query}
+          groupChats={tab.groupChats}
+          onOpen={(hit) => tab.openWhereItWasSaid(hit)}
+        />
+      )}
+    </div>
+  );
+}
+
+function FoundPeople({ tab, selected }: SearchResultsProps) {
+  const { query, people, searchingPeople } = useValue(tab.search.state);
+  useValue(tab.list.state);
+  const isEmpty = people.length === 0;
+  return (
+    <section>
+      <WhatWasFoundHeader title="People" count={people.length} loading={searchingPeople && isEmpty} />
+      {isEmpty && searchingPeople && <SearchSkeleton rows={3} />}
+      {isEmpty && !searchingPeople && (
+        <NothingMatched
+          query={query}
+          place={`the people on this ${tab.groupChats.branchWord().toLowerCase()}`}
+        />
+      )}
+      {people.map((person, index) => (
+        <Fragment key={person.userId}>
+          {index > 0 && <ThinDivider />}
+          <PersonRow
+            person={person}
+            action={tab.list.has(person.userId) ? 'Open' : 'Message'}
+            selected={selected === keyOf({ scope: 'private', peer: person.userId })}
+            onTap={() => void tab.openPrivate(person.userId, person.displayName)}
+          />
+        </Fragment>
+      ))}
+    </section>
+  );
+}
+
+function hideKeyboard(): void {
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
+}

@@ -1,0 +1,227 @@
+import { firstValueFrom, Subject, Subscription } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
+import type { ChatResult } from '../../chat/ChatResult.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
+import { readPrivateConversations } from '../../chat/PrivateConversation.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
+import { readPeerCard } from '../../messages/PeerCard.ts';
+import { channelChatOnScreen, privatePeerOnScreen } from '../../navigation/chatOnScreen.ts';
+import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import '../../ui/texts/homeTexts.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ChatTab } from './ChatTab.ts';
+import { tellWhatIsOnScreen } from './tellWhatIsOnScreen.ts';
+
+const ok = <T>(value: T): ChatResult<T> => ({ kind: 'ok', value });
+const listed = readPrivateConversations([
+  { user_id: 2, display_name: 'Jonas', unread: 3, last_message_at: '2025-03-02T10:00:00Z' },
+  { user_id: 3, display_name: 'Mei', last_message_at: '2025-03-01T10:00:00Z' },
+]);
+const [, mei = expect.fail()] = listed;
+const group = (id: number) => ({
+  id,
+  name: `Group ${id}`,
+  icon: '',
+  people: 4,
+  mayWrite: true,
+  prepared: [],
+});
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const asked = <Name extends keyof CustomerChatService>(name: Name) =>
+  vi.mocked(CustomerChatService.prototype[name]);
+
+let running: Subscription;
+let visit: AccountVisit;
+let isNarrow: boolean;
+let closePage: () => void;
+let warnings: string[];
+
+beforeEach(async () => {
+  const store = await signedInPrefs();
+  getIt.clear();
+  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  vi.useFakeTimers();
+  running = new Subscription();
+  visit = new AccountVisit({ scopeId: 'ada', accountId: 'ada', serverId: 'harbour' });
+  isNarrow = false;
+  warnings = [];
+  ChatConversationsCache.instance.clear();
+  const service = CustomerChatService.prototype;
+  vi.spyOn(service, 'conversations').mockResolvedValue(ok(listed));
+  vi.spyOn(service, 'pinConversation').mockResolvedValue({ kind: 'offline' });
+  vi.spyOn(service, 'clearConversation').mockResolvedValue({ kind: 'offline' });
+  vi.spyOn(service, 'searchRecipients').mockResolvedValue(ok([]));
+  vi.spyOn(service, 'searchEverywhere').mockResolvedValue(ok([]));
+  vi.spyOn(service, 'unreadCounts').mockResolvedValue({ kind: 'offline' });
+  vi.spyOn(GroupChats.prototype, 'start').mockReturnValue();
+  vi.spyOn(AppNotifications.instance, 'warning').mockImplementation((words) => void warnings.push(words));
+});
+
+afterEach(() => {
+  running.unsubscribe();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function openTab(): Promise<ChatTab> {
+  const tab = new ChatTab(visit, {
+    opensAsItsOwnPage: () => isNarrow,
+    push: () =>
+      new Promise<void>((closed) => {
+        closePage = closed;
+      }),
+  });
+  running.add(tab.start());
+  running.add(tab.takeRequests());
+  running.add(tellWhatIsOnScreen(tab.chats.shown));
+  await pass(0);
+  return tab;
+}
+
+const names = (tab: ChatTab) => tab.list.state.value.rows.map((row) => row.displayName);
+const shown = (tab: ChatTab) => tab.chats.shown.value && keyOf(tab.chats.shown.value);
+
+it.each([
+  [{ kind: 'offline' }, ['Jonas', 'Mei']],
+  [{ kind: 'unavailable', cooldownSeconds: 0 }, ['Jonas', 'Mei']],
+  [{ kind: 'refused', why: 'menuClosed' }, ['Jonas', 'Mei']],
+  [{ kind: 'refused', why: 'forbidden' }, []],
+] as const)('after a poll that comes to %o, the list and its cache hold %o', async (failure, left) => {
+  const tab = await openTab();
+  asked('conversations').mockResolvedValue(failure);
+  await pass(4_000);
+  expect(names(tab)).toEqual(left);
+  expect(tab.list.state.value.failed).toBe(false);
+  expect(ChatConversationsCache.instance.read('private-conversations')).toHaveLength(left.length);
+});
+
+it('says that it failed while there is nothing to show, and goes on asking until private chats are closed', async () => {
+  asked('conversations').mockResolvedValueOnce({ kind: 'offline' });
+  const tab = await openTab();
+  expect(tab.list.state.value).toEqual({ rows: [], loading: false, failed: true });
+  await pass(4_000);
+  expect(tab.list.state.value).toEqual({ rows: listed, loading: false, failed: false });
+
+  await AppPermissions.store(prefs(), { chat_private: false });
+  await pass(20_000);
+  expect(asked('conversations')).toHaveBeenCalledTimes(2);
+  pendingChatPeer.next({ id: 2, name: 'Jonas', at: 0, system: false });
+  expect([shown(tab), warnings]).toEqual([null, [expect.stringContaining('Private chats are closed')]]);
+});
+
+it('takes a failed pin back, and lets no older answer bring back a deleted chat', async () => {
+  const tab = await openTab();
+  asked('conversations').mockResolvedValue({ kind: 'offline' });
+  const pinning = tab.list.pin(mei, true);
+  expect(names(tab)).toEqual(['Mei', 'Jonas']);
+  await pinning;
+  await tab.deleteConversation(mei, 'mine');
+  expect(names(tab)).toEqual(['Jonas', 'Mei']);
+  expect(warnings).toEqual(['That could not be pinned.', 'That chat could not be deleted.']);
+
+  const late = new Subject<ChatResult<typeof listed>>();
+  asked('conversations').mockReturnValueOnce(firstValueFrom(late));
+  asked('clearConversation').mockResolvedValue(ok(undefined));
+  await pass(4_000);
+  await tab.openPrivate(3, 'Mei');
+  await tab.deleteConversation(mei, 'both');
+  late.next(ok(listed));
+  await pass(0);
+  expect(asked('clearConversation')).toHaveBeenLastCalledWith(3, true);
+  expect([names(tab), shown(tab)]).toEqual([['Jonas'], null]);
+});
+
+it('searches once the typing rests, drops an overtaken answer, and puts known people first', async () => {
+  const tab = await openTab();
+  const people = (...found: [number, string][]) =>
+    ok(found.flatMap(([user_id, display_name]) => readPeerCard({ user_id, display_name }) ?? []));
+  const late = new Subject<ReturnType<typeof people>>();
+  asked('searchRecipients')
+    .mockReturnValueOnce(firstValueFrom(late))
+    .mockResolvedValue(people([8, 'Kofi'], [3, 'Mei'], [9, 'anna']));
+  for (const [text, pause] of [
+    ['a', 400],
+    ['an', 200],
+    [' ann ', 400],
+  ] as const) {
+    tab.search.searchFor(text);
+    await pass(pause);
+  }
+  late.next(people([7, 'Late']));
+  await pass(0);
+  expect(asked('searchRecipients').mock.calls).toEqual([['a'], ['ann']]);
+  expect(asked('searchEverywhere').mock.calls).toEqual([['ann']]);
+  expect(tab.search.state.value.people.map((one) => one.displayName)).toEqual(['Mei', 'anna', 'Kofi']);
+
+  tab.search.searchFor('rope');
+  await AppPermissions.store(prefs(), { chat_search: false });
+  await pass(400);
+  expect(asked('searchEverywhere')).toHaveBeenCalledOnce();
+  expect(tab.search.state.value.searchingMessages).toBe(false);
+});
+
+it('waits a while for a group that is asked for, and gives every group its own count', async () => {
+  const tab = await openTab();
+  const ask = (id: number) => {
+    pendingChatScopeAt.next({ at: 40, group: id });
+    pendingChatScope.next('group');
+  };
+  tab.unread.counts.next({ group: 7, team: 1 });
+  tab.unread.unreadByGroup.next(
+    new Map([
+      [1, 2],
+      [2, 5],
+    ]),
+  );
+  ask(2);
+  await pass(3_000);
+  tab.groupChats.groups.next([group(1), group(2)]);
+  expect(tab.cards.value.map((card) => tab.waitingIn(card))).toEqual([2, 5, 1, 0]);
+  await pass(500);
+  expect([shown(tab), tab.chats.inPane.value]).toMatchObject(['group:2', { openAt: 40, waitingCount: 5 }]);
+  expect(tab.cards.value.map((card) => tab.waitingIn(card))).toEqual([2, 0, 1, 0]);
+  expect([pendingChatScope.value, pendingChatScopeAt.value, warnings]).toEqual([null, null, []]);
+
+  ask(3);
+  await pass(6_000);
+  await AppPermissions.store(prefs(), { chat_team: false });
+  pendingChatScope.next('team');
+  expect(warnings).toEqual([
+    'That conversation is not open to you now.',
+    expect.stringContaining('Team chat is closed'),
+  ]);
+  expect(shown(tab)).toBe('group:2');
+});
+
+it('takes the pane along to the next channel, and tells what is on screen', async () => {
+  const join = async (id: string) => {
+    await prefs().setStringValue('room_name', id);
+    await prefs().setStringValue('active_channel_id', id);
+  };
+  const tab = await openTab();
+  await join('11');
+  pendingChatScope.next('channel');
+  expect([shown(tab), channelChatOnScreen.value]).toEqual(['channel:11', true]);
+  await join('12');
+  await pass(2_000);
+  expect(shown(tab)).toBe('channel:12');
+  await join('');
+  await pass(2_000);
+  expect([shown(tab), channelChatOnScreen.value]).toEqual([null, false]);
+
+  isNarrow = true;
+  pendingChatPeer.next({ id: 0, name: '', at: 0, system: true });
+  expect([privatePeerOnScreen.value, tab.chats.inPane.value]).toEqual([0, null]);
+  asked('conversations').mockClear();
+  closePage();
+  await pass(0);
+  expect(privatePeerOnScreen.value).toBeNull();
+  expect(asked('conversations')).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,176 @@
+import { BehaviorSubject, interval, merge, Subscription, take, takeWhile } from 'rxjs';
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
+import type { PrivateConversation } from '../../chat/PrivateConversation.ts';
+import type { ChatScope } from '../../messages/ChatScope.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
+import { type FoundMessage, isInSystemThread } from '../../messages/FoundMessage.ts';
+import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { PrivateConversationList } from '../list/PrivateConversationList.ts';
+import type { HowToEmpty } from '../MayEmpty.ts';
+import { mayOpenPrivateChatOrSay } from '../mayOpenPrivateChatOrSay.ts';
+import { ChatTabSearch } from '../search/ChatTabSearch.ts';
+import { GroupChatCard } from './GroupChatCard.ts';
+import { groupChatCards } from './groupChatCards.ts';
+import { type ChatWindow, OpenChats } from './OpenChats.ts';
+
+const channelWatch = 2_000;
+/** The list of groups and the channel may still be on their way when a notice asks for them. */
+const patience = { tries: 12, every: 500 };
+
+/** The chat tab without its screen: its cards, its list, its search, and the ways into a conversation. */
+export class ChatTab {
+  readonly rights = new BehaviorSubject(AppPermissions.of(prefs()));
+  readonly cards: BehaviorSubject<readonly GroupChatCard[]>;
+  readonly groupChats: GroupChats;
+  readonly unread: ChatUnreadStore;
+  readonly list: PrivateConversationList;
+  readonly search: ChatTabSearch;
+  readonly chats: OpenChats;
+  private awaitingCard = Subscription.EMPTY;
+
+  constructor(visit: AccountVisit, window: ChatWindow) {
+    const service = new CustomerChatService(visit);
+    this.groupChats = GroupChats.of(visit);
+    this.unread = ChatUnreadStore.of(visit);
+    this.cards = new BehaviorSubject<readonly GroupChatCard[]>(groupChatCards(this.groupChats));
+    this.list = new PrivateConversationList(service);
+    this.search = new ChatTabSearch(service, (userId) => this.list.has(userId));
+    this.chats = new OpenChats(window);
+  }
+
+  /** Keeps everything fresh until the subscription ends. */
+  start(): Subscription {
+    const { groups, team, branch } = this.groupChats;
+    this.groupChats.start();
+    void this.unread.refresh();
+    const running = AppPermissions.changes.subscribe(() => this.takeRights());
+    running.add(
+      merge(this.rights, groups, team, branch, GuestVisit.live, interval(channelWatch)).subscribe(() =>
+        this.takeCards(),
+      ),
+    );
+    running.add(() => {
+      this.awaitingCard.unsubscribe();
+      this.list.stop();
+      this.search.stop();
+    });
+    return running;
+  }
+
+  /** Carries out what other screens have asked to open, each request once. */
+  takeRequests(): Subscription {
+    const taking = pendingChatPeer.subscribe((request) => {
+      if (!request) return;
+      pendingChatPeer.next(null);
+      void this.openPrivate(request.system ? 'system' : request.id, request.name, request.at);
+    });
+    taking.add(
+      pendingChatScope.subscribe((scope) => {
+        if (!scope) return;
+        const where = pendingChatScopeAt.value;
+        pendingChatScope.next(null);
+        pendingChatScopeAt.next(null);
+        this.openWhenItIsHere(scope, where?.group ?? null, where?.at ?? 0);
+      }),
+    );
+    return taking;
+  }
+
+  /** The count of the conversation that is being read goes at once. */
+  waitingIn({ conversation }: GroupChatCard): number {
+    const shown = this.chats.shown.value;
+    if (shown && keyOf(shown) === keyOf(conversation)) return 0;
+    if (conversation.scope !== 'group') return this.unread.howMany(conversation.scope);
+    return this.unread.unreadByGroup.value.get(conversation.groupId) ?? 0;
+  }
+
+  async openPrivate(peer: number | 'system', name: string, openAt = 0): Promise<void> {
+    if (!mayOpenPrivateChatOrSay()) return;
+    const wasAPage = await this.chats.open({
+      kind: 'private',
+      peer,
+      name: peer === 'system' ? t('chat.systemMessages') : name,
+      openAt,
+      waitingCount: this.list.waitingIn(peer),
+    });
+    if (wasAPage) await this.list.load();
+  }
+
+  openCard(card: GroupChatCard, openAt = 0): void {
+    if (GroupChatCard.isClosed(card)) {
+      AppNotifications.instance.warning(t('chat.conversationClosed', { name: card.title }));
+    } else {
+      void this.chats.open({ kind: 'card', card, openAt, waitingCount: this.waitingIn(card) });
+    }
+  }
+
+  openWhereItWasSaid({ message, foundIn }: FoundMessage): void {
+    const { hitScope: scope, placeTitle: title, chatGroupId } = foundIn;
+    if (scope === 'private') {
+      const peer = isInSystemThread(foundIn) ? 'system' : foundIn.peerUserId;
+      if (peer === 'system' || peer > 0) void this.openPrivate(peer, title, message.id);
+      return;
+    }
+    const known = GroupChatCard.find(this.cards.value, scope, chatGroupId);
+    if (!known) {
+      this.openWhenItIsHere(scope, chatGroupId, message.id);
+      return;
+    }
+    const card = { ...known, title: title.trim() || known.title, subtitle: '', live: false };
+    void this.chats.push({ kind: 'card', card, openAt: message.id, waitingCount: 0 });
+  }
+
+  /** The pane must not go on showing what has been deleted. */
+  async deleteConversation(row: PrivateConversation, how: HowToEmpty): Promise<void> {
+    if (!(await this.list.delete(row, how))) return;
+    const chat = this.chats.inPane.value;
+    if (chat?.kind === 'private' && chat.peer === row.userId) this.chats.closePane();
+    void this.unread.refresh();
+  }
+
+  private openWhenItIsHere(scope: ChatScope, groupId: number | null, openAt: number): void {
+    const find = () => {
+      this.takeCards();
+      return GroupChatCard.find(this.cards.value, scope, groupId);
+    };
+    const finish = () => {
+      const card = find();
+      if (card) this.openCard(card, openAt);
+      else AppNotifications.instance.warning(t('notice.placeGone'), { dedupeKey: 'notice-place-gone' });
+    };
+    this.awaitingCard.unsubscribe();
+    if (find() || (scope !== 'group' && scope !== 'channel')) {
+      finish();
+      return;
+    }
+    this.awaitingCard = interval(patience.every)
+      .pipe(
+        take(patience.tries),
+        takeWhile(() => !find()),
+      )
+      .subscribe({ complete: finish });
+  }
+
+  private takeRights(): void {
+    const rights = AppPermissions.of(prefs());
+    this.rights.next(rights);
+    this.search.allowMessages(rights.allows('chat_search'));
+    if (rights.chatPrivate) this.list.start();
+    else this.list.stop();
+  }
+
+  private takeCards(): void {
+    const cards = groupChatCards(this.groupChats);
+    if (JSON.stringify(cards) === JSON.stringify(this.cards.value)) return;
+    this.cards.next(cards);
+    this.chats.follow(cards);
+  }
+}

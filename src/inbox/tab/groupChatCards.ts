@@ -1,0 +1,66 @@
+import { GuestVisit } from '../../account/guests/GuestVisit.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { activeChannel } from '../../chat/activeChannel.ts';
+import type { GroupChats } from '../../chat/GroupChats.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { GroupChatCard } from './GroupChatCard.ts';
+
+/** The conversations of many that this person has now, in the order in which the tab shows them. */
+export function groupChatCards(chats: GroupChats): GroupChatCard[] {
+  const rights = AppPermissions.of(prefs());
+  const ofTheStaff = GuestVisit.live.value ? [] : [teamCard(chats, rights), branchCard(chats, rights)];
+  return [...channelCard(rights), ...groupCards(chats), ...ofTheStaff];
+}
+
+function channelCard(rights: AppPermissions): GroupChatCard[] {
+  const stored = (key: string) => prefs().getStringValue(key)?.trim() ?? '';
+  const room = stored('room_name');
+  if (!room) return [];
+  return [
+    {
+      conversation: { scope: 'channel', channelId: activeChannel(prefs()) },
+      title: 'Channel chat',
+      subtitle: `Everyone on ${stored('active_channel_name') || room}`,
+      mayRead: rights.chatChannel,
+      mayWrite: rights.chatChannelSend,
+      live: true,
+    },
+  ];
+}
+
+function groupCards(chats: GroupChats): GroupChatCard[] {
+  return chats.groups.value.map(({ id, name, icon, people, mayWrite }) => ({
+    conversation: { scope: 'group', groupId: id },
+    title: name,
+    subtitle: mayWrite ? `${people} ${people === 1 ? 'person' : 'people'}` : 'You can read this one',
+    mayRead: true,
+    mayWrite,
+    symbol: icon,
+  }));
+}
+
+function teamCard(chats: GroupChats, rights: AppPermissions): GroupChatCard {
+  const team = chats.team.value;
+  return {
+    conversation: { scope: 'team' },
+    title: team?.name.trim() || 'Team chat',
+    subtitle: team?.saying.trim() || `Everyone on your ${chats.teamWord().toLowerCase()}`,
+    mayRead: rights.chatTeam,
+    mayWrite: rights.chatTeamSend,
+    symbol: team?.icon,
+    colour: team?.colour,
+  };
+}
+
+function branchCard(chats: GroupChats, rights: AppPermissions): GroupChatCard {
+  const branch = chats.branch.value;
+  return {
+    conversation: { scope: 'branch' },
+    title: branch?.name.trim() || 'Branch chat',
+    subtitle: `Everyone on this ${chats.branchWord().toLowerCase()}`,
+    mayRead: rights.chatBranch,
+    mayWrite: rights.chatBranchSend,
+    symbol: branch?.icon,
+    colour: branch?.colour,
+  };
+}
