@@ -1,0 +1,126 @@
+// @vitest-environment jsdom
+import '../../ui/texts/homeTexts.ts';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { BubbleProps } from './BubbleProps.ts';
+import { MessageBubble } from './MessageBubble.tsx';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+function show(given: Partial<ChatMessage>, props: Partial<BubbleProps> = {}) {
+  const actions = {
+    showQuoted: vi.fn(),
+    openPerson: vi.fn(),
+    openMenu: vi.fn(),
+    react: vi.fn(),
+    showWhoReacted: vi.fn(),
+  };
+  const bubble = (message: Partial<ChatMessage>) => (
+    <MessageBubble
+      message={aMessage(message)}
+      firstOfRun
+      lastOfRun
+      inSystemThread={false}
+      choosing={false}
+      marked=""
+      isCurrentMatch={false}
+      actions={actions}
+      {...props}
+    />
+  );
+  const { container, rerender } = render(bubble(given));
+  return { actions, container, change: (next: Partial<ChatMessage>) => rerender(bubble(next)) };
+}
+
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+const reaction = (emoji: string, count: number, mine = false) => ({ emoji, count, mine, people: [] });
+const replyTo = { id: 7, sender: 'Mina', body: 'Where?', deleted: false, kind: '' };
+
+it('keeps markup as text, and runs a Persian message from the right', () => {
+  const markup = '<img src=x onerror=alert(1)>';
+  const { container } = show({
+    body: `سلام ${markup}`,
+    forwardedFrom: markup,
+    replyTo: { ...replyTo, sender: markup, body: markup },
+  });
+
+  expect(container.querySelector('img')).toBeNull();
+  expect(screen.getAllByText(markup)).toHaveLength(3);
+  expect(screen.getByText(`سلام ${markup}`).dir).toBe('rtl');
+});
+
+it('opens its menu on a tap or a right click, but leaves a link, the quote and the face their own taps', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  const { actions } = show({ body: 'See www.example.org or http://[broken', replyTo });
+
+  for (const link of screen.getAllByRole('link')) fireEvent.click(link);
+  fireEvent.click(button(/Where\?/));
+  fireEvent.click(button('Ben'));
+  expect(open.mock.calls).toEqual([['https://www.example.org/', '_blank', 'noopener,noreferrer']]);
+  expect(actions.showQuoted).toHaveBeenCalledWith(7);
+  expect(actions.openPerson).toHaveBeenCalledWith({ userId: 2, name: 'Ben' });
+  expect(actions.openMenu).not.toHaveBeenCalled();
+
+  fireEvent.click(screen.getByText(/^See/));
+  fireEvent.contextMenu(screen.getByText(/^See/));
+  expect(actions.openMenu).toHaveBeenCalledTimes(2);
+});
+
+it('offers neither menu nor reactions in the conversation of the system', () => {
+  const { actions } = show({ reactions: [reaction('👍', 1)] }, { inSystemThread: true });
+
+  fireEvent.click(screen.getByText('Hello'));
+  fireEvent.contextMenu(screen.getByText('Hello'));
+
+  expect(actions.openMenu).not.toHaveBeenCalled();
+  expect(screen.queryByText('👍')).toBeNull();
+});
+
+it('puts a reaction on or takes it off by its pill, and shows who reacted when that is held', () => {
+  vi.useFakeTimers();
+  const { actions, change } = show({ reactions: [reaction('👍', 99_999), reaction('🎉', 2_500_000, true)] });
+  const thumb = button('👍, 99999');
+  expect(thumb.textContent).toBe('👍100.0K');
+  expect(button(/^Remove 🎉/).textContent).toBe('🎉2.5M');
+
+  fireEvent.click(thumb);
+  fireEvent.click(button(/^Remove 🎉/));
+  fireEvent.pointerDown(thumb, { button: 0 });
+  vi.advanceTimersByTime(500);
+  fireEvent.click(thumb, { detail: 1 });
+  expect(actions.react.mock.calls.map(([, mark]) => mark)).toEqual(['👍', '']);
+  expect(actions.showWhoReacted).toHaveBeenCalledOnce();
+
+  change({ reactions: [reaction('🎉', 1)] });
+  expect(thumb.closest('[inert]')).not.toBeNull();
+  change({ reactions: [reaction('🎉', 1), reaction('👍', 1)] });
+  expect(screen.getByText('👍').closest('[inert]')).toBeNull();
+});
+
+it.each<[Partial<ChatMessage>, string]>([
+  [{ deleted: true }, ''],
+  [{ priority: 'high' }, 'High priorityHello'],
+  [{ origin: 'system', systemName: 'system   MESSAGES', author: 'Lena' }, 'SYSTEMWritten by LenaHello'],
+  [
+    {
+      origin: 'system',
+      systemName: 'Dispatch',
+      priority: 'critical',
+      emergencyAlert: { id: 1, status: 'active', endsAt: null },
+    },
+    'SYSTEMDispatchEmergency alertHello',
+  ],
+  [{ body: 'CORVANE-CONTACT 42\n Mina ' }, 'MMinaOpen their profile'],
+  [{ contact: { userId: 42, name: ' ' } }, 'AA colleagueOpen their profile'],
+  [{ call: { outcome: 'missed', seconds: 0 }, mine: true }, 'No answer'],
+  [{ isTimed: true }, 'Photo expired'],
+  [{ body: 'Good [e:1f44d]', edited: true }, 'Good 👍edited'],
+])('%j reads "%s"', (given, text) => {
+  expect(show({ ...given, at: null }, { lastOfRun: false }).container.textContent).toBe(text);
+});

@@ -1,0 +1,37 @@
+import { expect, it } from 'vitest';
+import { piecesOf } from './piecesOf.ts';
+
+/** Links stand in <>, found words in []. */
+const drawn = (text: string, searched = '') =>
+  piecesOf(text, searched).map((piece) => {
+    if (piece.kind === 'link') return `<${piece.address}>`;
+    return piece.kind === 'found' ? `[${piece.text}]` : piece.text;
+  });
+
+it.each([
+  ['See WWW.example.org/plan.', ['See ', '<https://WWW.example.org/plan>', '.']],
+  ['(http://a.example/x), ftp://b.example،', ['(', '<http://a.example/x>', '), ', '<ftp://b.example>', '،']],
+  ['https://a.example/Crane_(machine)!', ['<https://a.example/Crane_(machine)>', '!']],
+  ['"https://a.example"<b>', ['"', '<https://a.example>', '"<b>']],
+  ['www.. example.org javascript:alert(1)', ['www.. example.org javascript:alert(1)']],
+])('finds the links in %s', (text, pieces) => {
+  expect(drawn(text)).toEqual(pieces);
+});
+
+it.each([
+  [
+    'Plan www.plan.org PLANplan',
+    ' pLan ',
+    ['[Plan]', ' ', '<https://www.plan.org>', ' ', '[PLAN]', '[plan]'],
+  ],
+  ['1+1 (or 11)', '1+1 (', ['[1+1 (]', 'or 11)']],
+  ['İİ gate two', 'gate', ['İİ ', '[gate]', ' two']],
+])('marks in %s what is searched', (text, searched, pieces) => {
+  expect(drawn(text, searched)).toEqual(pieces);
+});
+
+it('never cuts an emoji apart', () => {
+  expect(drawn('Done 👍🏽 👩🏽‍🚒')).toEqual(['Done 👍🏽 👩🏽‍🚒']);
+  expect(drawn('Done 👍🏽!', '👍')).toEqual(['Done ', '[👍🏽]', '!']);
+  expect(drawn('Call 👩🏽‍🚒', '🚒')).toEqual(['Call ', '[👩🏽‍🚒]']);
+});
