@@ -5,6 +5,7 @@ import { chat } from './chat/subject.ts';
 import { maker } from './maker/subject.ts';
 import { notices } from './notices/subject.ts';
 import { organisation } from './organisation/subject.ts';
+import { people } from './people/subject.ts';
 import { profile } from './profile/subject.ts';
 import { reports } from './reports/subject.ts';
 import type { Subject } from './Subject.ts';
@@ -19,6 +20,7 @@ export const subjects: readonly Subject[] = [
   channels,
   voice,
   chat,
+  people,
   calls,
   notices,
   reports,

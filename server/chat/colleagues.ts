@@ -3,7 +3,7 @@ import { readInt, readText } from '../../src/host/readers.ts';
 import { restrictionOn } from '../organisation/people.ts';
 import type { Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
-import { maySee } from '../profile/profile.ts';
+import { showsPictureTo } from '../profile/profile.ts';
 import { Refusal } from '../Refusal.ts';
 import { type Asked, type Chatter, chatApi } from './Chatter.ts';
 import { colleaguesOf } from './Conversation.ts';
@@ -33,9 +33,7 @@ export function colleague({ organisation, person, conversations }: Chatter, id: 
 export function faceOf({ organisation, person }: Chatter, id: number) {
   const other = organisation.people.find((one) => one.id === id);
   if (!other) return { user_id: id, name: 'Former member', has_avatar: false };
-  const { preset, photographs } = other.profile;
-  const hasPicture = preset !== '' || photographs.some(({ showing }) => showing);
-  return { user_id: id, name: other.name, has_avatar: hasPicture && maySee(organisation, person, other) };
+  return { user_id: id, name: other.name, has_avatar: showsPictureTo(organisation, person, other) };
 }
 
 export function cardOf(chatter: Chatter, other: Person) {

@@ -193,7 +193,13 @@ function choicesOf(organisation: Organisation, person: Person, checksProfiles: b
   };
 }
 
-export function maySee(organisation: Organisation, asker: Person, other: Person): boolean {
+/** Whether `other` has a picture, and the asker may see it. */
+export function showsPictureTo(organisation: Organisation, asker: Person, other: Person): boolean {
+  const { preset, photographs } = other.profile;
+  return (preset !== '' || photographs.some(({ showing }) => showing)) && maySee(organisation, asker, other);
+}
+
+function maySee(organisation: Organisation, asker: Person, other: Person): boolean {
   if (asker === other) return true;
   if (
     asker.panelCode !== other.panelCode ||

@@ -14,6 +14,7 @@ import { livedebug } from './en/livedebug.ts';
 import { me } from './en/me.ts';
 import { pictures } from './en/pictures.ts';
 import { privacy } from './en/privacy.ts';
+import { profile } from './en/profile.ts';
 import { ptt } from './en/ptt.ts';
 import { reach } from './en/reach.ts';
 import { reports } from './en/reports.ts';
@@ -40,6 +41,7 @@ export const homeTexts = {
   me,
   pictures,
   privacy,
+  profile,
   ptt,
   reach,
   reports,

@@ -1,0 +1,92 @@
+import Block from '~icons/material-symbols/block-outline';
+import Call from '~icons/material-symbols/call-rounded';
+import Chat from '~icons/material-symbols/chat-bubble-rounded';
+import Info from '~icons/material-symbols/info-outline-rounded';
+import LockOpen from '~icons/material-symbols/lock-open-outline-rounded';
+import type { PeerCard } from '../../messages/PeerCard.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { Tooltip } from '../../ui/controls/Tooltip.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import styles from './ProfileActions.module.css';
+
+/** The profile closes before either of them runs. One that is not given has no button. */
+export interface WaysToReach {
+  onMessage?: (() => void) | undefined;
+  /** Private chats are closed for this account: the button is there, and says so. */
+  messageClosed?: boolean | undefined;
+  onCall?: (() => void) | undefined;
+}
+
+interface ProfileActionsProps extends WaysToReach {
+  card: PeerCard;
+  busy: boolean;
+  close: () => void;
+  onToggleBlock: () => void;
+}
+
+export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: ProfileActionsProps) {
+  const { blocked } = card;
+  return (
+    <div className={styles.actions}>
+      {!blocked && <ReachButtons {...ways} close={close} />}
+      {blocked || card.canBlock ? (
+        <Button
+          kind="outlined"
+          wide
+          className={blocked ? undefined : styles.block}
+          icon={blocked ? <LockOpen /> : <Block />}
+          busy={busy}
+          onClick={onToggleBlock}
+        >
+          {t(blocked ? 'profile.unblock' : 'profile.block')}
+        </Button>
+      ) : (
+        <CannotBlockNote card={card} />
+      )}
+    </div>
+  );
+}
+
+function ReachButtons({ onMessage, messageClosed, onCall, close }: WaysToReach & { close: () => void }) {
+  const leaveFor = (action: () => void) => () => {
+    close();
+    action();
+  };
+  return (
+    <div className={styles.reach}>
+      {messageClosed ? (
+        <Tooltip label={t('chat.privateClosed')}>
+          {/* A disabled button hears no pointer, so the tooltip hangs on its place. */}
+          <span>
+            <Button wide disabled icon={<Chat />} aria-description={t('chat.privateClosed')}>
+              {t('profile.message')}
+            </Button>
+          </span>
+        </Tooltip>
+      ) : (
+        onMessage && (
+          <Button icon={<Chat />} onClick={leaveFor(onMessage)}>
+            {t('profile.message')}
+          </Button>
+        )
+      )}
+      {onCall && (
+        <Button kind="outlined" icon={<Call />} onClick={leaveFor(onCall)}>
+          {t('profile.call')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function CannotBlockNote({ card }: { card: PeerCard }) {
+  // Under the sentence: what reporting does, and the button for it.
+  notBuiltYet('reports');
+  return (
+    <p className={styles.note}>
+      <Info aria-hidden="true" />
+      {t(`profile.cannotBlock.${card.blockRefusedBecause}`)}
+    </p>
+  );
+}

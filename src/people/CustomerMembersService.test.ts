@@ -1,0 +1,209 @@
+import axios from 'axios';
+import { Subject, Subscription } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { personCalled } from '../../server/organisation/people.ts';
+import { PracticeServer } from '../../server/PracticeServer.ts';
+import { addVolunteers } from '../../server/people/verbs.fixture.ts';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
+import { MyAccount } from '../account/profile/MyAccount.ts';
+import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { KnownRanks } from '../channel/KnownRanks.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
+import { getIt } from '../services.ts';
+import { CustomerMembersService, MembersMenuClosed } from './CustomerMembersService.ts';
+import { DirectoryNames } from './DirectoryNames.ts';
+import { lastDirectory } from './lastDirectory.ts';
+import { people } from './start.ts';
+
+let server: PracticeServer;
+let device: Awaited<ReturnType<typeof newDevice>>;
+let service: CustomerMembersService;
+let live: LiveStateService;
+
+const names = DirectoryNames.instance;
+const asked = () => server.requestsTo('/members').map(({ body }) => body);
+const branch = () => lastDirectory.value?.branch.map(({ id }) => id) ?? [];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {});
+  server = await PracticeServer.start({ port: 0 });
+  axios.defaults.httpsAgent = server.agent;
+  device = await newDevice();
+  const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
+  await device.servers.saveServers([profile]);
+  await device.servers.setActiveServer(profile);
+  service = new CustomerMembersService(device.store);
+  live = new LiveStateService();
+  getIt.lazySingleton('LiveStateService', () => live);
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  AccountVisit.current.value?.end();
+  AccountVisit.current.next(null);
+  delete axios.defaults.httpsAgent;
+  await server.stop();
+});
+
+/** Ends when the fetch that an account begins with has ended. */
+async function signIn(loginIdentifier: string) {
+  const { store, repository } = device;
+  await repository.login({
+    loginIdentifier,
+    password: 'clearskies',
+    panelCode: 'TARNFELL',
+    connectionCode: '',
+  });
+  const visit = new AccountVisit({
+    scopeId: CustomerAccountScope.activeScopeId(store) ?? '',
+    accountId: '',
+    serverId: '',
+  });
+  AccountVisit.current.next(visit);
+  await people.accountCame?.directory?.(visit, {
+    store,
+    running: new Subscription(),
+    attempt: async () => {},
+  });
+  await service.fetch().catch(() => {});
+  return visit;
+}
+
+function holdTheNextAnswer() {
+  const release = new Subject<void>();
+  const before = asked().length;
+  server.disturb('/members', { after: new Promise((resolve) => release.subscribe(resolve)) });
+  return {
+    arrived: () => vi.waitFor(() => expect(asked().length).toBe(before + 1)),
+    release: () => release.next(),
+  };
+}
+
+it('teaches the app its people in one shared request, and lists a channel only while on it', async () => {
+  await signIn('amara');
+  expect(asked()).toEqual([expect.objectContaining({ page: 1, per_page: 50 })]);
+  expect([names.nameOf(3), names.handleOf(3), KnownRanks.instance.teamRankOf(3)]).toEqual([
+    'Mei Chen',
+    'mei',
+    9,
+  ]);
+  expect(MyAccount.instance.standing.value).toMatchObject({
+    handle: 'amara',
+    rank: 8,
+    team: 'Valley',
+    teamRank: 5,
+  });
+  expect(lastDirectory.value?.team.map(({ handle }) => handle)).toEqual(['amara', 'jonas']);
+  // Of another branch, and not yet let in.
+  expect([names.label(9, ' Sofia '), names.label(12, ' ')]).toEqual(['Sofia', 'Someone']);
+
+  await device.store.setStringValue('active_channel_id', '11');
+  expect((await service.fetch())?.channel).toEqual([]);
+  await device.store.setStringValue('room_name', '11');
+  expect((await service.fetch())?.channel).toContainEqual(expect.objectContaining({ id: 2, self: false }));
+});
+
+it('pages a branch of 2,000 without a gap or a double, and searches what is not paged in', async () => {
+  addVolunteers(server.organisation, 1990);
+  await signIn('amara');
+  expect((await service.findPeople(' volunteer 1989 '))?.map(({ name }) => name)).toEqual(['Volunteer 1989']);
+  expect((await service.findPeople('zielinski'))?.map(({ id }) => id)).toEqual([6]);
+  expect(await service.findPeople(' ')).toBeNull();
+  expect(branch()).toHaveLength(50);
+
+  await Promise.all([service.loadMore(), service.loadMore()]);
+  expect((await service.fetch())?.branch).toHaveLength(100);
+  while (branch().length < 300) await service.loadMore();
+
+  // A refresh cuts the list back to 200 while the seventh page is on its way.
+  const held = holdTheNextAnswer();
+  const seventh = service.loadMore();
+  await held.arrived();
+  await service.fetch();
+  held.release();
+  expect(await seventh).toBe(true);
+
+  while (await service.loadMore());
+  expect([branch().length, new Set(branch()).size, lastDirectory.value?.paging?.total]).toEqual([
+    2000, 2000, 2000,
+  ]);
+});
+
+it('keeps the last directory over failures, and tells a closed menu from them', async () => {
+  await signIn('amara');
+  const before = lastDirectory.value;
+  for (const failure of [
+    { status: 502 },
+    { drop: true },
+    { status: 200, body: { ok: false, data: {} } },
+  ] as const) {
+    server.disturb('/members', failure);
+    expect(await service.fetch()).toBeNull();
+  }
+  const { permissions } = personCalled(server.organisation, 'amara');
+  permissions.users_tab = false;
+  await expect(service.fetch()).rejects.toBeInstanceOf(MembersMenuClosed);
+  expect(await service.findPeople('mei')).toBeNull();
+  expect(lastDirectory.value).toBe(before);
+
+  Object.assign(permissions, { users_tab: true, users_branch: false });
+  expect(await service.fetch()).toMatchObject({ branchScope: false, branch: [], teamScope: true });
+  expect(await service.findPeople('mei')).toBeNull();
+});
+
+it("skips an unreadable entry, prefers the channel's, and keeps a name over a blank one", async () => {
+  await signIn('amara');
+  const data = {
+    branch: [{ name: 'No id' }, 7, { id: 3, name: ' ' }, { id: 40, name: 'Old', avatar_version: 12 }],
+    channel: [{ id: 40, name: ' New ' }],
+    paging: { page: 1, pages: 3, more: false },
+  };
+  server.disturb('/members', { status: 200, body: { ok: true, data } });
+  expect((await service.fetch())?.paging).toEqual({ page: 1, total: 0, more: true });
+  expect([branch(), names.nameOf(3), names.nameOf(40)]).toEqual([[3, 40], 'Mei Chen', 'New']);
+  expect(PersonPictureStore.instance.stampFor(40)).toBe(12_000);
+});
+
+it('leaves nothing of one account to the next, not even an answer that comes late', async () => {
+  const amara = await signIn('amara');
+  const held = holdTheNextAnswer();
+  const late = service.fetch();
+  await held.arrived();
+  amara.end();
+  personCalled(server.organisation, 'jonas').permissions.users_tab = false;
+  await signIn('jonas');
+  held.release();
+  expect([await late, lastDirectory.value, names.nameOf(3), names.handleOf(3)]).toEqual([
+    null,
+    null,
+    null,
+    null,
+  ]);
+});
+
+it('fetches once after a burst of changes and on coming back, until the account goes', async () => {
+  const visit = await signIn('amara');
+  const fetch = vi
+    .spyOn(CustomerMembersService.prototype, 'fetch')
+    .mockRejectedValue(new MembersMenuClosed());
+  vi.useFakeTimers();
+  const fetchesAfter = (ms: number, event?: string) => {
+    if (event) expect(live.handle(event, { data: {} })).toBe(true);
+    vi.advanceTimersByTime(ms);
+    return fetch.mock.calls.length;
+  };
+  expect(fetchesAfter(1000, 'live:channel-changed')).toBe(0);
+  expect(fetchesAfter(300, 'live:members-changed')).toBe(0);
+  expect(fetchesAfter(300, 'live:account-changed')).toBe(0);
+  expect(fetchesAfter(1000)).toBe(1);
+  appLifecycle.next('hidden');
+  expect(fetchesAfter(1000)).toBe(1);
+  appLifecycle.next('resumed');
+  expect(fetchesAfter(1000)).toBe(2);
+  fetchesAfter(100, 'live:members-changed');
+  visit.end();
+  expect(fetchesAfter(1000)).toBe(2);
+});

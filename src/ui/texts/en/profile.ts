@@ -1,0 +1,28 @@
+export const profile = {
+  title: 'Profile',
+  loading: 'Loading the profile',
+  unavailable: 'Profile unavailable',
+  unavailableWhy: 'This profile could not be loaded, or the account is gone.',
+  picture: '{name}, picture',
+  noPicture: '{name} has no picture yet',
+  online: 'Online',
+  offline: 'Offline',
+  lastSeen: 'Last seen {when}',
+  role: 'Role',
+  team: 'Team',
+  teamRank: 'Team rank',
+  rank: 'Rank',
+  ofTen: '{rank} of 10',
+  message: 'Message',
+  call: 'Call',
+  block: 'Block',
+  unblock: 'Unblock',
+  blocked: 'Blocked',
+  unblocked: 'Unblocked',
+  notReached: 'That did not reach the server. Try again in a moment.',
+  'cannotBlock.team':
+    'You can report this person, but you cannot block them: their team is ranked above yours.',
+  'cannotBlock.person':
+    'You can report this person, but you cannot block them: their rank is higher than yours.',
+  'cannotBlock.neither': 'You can report this person, but you cannot block someone senior to you.',
+} as const;
