@@ -28,6 +28,8 @@ export function whatChanged(organisation: Organisation, before: Standings, now: 
     const changed = Object.keys(standing.facts).filter((key) => standing.facts[key] !== earlier.facts[key]);
     const own = [...accountNews(changed), ...channelNews(organisation, earlier, standing)];
     told.push(...own.map((news) => ({ personId, news })));
+    // Going through everybody for everybody would keep the server of a large branch busy with nothing.
+    if (own.length === 0) continue;
     for (const [colleague, { channels }] of now) {
       if (colleague === personId) continue;
       const about = colleagueNews(personId, changed, earlier, standing, [...channels.keys()]);
