@@ -1,12 +1,16 @@
 import { notBuiltYet } from '../notBuiltYet.ts';
+import { BaseResponsiveFramework } from '../ui/layout/AppResponsive.ts';
+import { showDialog } from '../ui/layout/modals.ts';
+import { pushPage } from '../ui/pages/pushPage.ts';
 import type { PersonToOpen } from './pages/ChatPageProps.ts';
+import type { WaysToReach } from './profile/ProfileActions.tsx';
+import { PublicProfilePage } from './profile/PublicProfilePage.tsx';
 
-export interface ProfileActions {
-  onMessage?: (() => void) | undefined;
-  /** Private chats are closed for the one who looks. */
-  messageClosed?: boolean;
-}
-
-export async function openUserProfile(_person: PersonToOpen, _actions: ProfileActions = {}): Promise<void> {
-  notBuiltYet('profile');
+/** A colleague's public card: a page on a phone, a dialog where there is room. Resolves when it is closed. */
+export function openUserProfile({ userId }: PersonToOpen, ways: WaysToReach = {}): Promise<void> {
+  // Whoever may start calls gets `onCall` as well.
+  notBuiltYet('calls');
+  const asDialog = !BaseResponsiveFramework.isSmallThanTablet();
+  const page = (close: () => void) => <PublicProfilePage {...{ userId, ways, asDialog, close }} />;
+  return asDialog ? showDialog(page, { maxWidth: 440, barrierColor: 'rgb(0 0 0 / 62%)' }) : pushPage(page);
 }

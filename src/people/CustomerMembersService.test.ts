@@ -11,6 +11,7 @@ import { newDevice, serverProfile } from '../account/session/newDevice.fixture.t
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { GroupChats } from '../chat/GroupChats.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
 import { CustomerMembersService, MembersMenuClosed } from './CustomerMembersService.ts';
@@ -189,6 +190,7 @@ it('fetches once after a burst of changes and on coming back, until the account 
   const fetch = vi
     .spyOn(CustomerMembersService.prototype, 'fetch')
     .mockRejectedValue(new MembersMenuClosed());
+  const groups = vi.spyOn(GroupChats.of(visit), 'ensureFresh').mockResolvedValue();
   vi.useFakeTimers();
   const fetchesAfter = (ms: number, event?: string) => {
     if (event) expect(live.handle(event, { data: {} })).toBe(true);
@@ -202,6 +204,7 @@ it('fetches once after a burst of changes and on coming back, until the account 
   appLifecycle.next('hidden');
   expect(fetchesAfter(1000)).toBe(1);
   appLifecycle.next('resumed');
+  expect(groups).toHaveBeenCalledOnce();
   expect(fetchesAfter(1000)).toBe(2);
   fetchesAfter(100, 'live:members-changed');
   visit.end();

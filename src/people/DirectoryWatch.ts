@@ -1,6 +1,7 @@
 import { debounceTime, filter, merge, skip } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { GroupChats } from '../chat/GroupChats.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -22,6 +23,7 @@ export const DirectoryWatch = {
       filter((state) => state === 'resumed'),
     );
     visit.add(merge(changed, cameBack).pipe(debounceTime(settle)).subscribe(refresh));
+    visit.add(cameBack.subscribe(() => void GroupChats.of(visit).ensureFresh()));
     refresh();
   },
 };

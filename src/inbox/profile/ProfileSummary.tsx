@@ -1,10 +1,10 @@
 import { type MouseEvent, useState } from 'react';
 import DoNotDisturb from '~icons/material-symbols/do-not-disturb-on-outline-rounded';
+import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { canBeCalled, canBeWrittenTo, type PeerCard, restrictionInWords } from '../../messages/PeerCard.ts';
 import { RankBadge } from '../../ui/elements/RankBadge.tsx';
 import { UserHandle } from '../../ui/elements/UserHandle.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { avatarUrlOf } from '../avatarUrlOf.ts';
 import { PrivateAvatar } from '../PrivateAvatar.tsx';
 import { lookAtTheirPictures } from './lookAtTheirPictures.ts';
 import styles from './ProfileSummary.module.css';

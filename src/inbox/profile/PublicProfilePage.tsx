@@ -17,16 +17,14 @@ import { ProfileSummary } from './ProfileSummary.tsx';
 import { PublicProfile } from './PublicProfile.ts';
 import styles from './PublicProfilePage.module.css';
 
-export interface ProfileRequest extends WaysToReach {
+interface PublicProfilePageProps {
   userId: number;
-}
-
-interface PublicProfilePageProps extends ProfileRequest {
+  ways: WaysToReach;
   asDialog: boolean;
   close: () => void;
 }
 
-export function PublicProfilePage({ userId, asDialog, close, ...ways }: PublicProfilePageProps) {
+export function PublicProfilePage({ userId, asDialog, close, ways }: PublicProfilePageProps) {
   // It stays that of the account which opened it.
   const profile = useMemo(() => {
     const visit = AccountVisit.current.value;

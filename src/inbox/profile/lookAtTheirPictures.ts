@@ -1,11 +1,11 @@
 import Person from '~icons/material-symbols/person-rounded';
+import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { CustomerProfileService } from '../../account/profile/CustomerProfileService.ts';
 import { PictureViewer } from '../../account/profile/PictureViewer.tsx';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { avatarUrlOf } from '../avatarUrlOf.ts';
 
 /** Shows the pictures that a colleague shares, or else their face. */
 export async function lookAtTheirPictures(card: PeerCard, isStillWanted: () => boolean): Promise<void> {
