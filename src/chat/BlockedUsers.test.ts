@@ -19,7 +19,7 @@ it('asks until it is answered, keeps the list through a failure, and tells the c
   subject.register?.(chat.store);
   const answers = [noNetwork, { status: 502 }, listOf(12)];
   chat.answer = () => answers.shift() ?? noNetwork;
-  BlockedUsers.of(chat.visit).start();
+  BlockedUsers.of(chat.visit).start(chat.visit);
   await vi.advanceTimersByTimeAsync(120_000);
   expect(chat.asked).toHaveLength(3);
   await BlockedUsers.of(chat.visit).refresh();

@@ -12,20 +12,18 @@ export class BlockedUsers {
   static readonly of = perVisit((visit) => new BlockedUsers(visit));
 
   readonly blockedIds = new BehaviorSubject<ReadonlySet<number>>(new Set());
-  private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
   private changes = 0;
 
   private constructor(visit: AccountVisit) {
-    this.visit = visit;
     this.service = new CustomerChatService(visit);
   }
 
   /** Asks until the list has come: without it, whoever is blocked would get through. */
-  start(): void {
+  start(during: AccountVisit): void {
     const round = async () => (await this.refresh()) && poll.stop();
     const poll: SteadyPoll = new SteadyPoll({ every: askedAgainAfter, atStart: true, round });
-    poll.startFor(this.visit);
+    poll.startFor(during);
   }
 
   isBlocked(userId: number): boolean {

@@ -48,8 +48,8 @@ export class GroupChats {
   }
 
   /** Fetches now, and from now on whenever they may have changed. */
-  start(): void {
-    this.fresh.start();
+  start(during?: AccountVisit): void {
+    this.fresh.start(during);
   }
 
   refresh(): Promise<void> {

@@ -29,13 +29,16 @@ export class KeptFresh {
     this.source = source;
   }
 
-  start(): void {
+  start(during = this.visit): void {
     void this.refresh();
     if (this.isFollowing) return;
     this.isFollowing = true;
-    this.visit.add(SessionState.instance.subscribe(() => void this.refresh()));
+    during.add(() => {
+      this.isFollowing = false;
+    });
+    during.add(SessionState.instance.subscribe(() => void this.refresh()));
     if (!getIt.has('LiveStateService')) return;
-    this.visit.add(
+    during.add(
       getIt.get('LiveStateService').changes.subscribe(({ action }) => {
         // A refill stands in for events that were missed.
         if (action === 'refillNeeded' || this.source.changesWith.includes(action)) void this.refresh();

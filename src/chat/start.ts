@@ -24,9 +24,9 @@ export const chat: SubjectStart = {
   },
 
   accountCame: {
-    blockedUsers: (visit) => BlockedUsers.of(visit).start(),
-    operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(),
-    groupChats: (visit) => GroupChats.of(visit).start(),
+    blockedUsers: (visit) => BlockedUsers.of(visit).start(visit),
+    operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(visit),
+    groupChats: (visit) => GroupChats.of(visit).start(visit),
   },
 
   // A page that is being closed has no time left to wait for a pause in the typing.

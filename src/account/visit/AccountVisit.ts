@@ -18,13 +18,16 @@ export class AccountVisit implements WhichAccount {
   readonly scopeId: string;
   readonly accountId: string;
   readonly serverId: string;
+  /** The steps of a shell are given a part of the visit, which ends with that shell too. Null for the whole. */
+  readonly partOf: AccountVisit | null;
   private readonly ending = new AbortController();
   private readonly things = new Subscription();
 
-  constructor({ scopeId, accountId, serverId }: WhichAccount) {
+  constructor({ scopeId, accountId, serverId }: WhichAccount, partOf: AccountVisit | null = null) {
     this.scopeId = scopeId;
     this.accountId = accountId;
     this.serverId = serverId;
+    this.partOf = partOf;
   }
 
   /** For requests and waits. */

@@ -22,6 +22,9 @@ import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { sayYouMayNotTalkNow } from '../../channel/sayOutLoud.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
+import { BlockedUsers } from '../../chat/BlockedUsers.ts';
+import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { PttServiceAction } from '../../host/channels/pttSessionServiceChannel.ts';
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
@@ -342,4 +345,17 @@ describe("the phone's push-to-talk service", () => {
     await handlePttServiceAction('pttToggle');
     expect(done).toEqual([]);
   });
+});
+
+it('fills the very stores that the screens read, and stops asking with the shell', async () => {
+  const unread = vi
+    .spyOn(CustomerChatService.prototype, 'unreadCounts')
+    .mockResolvedValue({ kind: 'ok', value: { byScope: { team: 1 }, byGroup: null } });
+  const blocked = vi.spyOn(BlockedUsers.prototype, 'refresh').mockResolvedValue(false);
+  await signIn();
+  await start();
+  expect(ChatUnreadStore.of(AccountVisit.current.value).hasAny.value).toBe(true);
+  stop();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([unread.mock.calls.length, blocked.mock.calls.length]).toEqual([1, 1]);
 });

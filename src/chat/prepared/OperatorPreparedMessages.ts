@@ -42,8 +42,8 @@ export class OperatorPreparedMessages {
   }
 
   /** Fetches now, and from now on whenever they may have changed. */
-  start(): void {
-    this.fresh.start();
+  start(during?: AccountVisit): void {
+    this.fresh.start(during);
   }
 
   ensureFresh(): Promise<void> {
