@@ -5,6 +5,7 @@ import type { Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { showsPictureTo } from '../profile/profile.ts';
 import { Refusal } from '../Refusal.ts';
+import { priorityOf, whatOutranks } from '../voice/floor.ts';
 import { type Asked, type Chatter, chatApi } from './Chatter.ts';
 import { colleaguesOf } from './Conversation.ts';
 
@@ -85,9 +86,7 @@ function unblock({ organisation, person }: Chatter, asked: Asked): undefined {
   blocked[person.id] = blocked[person.id]?.filter((id) => id !== asked.user_id) ?? [];
 }
 
-/** Nobody shuts out those who may have to give them orders. The team's rank counts before the person's. */
-function whyOutranked(person: Person, other: Person): 'team' | 'person' | undefined {
-  const byTeam = person.team && other.team ? other.team.rank - person.team.rank : 0;
-  if (byTeam !== 0) return byTeam > 0 ? 'team' : undefined;
-  return other.rank > person.rank ? 'person' : undefined;
+/** Nobody shuts out those who may cut in on them on a channel. */
+function whyOutranked(person: Person, other: Person) {
+  return whatOutranks(priorityOf(other), priorityOf(person));
 }

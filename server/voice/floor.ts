@@ -13,7 +13,7 @@ export const priorityOf = ({ rank, team }: Pick<Person, 'rank' | 'team'>): numbe
   (team?.rank ?? 0) * 100 + rank;
 
 /** What lifts one priority above another, in the app's words. An SOS is no matter of rank. */
-function whatOutranks(higher: number, lower: number): 'team' | 'person' | undefined {
+export function whatOutranks(higher: number, lower: number): 'team' | 'person' | undefined {
   if (higher <= lower || higher === emergency) return undefined;
   return Math.trunc(higher / 100) > Math.trunc(lower / 100) ? 'team' : 'person';
 }

@@ -6,6 +6,7 @@ import { SessionState } from '../account/SessionState.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { routes as entry } from '../entry/routes.ts';
 import { frame } from '../home/routes.ts';
+import { routes as inbox } from '../inbox/routes.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { routes as talk } from '../talk/routes.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
@@ -24,7 +25,7 @@ import { SupportIndicator } from './SupportIndicator.tsx';
 /** They stand in the frame's place. */
 const alone = entry;
 /** Each subject's pages for signed-in people. */
-const overTheFrame = [...talk];
+const overTheFrame = [...inbox, ...talk];
 
 function page({ path, load }: PageRoute): RouteObject {
   return {

@@ -4,16 +4,16 @@ import { notBuiltYet } from '../../notBuiltYet.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
+import { ChannelChatButton } from './ChannelChatButton.tsx';
 import { RaiseHandButton } from './RaiseHandButton.tsx';
 
 /** What one can do on a channel besides talking. */
 export function TalkActions({ showsPeople, onReact }: { showsPeople: boolean; onReact: () => void }) {
-  // The button for the channel's messages, after the one for reactions.
-  notBuiltYet('chat');
   return (
     <>
       <RaiseHandButton />
       <CircleIconButton label={t('ptt.react')} icon={<ReactIcon />} data-testid="ptt-react" onTap={onReact} />
+      <ChannelChatButton />
       {showsPeople && (
         <CircleIconButton
           label={t('ptt.whoIsHere')}

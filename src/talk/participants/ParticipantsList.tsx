@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect, useState } from 'react';
+import ChatIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import HandIcon from '~icons/material-symbols/front-hand-rounded';
 import NobodyIcon from '~icons/material-symbols/group-off-outline-rounded';
 import EarClosedIcon from '~icons/material-symbols/hearing-disabled-rounded';
@@ -9,9 +10,10 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { Pages } from '../../ui/pages/Pages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -33,8 +35,8 @@ export function ParticipantsList() {
   }
   const store = prefs();
   const mine = store.getStringValue('socket_id');
-  const mayWhisper =
-    CustomerFeaturePolicySnapshot.fromPrefs(store).allows('whisper') && mayWhisperOnJoinedChannel(store);
+  const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
+  const mayWhisper = policy.allows('whisper') && mayWhisperOnJoinedChannel(store);
   return (
     <ul className={styles.people}>
       {participants.map((member, place) => {
@@ -46,6 +48,7 @@ export function ParticipantsList() {
             isMe={id === mine}
             isTarget={id !== '' && id === whisperingTo}
             mayWhisper={mayWhisper}
+            mayChat={policy.allows('privateChat')}
             isMuted={micStatus.get(id) ?? false}
             takesWhispers={whisperStatus.get(id) ?? !member.whisperClosed}
             hasHandUp={handStatus.get(id) ?? member.handRaised}
@@ -64,19 +67,25 @@ interface FaceProps {
 }
 
 interface RowProps extends FaceProps {
+  mayChat: boolean;
   isMuted: boolean;
   takesWhispers: boolean;
   hasHandUp: boolean;
 }
 
 /** Hundreds of people report on their links every few seconds: news of one of them draws only that one. */
-const Row = memo(function Row({ isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
-  // The button for a private chat, after the name.
-  notBuiltYet('chat');
+const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
   return (
     <li className={styles.member}>
       <Face {...face} />
       <span className={styles.name}>{face.member.name}</span>
+      {mayChat && !face.isMe && (
+        <IconButton
+          label={t('ptt.privateChat')}
+          icon={<ChatIcon aria-hidden="true" />}
+          onClick={() => void Pages.goTo('/chat', { state: face.member })}
+        />
+      )}
       {isMuted && <MutedIcon role="img" aria-label={t('ptt.floorStatus.muted')} />}
       {!takesWhispers && <EarClosedIcon role="img" aria-label={t('ptt.takesNoWhispers')} />}
       {hasHandUp && <HandIcon className={styles.hand} role="img" aria-label={t('ptt.handUp')} />}

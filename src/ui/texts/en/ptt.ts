@@ -142,6 +142,8 @@ export const ptt = {
   'link.mineWeak': 'Your network is weak',
   'link.mineVeryWeak': 'Your network is very weak',
   messageNotSent: 'Your message was not sent. Please try again.',
+  channelChatClosed: "This channel's messages, closed by your manager",
+  privateChat: 'Private chat',
   chatRequired: 'Connect to a channel to use chat.',
   raise: 'Raise',
   react: 'React',

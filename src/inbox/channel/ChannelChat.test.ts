@@ -1,0 +1,81 @@
+import { Subject } from 'rxjs';
+import { afterEach, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import type { PrivatePttMessage } from '../../channel/records/PrivatePttMessage.ts';
+import type { PttMessage } from '../../channel/records/PttMessage.ts';
+import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ChannelChat, type ChatPartner } from './ChannelChat.ts';
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const kim = { socketId: 'kim', name: 'Kim' };
+
+async function open(partner: ChatPartner | null, stored: Record<string, string> = {}) {
+  const { store } = await sessionInTest();
+  const all = { room_name: 'harbour', display_name: 'Ada', socket_id: 'me', ...stored };
+  for (const [key, value] of Object.entries(all)) await store.setStringValue(key, value);
+  const messages = new Subject<PttMessage>();
+  const privateMessages = new Subject<PrivatePttMessage>();
+  const sent = vi.fn(async () => true);
+  const session = { ...noSocketRepository, messages, privateMessages, message: sent, privateMessage: sent };
+  const chat = new ChannelChat(partner, new MessageBloc(session), store);
+  chat.follow();
+  vi.useFakeTimers();
+  const toast = vi.spyOn(AppNotifications.instance, 'error').mockImplementation(() => {});
+  const shown = () => chat.lines.value.map(({ mine, text }) => (mine ? `me: ${text}` : text));
+  return { chat, store, messages, privateMessages, sent, toast, shown };
+}
+
+it.each([
+  [null, { room_name: ' ' }, 'Connect to a channel to use chat.'],
+  [null, { socket_id: '' }, 'Choose an approved operator name before using chat.'],
+  [null, { display_name: ' Corvane   SYSTEM ' }, /^Reserved Corvane system identities/],
+  [{ socketId: null, name: 'Kim' }, {}, /^Select a valid participant/],
+  [kim, { customer_bootstrap_config: '{' }, /^This feature is unavailable/],
+])('sends nothing to %o with %o, and says why', async (partner, stored, why) => {
+  const { chat, sent, toast } = await open(partner, stored);
+  expect(chat.send('Hello')).toBe(false);
+  expect(sent).not.toHaveBeenCalled();
+  expect(toast.mock.lastCall?.[0]).toMatch(why);
+});
+
+it.each([
+  [null, 3],
+  [kim, 5],
+])('waits between two texts to %o for %i seconds', async (partner, seconds) => {
+  const { chat, toast, shown } = await open(partner);
+  chat.send(' One ');
+  vi.advanceTimersByTime(seconds * 1000 - 1500);
+  expect(chat.cooldownLeft.value).toBe(2000);
+  expect(chat.send('Two')).toBe(false);
+  expect(toast).toHaveBeenCalledWith('Please wait 1s before sending another message.');
+  vi.advanceTimersByTime(1500);
+  expect(chat.cooldownLeft.value).toBeNull();
+  chat.send('Three');
+  expect(shown()).toEqual(['me: One', 'me: Three']);
+});
+
+it('shows only what passed between the two on this channel, also after the connection was made anew', async () => {
+  const { chat, store, messages, privateMessages, shown } = await open(kim);
+  const from = (socketId: string, message: string, room = 'harbour', receiver = 'me') =>
+    privateMessages.next({ socketId, message, room, receiver, name: socketId });
+  chat.send('Hello');
+  vi.useRealTimers();
+  from('kim', 'Hello back');
+  from('eve', 'From somebody else');
+  from('kim', 'On another channel', 'pilots');
+  messages.next({ ...kim, room: 'harbour', message: 'To everybody' });
+  await store.setStringValue('socket_id', 'me again');
+  from('kim', 'Still there?', 'harbour', 'me again');
+  expect(shown()).toEqual(['me: Hello', 'Hello back', 'Still there?']);
+
+  await store.setStringValue('room_name', 'pilots');
+  chat.takeMessages();
+  expect(shown()).toEqual(['On another channel']);
+});

@@ -1,0 +1,140 @@
+import { BehaviorSubject, type Subscription } from 'rxjs';
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import type { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
+import type { Participant } from '../../channel/records/Participant.ts';
+import type { PttMessage } from '../../channel/records/PttMessage.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import {
+  type ChatAttempt,
+  type Cli008ChatWorkflowDecision,
+  Cli008ChatWorkflowGuard,
+} from './Cli008ChatWorkflowGuard.ts';
+
+export type ChatPartner = Pick<Participant, 'socketId' | 'name'>;
+
+export interface ChatLine {
+  readonly name: string;
+  readonly text: string;
+  readonly mine: boolean;
+}
+
+/** Plain texts over the channel's connection: with everybody there, or with one of them. */
+export class ChannelChat {
+  readonly lines = new BehaviorSubject<readonly ChatLine[]>([]);
+  /** In milliseconds, told anew each second. */
+  readonly cooldownLeft = new BehaviorSubject<number | null>(null);
+  readonly partner: ChatPartner | null;
+
+  private readonly holder: MessageBloc;
+  private readonly store: SharedPrefsStorageService;
+  /** A connection that breaks comes back under a new id. What was written before is still one's own. */
+  private readonly ownSocketIds = new Set<string | null>();
+  private lastSend: number | null = null;
+  private ticker: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(partner: ChatPartner | null, holder: MessageBloc, store: SharedPrefsStorageService) {
+    this.partner = partner;
+    this.holder = holder;
+    this.store = store;
+    this.takeMessages();
+  }
+
+  follow(): Subscription {
+    const following = this.holder.state.subscribe(() => this.takeMessages());
+    following.add(() => clearTimeout(this.ticker));
+    return following;
+  }
+
+  decide(text: string): Cli008ChatWorkflowDecision {
+    return Cli008ChatWorkflowGuard.evaluate(this.attempt(text));
+  }
+
+  /** False when it may not go out now; a toast then says why. */
+  send(text: string): boolean {
+    const attempt = this.attempt(text.trim());
+    if (!attempt.text) return false;
+    const decision = Cli008ChatWorkflowGuard.evaluate(attempt);
+    if (!decision.allowed) {
+      AppNotifications.instance.error(refusalInWords(decision));
+      return false;
+    }
+    const { room, displayName: name, socketId, receiverSocketId: receiver } = attempt;
+    const message = { room, name, socketId, message: attempt.text };
+    if (this.partner) void this.holder.sendPrivateMessage({ ...message, receiver });
+    else void this.holder.sendMessage(message);
+    this.lastSend = attempt.now;
+    this.countDown();
+    this.takeMessages();
+    return true;
+  }
+
+  /** Those of the channel that the person is on now. */
+  takeMessages(): void {
+    const { holder, partner, ownSocketIds: own } = this;
+    const room = this.stored('room_name');
+    own.add(this.stored('socket_id'));
+    const all: readonly PttMessage[] = partner
+      ? holder.privateMessages.filter(
+          ({ socketId, receiver }) =>
+            (own.has(socketId) && receiver === partner.socketId) ||
+            (own.has(receiver) && socketId === partner.socketId),
+        )
+      : holder.messages;
+    this.lines.next(
+      all
+        .filter((one) => one.room === room)
+        .map(({ name, message, socketId }) => ({
+          name: name ?? '',
+          text: message ?? '',
+          mine: own.has(socketId),
+        })),
+    );
+  }
+
+  private countDown(): void {
+    const left = Cli008ChatWorkflowGuard.cooldownRemaining(this.attempt(''));
+    this.cooldownLeft.next(left);
+    clearTimeout(this.ticker);
+    if (left !== null) this.ticker = setTimeout(() => this.countDown(), left % 1000 || 1000);
+  }
+
+  private attempt(text: string): ChatAttempt {
+    const isPrivate = this.partner !== null;
+    return {
+      text,
+      isPrivate,
+      lastPrivateSend: isPrivate ? this.lastSend : null,
+      lastChannelSend: isPrivate ? null : this.lastSend,
+      now: Date.now(),
+      policy: CustomerFeaturePolicySnapshot.fromPrefs(this.store),
+      room: this.stored('room_name'),
+      displayName: this.stored('display_name'),
+      socketId: this.stored('socket_id'),
+      receiverSocketId: this.partner?.socketId ?? '',
+    };
+  }
+
+  private stored(key: 'room_name' | 'display_name' | 'socket_id'): string {
+    return this.store.getStringValue(key) ?? '';
+  }
+}
+
+function refusalInWords({ code, cooldownLeft }: Cli008ChatWorkflowDecision): string {
+  if (cooldownLeft !== null) {
+    return `Please wait ${Math.max(1, Math.floor(cooldownLeft / 1000))}s before sending another message.`;
+  }
+  switch (code) {
+    case 'chat_room_required':
+      return t('ptt.chatRequired');
+    case 'chat_identity_required':
+      return 'Choose an approved operator name before using chat.';
+    case 'chat_receiver_required':
+      return 'Select a valid participant before starting private chat.';
+    case 'protected_bot_identity':
+      return 'Reserved Corvane system identities cannot be used for outgoing chat.';
+    default:
+      return t('ptt.featureUnavailable');
+  }
+}
