@@ -1,10 +1,13 @@
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { BuildErrorBoundary } from '../ui/elements/BuildErrorBoundary.tsx';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
 import { useResponsive } from '../ui/layout/useResponsive.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
 import { useValue } from '../ui/useValue.ts';
 import { talkButtonZoom } from './button/talkButtonSize.ts';
 import { TuningState } from './ChannelTuning.ts';
@@ -39,13 +42,12 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   useValue(AppPermissions.changes);
   const window = useResponsive();
   const { isWatch } = room;
-  const mayShowPeople = AppPermissions.of(prefs()).usersTab;
+  const { usersTab: mayShowPeople, chatHasAnything } = AppPermissions.of(prefs());
   const showsPeople = isJoined && mayShowPeople && window.usesPttSidePanels;
   const isHelpCalledFor = useValue(getIt.get('SocketBloc').sosCalls).length > 0;
   const isOneRow = isWatch && room.height < 180;
-  // The panels at the sides: the directory in place of the channel's list, and the chat.
+  // The directory, in place of the channel's list at the side.
   notBuiltYet('people');
-  notBuiltYet('chat');
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
       {showsPeople && (
@@ -96,6 +98,14 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           </AppResponsiveBuilder>
         </div>
       </div>
+      {chatHasAnything && window.usesPttSidePanels && (
+        <section className={styles.chat} aria-label={t('ptt.chat')}>
+          {/* A chat that can't be loaded or drawn must not take the talk button with it. */}
+          <BuildErrorBoundary>
+            <LazyChatScopesScreen isCurrentTab={false} />
+          </BuildErrorBoundary>
+        </section>
+      )}
       <FloatingReactionsOverlay controller={screen.reactions.floating} />
     </div>
   );

@@ -37,7 +37,7 @@ it.each([
   [null, { socket_id: '' }, 'Choose an approved operator name before using chat.'],
   [null, { display_name: ' Corvane   SYSTEM ' }, /^Reserved Corvane system identities/],
   [{ socketId: null, name: 'Kim' }, {}, /^Select a valid participant/],
-  [kim, { customer_bootstrap_config: '{' }, /^This feature is unavailable/],
+  [kim, { active_server_id: 'one without a policy' }, /^This feature is unavailable/],
 ])('sends nothing to %o with %o, and says why', async (partner, stored, why) => {
   const { chat, sent, toast } = await open(partner, stored);
   expect(chat.send('Hello')).toBe(false);

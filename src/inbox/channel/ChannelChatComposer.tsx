@@ -3,6 +3,7 @@ import { chatTextDirection } from '../../messages/chatTextDirection.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { ChannelChat } from './ChannelChat.ts';
 import styles from './ChannelChatComposer.module.css';
+import { ChannelChatPreparedMessages } from './ChannelChatPreparedMessages.tsx';
 import { Cli008ChatWorkflowGuard } from './Cli008ChatWorkflowGuard.ts';
 import { ComposerSendButton } from './ComposerSendButton.tsx';
 
@@ -27,6 +28,7 @@ export function ChannelChatComposer({ chat }: { chat: ChannelChat }) {
 
   return (
     <div className={styles.composer}>
+      <ChannelChatPreparedMessages chat={chat} />
       <div className={styles.row}>
         <textarea
           ref={field}

@@ -1,0 +1,15 @@
+import { type ComponentProps, lazy, Suspense } from 'react';
+import { ListSkeleton } from '../ui/elements/ListSkeleton.tsx';
+
+const ChatScopesScreen = lazy(async () => ({
+  default: (await import('./ChatScopesScreen.tsx')).ChatScopesScreen,
+}));
+
+/** The chat's screens are many, and come when they are first shown. */
+export function LazyChatScopesScreen(props: ComponentProps<typeof ChatScopesScreen>) {
+  return (
+    <Suspense fallback={<ListSkeleton rows={6} avatars />}>
+      <ChatScopesScreen {...props} />
+    </Suspense>
+  );
+}
