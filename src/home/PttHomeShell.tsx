@@ -1,5 +1,6 @@
+import { usePermissions } from '../account/rights/usePermissions.ts';
 import '../ui/texts/homeTexts.ts';
-import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
@@ -37,7 +38,7 @@ export function PttHomeShell() {
   const store = prefs();
   const [tabs] = useState(() => new HomeTabs());
   const current = useValue(tabs.current);
-  const rights = useRights();
+  const rights = usePermissions();
   const pattern = useResponsive().navigationPattern;
   const shown = pattern === 'sidebar' && (current === 'chat' || current === 'people') ? 'talk' : current;
   useValue(MyAccount.instance.standing);
@@ -92,11 +93,4 @@ function Navigation({ pattern, ...props }: NavigationProps & { pattern: AppNavig
   if (pattern === 'watchMenu') return <PttWatchNavigationBar {...props} />;
   if (pattern === 'bottomDock') return <PttHomeNavigationBar {...props} />;
   return <PttHomeSideNavigation sidebar={pattern === 'sidebar'} {...props} />;
-}
-
-/** The same object until they change, so that a change of tab draws no tab anew. */
-function useRights(): AppPermissions {
-  const changes = useValue(AppPermissions.changes);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the count says when the store is to be read again
-  return useMemo(() => AppPermissions.of(prefs()), [changes]);
 }

@@ -7,6 +7,7 @@ import { chatColourFor } from '../../messages/chatColourFor.ts';
 import { chatSymbolFor } from '../../messages/chatSymbolFor.ts';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { LivePulse } from '../LivePulse.tsx';
 import { GroupChatCard } from '../tab/GroupChatCard.ts';
 import styles from './GroupChatTile.module.css';
 import row from './row.module.css';
@@ -39,7 +40,7 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
     >
       <span className={styles.symbol}>
         <Icon aria-hidden="true" />
-        {isLive && <span className={styles.pulse} />}
+        {isLive && <LivePulse className={styles.pulse} />}
       </span>
       <span className={`${row.lines} ${styles.words}`}>
         <span className={row.line}>

@@ -1,5 +1,4 @@
 import { BehaviorSubject } from 'rxjs';
-import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import { ConnectedSystem } from '../../account/servers/ConnectedSystem.ts';
 import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
@@ -17,6 +16,7 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { notBuiltYet } from '../../notBuiltYet.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { emptyConversation } from '../emptyConversation.ts';
 import type { HowToEmpty } from '../MayEmpty.ts';
 
 interface ListState {
@@ -107,12 +107,7 @@ export class PrivateConversationList {
 
   /** Gives whether the conversation has gone. */
   async delete(row: PrivateConversation, how: HowToEmpty): Promise<boolean> {
-    const { kind } = await this.service.clearConversation(peerOf(row), how === 'both');
-    if (kind === 'dropped' || !this.isRunning) return false;
-    if (kind !== 'ok') {
-      AppNotifications.instance.warning('That chat could not be deleted.', { icon: ErrorIcon });
-      return false;
-    }
+    if (!(await emptyConversation(this.service, peerOf(row), how)) || !this.isRunning) return false;
     this.changeRows(withoutIn(this.state.value.rows, row));
     void this.loadAfterAChange();
     return true;

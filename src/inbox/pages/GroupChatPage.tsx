@@ -1,14 +1,97 @@
-import type { ConversationId } from '../../messages/ConversationId.ts';
+import type { CSSProperties } from 'react';
+import Building from '~icons/material-symbols/apartment-rounded';
+import Close from '~icons/material-symbols/close-rounded';
+import People from '~icons/material-symbols/groups-rounded';
+import Lock from '~icons/material-symbols/lock-outline';
+import Broadcast from '~icons/material-symbols/podcasts-rounded';
+import Search from '~icons/material-symbols/search-rounded';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
+import { useChatThread } from '../../conversation/thread/useChatThread.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { CenteredNote } from '../CenteredNote.tsx';
+import { LivePulse } from '../LivePulse.tsx';
+import { ChatPageFrame } from './ChatPageFrame.tsx';
 import type { ChatPageProps } from './ChatPageProps.ts';
+import styles from './GroupChatPage.module.css';
+import { useChatSearch } from './useChatSearch.ts';
+import { type SharedConversation, useWhileItIsTheirs } from './useWhileItIsTheirs.ts';
 
-export interface GroupChatPageProps extends ChatPageProps {
-  /** A channel's page follows the person to the next channel by itself. */
-  conversation: Exclude<ConversationId, { scope: 'private' }>;
+export interface GroupChatPageProps extends ChatPageProps, SharedConversation {
   title: string;
-  subtitle: string;
   isLive?: boolean;
 }
 
-export function GroupChatPage(_: GroupChatPageProps) {
-  return null;
+const looks = {
+  channel: [Broadcast, 'var(--primary)'],
+  group: [Broadcast, 'var(--primary)'],
+  team: [People, '#4c8dff'],
+  branch: [Building, '#e0a33a'],
+} as const;
+
+/** The conversation of the channel, the team, the branch or a group. */
+export function GroupChatPage(props: GroupChatPageProps) {
+  const { title, mayRead, mayWrite, onClose } = props;
+  const { conversation, subtitle } = useWhileItIsTheirs(props, onClose);
+  const rights = usePermissions();
+  const thread = useChatThread({
+    conversation,
+    mayRead,
+    mayWrite,
+    openAt: keyOf(conversation) === keyOf(props.conversation) ? (props.openAt ?? 0) : 0,
+    openPerson: props.onOpenProfile,
+  });
+  const search = useChatSearch(thread, rights.allows('chat_search'));
+  const [Icon, colour] = looks[conversation.scope];
+  const tinted = { '--colour': colour } as CSSProperties;
+
+  // The call for help, the call to everybody, and the page that says what this conversation is.
+  notBuiltYet('asking for help');
+  notBuiltYet('calls');
+  notBuiltYet('media');
+
+  return (
+    <ChatPageFrame
+      inPane={props.inPane ?? false}
+      onBack={onClose}
+      badge={
+        <span className={styles.badge} style={tinted}>
+          <Icon aria-hidden="true" />
+        </span>
+      }
+      title={title}
+      mark={
+        props.isLive && (
+          <span className={styles.live} style={tinted}>
+            <LivePulse /> Live
+          </span>
+        )
+      }
+      subtitle={subtitle}
+      actions={
+        rights.allows('chat_search') && (
+          <IconButton
+            icon={search.isOpen ? <Close aria-hidden="true" /> : <Search aria-hidden="true" />}
+            label={search.isOpen ? 'Close search' : 'Search messages'}
+            onClick={search.isOpen ? search.close : search.open}
+          />
+        )
+      }
+      search={
+        search.isOpen && (
+          <InlineSearchField autoFocus hint="Search messages" text={search.text} onChanged={search.setText} />
+        )
+      }
+    >
+      {mayRead || mayWrite ? (
+        thread && <ChatThreadView thread={thread} />
+      ) : (
+        <CenteredNote icon={Lock} body={t('ptt.sectionBlockedSubtitle')} />
+      )}
+    </ChatPageFrame>
+  );
 }

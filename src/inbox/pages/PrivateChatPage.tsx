@@ -1,4 +1,28 @@
+import Close from '~icons/material-symbols/close-rounded';
+import Delete from '~icons/material-symbols/delete-outline-rounded';
+import More from '~icons/material-symbols/more-vert';
+import Person from '~icons/material-symbols/person-outline-rounded';
+import Search from '~icons/material-symbols/search-rounded';
+import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
+import { useChatThread } from '../../conversation/thread/useChatThread.ts';
+import type { PeerCard } from '../../messages/PeerCard.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
+import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { askHowToEmpty } from '../askHowToEmpty.tsx';
+import { emptyConversation } from '../emptyConversation.ts';
+import { MayEmpty } from '../MayEmpty.ts';
+import { openUserProfile } from '../openUserProfile.tsx';
+import { PrivateAvatar } from '../PrivateAvatar.tsx';
+import { ChatPageFrame } from './ChatPageFrame.tsx';
 import type { ChatPageProps } from './ChatPageProps.ts';
+import styles from './PrivateChatPage.module.css';
+import { useChatSearch } from './useChatSearch.ts';
+import { usePeerCard } from './usePeerCard.ts';
 
 export interface PrivateChatPageProps extends ChatPageProps {
   peer: number | 'system';
@@ -7,6 +31,101 @@ export interface PrivateChatPageProps extends ChatPageProps {
   onConversationsChanged?: () => void;
 }
 
-export function PrivateChatPage(_: PrivateChatPageProps) {
-  return null;
+/** The conversation with one colleague, or the system's messages. */
+export function PrivateChatPage(props: PrivateChatPageProps) {
+  const { peer, name, mayRead, openAt = 0, waitingCount = 0, onConversationsChanged, onClose } = props;
+  const userId = peer === 'system' ? null : peer;
+  const rights = usePermissions();
+  const card = usePeerCard(userId);
+  const avatarUrl = card && avatarUrlOf(card);
+  const thread = useChatThread({
+    conversation: { scope: 'private', peer },
+    mayRead,
+    mayWrite: props.mayWrite && userId !== null,
+    peerName: name,
+    openAt,
+    waitingCount,
+    openPerson: props.onOpenProfile,
+    afterSend: () => onConversationsChanged?.(),
+  });
+  const search = useChatSearch(thread, rights.allows('chat_search'));
+  const mayEmpty = userId === null ? MayEmpty.withNobodyThere(MayEmpty.of(rights)) : MayEmpty.of(rights);
+  const openProfile = userId === null ? null : () => void openUserProfile({ userId, name, avatarUrl });
+
+  async function emptyThisChat() {
+    const how = await askHowToEmpty(mayEmpty, userId === null, name);
+    if (!how || !thread || thread.isClosed) return;
+    if (!(await emptyConversation(thread.chat, peer, how))) return;
+    AppNotifications.instance.success(how === 'both' ? 'Deleted for both of you' : 'Deleted', {
+      icon: Delete,
+    });
+    onConversationsChanged?.();
+    if (!thread.isClosed) onClose();
+  }
+
+  // The call and the call for help in the header; shared media and the report in the menu.
+  notBuiltYet('calls');
+  notBuiltYet('asking for help');
+  notBuiltYet('media');
+  notBuiltYet('reports');
+  const menu = [
+    rights.allows('chat_search') && { icon: Search, title: 'Search in this chat', run: search.open },
+    openProfile !== null && { icon: Person, title: 'View profile', run: openProfile },
+    (mayEmpty.mine || mayEmpty.both) && {
+      key: 'conversation-menu-delete',
+      icon: Delete,
+      title: 'Delete chat',
+      subtitle: 'Empties it and closes it',
+      danger: true,
+      run: emptyThisChat,
+    },
+  ];
+
+  return (
+    <ChatPageFrame
+      inPane={props.inPane ?? false}
+      onBack={onClose}
+      badge={
+        <PrivateAvatar
+          {...{ name, avatarUrl, userId }}
+          online={card?.online ?? false}
+          radius={17}
+          system={userId === null}
+        />
+      }
+      title={name}
+      subtitle={card && <Presence card={card} />}
+      about={openProfile ? { label: 'View profile', open: openProfile } : undefined}
+      actions={
+        search.isOpen ? (
+          <IconButton icon={<Close aria-hidden="true" />} label="Close search" onClick={search.close} />
+        ) : (
+          menu.some(Boolean) && (
+            <IconButton
+              icon={<More aria-hidden="true" />}
+              label="More"
+              onClick={() => showActionMenu(menu)}
+            />
+          )
+        )
+      }
+      search={
+        search.isOpen && (
+          <InlineSearchField
+            autoFocus
+            hint="Search in this chat"
+            text={search.text}
+            onChanged={search.setText}
+          />
+        )
+      }
+    >
+      {thread && <ChatThreadView thread={thread} />}
+    </ChatPageFrame>
+  );
+}
+
+function Presence({ card }: { card: PeerCard }) {
+  if (card.online) return <span className={styles.online}>Online</span>;
+  return card.lastSeen ? `last seen ${card.lastSeen}` : 'Offline';
 }

@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import { MemoryRouter } from 'react-router';
 import Verified from '~icons/material-symbols/verified-rounded';
 import type { GalleryPage } from '../gallery/GalleryPage.ts';
 import { CompactNumberField } from './CompactNumberField.tsx';
@@ -65,11 +64,9 @@ export const page: GalleryPage = {
   examples: {
     'A settings page': () => (
       <div style={{ height: 760 }}>
-        <MemoryRouter>
-          <SettingsScaffold title="Sounds">
-            <Rows />
-          </SettingsScaffold>
-        </MemoryRouter>
+        <SettingsScaffold title="Sounds">
+          <Rows />
+        </SettingsScaffold>
       </div>
     ),
   },

@@ -1,0 +1,62 @@
+import type { ReactNode } from 'react';
+import ArrowBack from '~icons/material-symbols/arrow-back-rounded';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import styles from './ChatPageFrame.module.css';
+
+interface ChatPageFrameProps {
+  inPane: boolean;
+  onBack: () => void;
+  /** The face or the symbol of the conversation. */
+  badge: ReactNode;
+  title: string;
+  /** Stands behind the title. */
+  mark?: ReactNode;
+  subtitle?: ReactNode;
+  /** Where a tap on badge or title leads, and what that is called. */
+  about?: { label: string; open: () => void } | undefined;
+  actions: ReactNode;
+  /** The search field, while a search is open. */
+  search?: ReactNode;
+  children: ReactNode;
+}
+
+/** The header and the ground of a chat page. The conversation itself keeps clear of the keyboard. */
+export function ChatPageFrame(props: ChatPageFrameProps) {
+  const { inPane, onBack, badge, title, mark, subtitle, about, actions, search, children } = props;
+  return (
+    <section className={styles.page} data-in-pane={inPane || undefined} aria-label={title}>
+      <header className={styles.header}>
+        <IconButton
+          data-testid="page-back"
+          icon={<ArrowBack aria-hidden="true" />}
+          label="Back"
+          onClick={onBack}
+        />
+        <div className={styles.who}>
+          <span className={styles.badge}>{badge}</span>
+          <div className={styles.words}>
+            <div className={styles.titleLine}>
+              <h1 className={styles.title} dir="auto">
+                {title}
+              </h1>
+              {mark}
+            </div>
+            {subtitle && <p className={styles.subtitle}>{subtitle}</p>}
+          </div>
+          {about && (
+            <button
+              type="button"
+              className={styles.about}
+              aria-label={about.label}
+              title={about.label}
+              onClick={about.open}
+            />
+          )}
+        </div>
+        {actions}
+      </header>
+      {search && <div className={styles.search}>{search}</div>}
+      <div className={styles.body}>{children}</div>
+    </section>
+  );
+}
