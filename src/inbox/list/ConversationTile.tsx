@@ -3,6 +3,7 @@ import ReadIcon from '~icons/material-symbols/done-all-rounded';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { useRowPresses } from '../../conversation/thread/list/useRowPresses.ts';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
 import { PrivateAvatar } from '../PrivateAvatar.tsx';
 import styles from './ConversationTile.module.css';
@@ -23,6 +24,7 @@ export function ConversationTile({ conversation, selected, onTap, onMenu }: Conv
   const { unread, lastMessageFromMe: isMine, lastMessageRead: isRead } = conversation;
   const isSystem = fromSystem(conversation);
   const preview = lastMessagePreview(conversation);
+  const presses = useRowPresses({ tap: onTap, hold: isSystem ? undefined : onMenu });
   return (
     <button
       type="button"
@@ -30,6 +32,7 @@ export function ConversationTile({ conversation, selected, onTap, onMenu }: Conv
       data-unread={unread > 0 || undefined}
       data-testid="conversation-tile"
       aria-current={selected}
+      {...presses}
       onClick={onTap}
       onContextMenu={(event) => {
         event.preventDefault();

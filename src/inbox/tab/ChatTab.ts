@@ -17,6 +17,7 @@ import { PrivateConversationList } from '../list/PrivateConversationList.ts';
 import type { HowToEmpty } from '../MayEmpty.ts';
 import { mayOpenPrivateChatOrSay } from '../mayOpenPrivateChatOrSay.ts';
 import { ChatTabSearch } from '../search/ChatTabSearch.ts';
+import { cardOfAHit } from './cardOfAHit.ts';
 import { GroupChatCard } from './GroupChatCard.ts';
 import { groupChatCards } from './groupChatCards.ts';
 import { type ChatWindow, OpenChats } from './OpenChats.ts';
@@ -119,13 +120,9 @@ export class ChatTab {
       if (peer === 'system' || peer > 0) void this.openPrivate(peer, title, message.id);
       return;
     }
-    const known = GroupChatCard.find(this.cards.value, scope, chatGroupId);
-    if (!known) {
-      this.openWhenItIsHere(scope, chatGroupId, message.id);
-      return;
-    }
-    const card = { ...known, title: title.trim() || known.title, subtitle: '', live: false };
-    void this.chats.push({ kind: 'card', card, openAt: message.id, waitingCount: 0 });
+    const card = cardOfAHit(this.cards.value, foundIn);
+    if (card) void this.chats.push({ kind: 'card', card, openAt: message.id, waitingCount: 0 });
+    else this.openWhenItIsHere(scope, chatGroupId, message.id);
   }
 
   /** The pane must not go on showing what has been deleted. */

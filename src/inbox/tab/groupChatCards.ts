@@ -9,23 +9,25 @@ import type { GroupChatCard } from './GroupChatCard.ts';
 export function groupChatCards(chats: GroupChats): GroupChatCard[] {
   const rights = AppPermissions.of(prefs());
   const ofTheStaff = GuestVisit.live.value ? [] : [teamCard(chats, rights), branchCard(chats, rights)];
-  return [...channelCard(rights), ...groupCards(chats), ...ofTheStaff];
+  return [...joinedChannelCards(), ...groupCards(chats), ...ofTheStaff];
 }
 
-function channelCard(rights: AppPermissions): GroupChatCard[] {
+export function channelCard(channelId: string, name: string): GroupChatCard {
+  const rights = AppPermissions.of(prefs());
+  return {
+    conversation: { scope: 'channel', channelId },
+    title: 'Channel chat',
+    subtitle: `Everyone on ${name}`,
+    mayRead: rights.chatChannel,
+    mayWrite: rights.chatChannelSend,
+    live: true,
+  };
+}
+
+function joinedChannelCards(): GroupChatCard[] {
   const stored = (key: string) => prefs().getStringValue(key)?.trim() ?? '';
   const room = stored('room_name');
-  if (!room) return [];
-  return [
-    {
-      conversation: { scope: 'channel', channelId: activeChannel(prefs()) },
-      title: 'Channel chat',
-      subtitle: `Everyone on ${stored('active_channel_name') || room}`,
-      mayRead: rights.chatChannel,
-      mayWrite: rights.chatChannelSend,
-      live: true,
-    },
-  ];
+  return room ? [channelCard(activeChannel(prefs()), stored('active_channel_name') || room)] : [];
 }
 
 function groupCards(chats: GroupChats): GroupChatCard[] {
