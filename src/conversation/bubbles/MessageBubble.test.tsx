@@ -86,8 +86,8 @@ it('puts a reaction on or takes it off by its pill, and shows who reacted when t
   vi.useFakeTimers();
   const { actions, change } = show({ reactions: [reaction('👍', 99_999), reaction('🎉', 2_500_000, true)] });
   const thumb = button('👍, 99999');
-  expect(thumb.textContent).toBe('👍100.0K');
-  expect(button(/^Remove 🎉/).textContent).toBe('🎉2.5M');
+  expect(thumb.textContent).toContain('👍100.0K');
+  expect(button(/^Remove 🎉/).textContent).toContain('🎉2.5M');
 
   fireEvent.click(thumb);
   fireEvent.click(button(/^Remove 🎉/));

@@ -25,10 +25,12 @@ export function ReactionPill({ reaction, onOwnBubble, onPress, onHold }: Reactio
       className={styles.pill}
       data-chosen={mine || undefined}
       data-on-own={onOwnBubble || undefined}
-      aria-label={`${mine ? 'Remove ' : ''}${emoji}, ${count}`}
       {...presses}
     >
-      <span className={styles.emoji}>{emoji}</span>
+      <span className="visually-hidden">{`${mine ? 'Remove ' : ''}${emoji}, ${count}`}</span>
+      <span className={styles.emoji} aria-hidden="true">
+        {emoji}
+      </span>
       {showsFaces ? (
         <span className={styles.faces}>
           {people.slice(0, mostFaces).map(({ id, name, hasAvatar }) => (
@@ -36,7 +38,7 @@ export function ReactionPill({ reaction, onOwnBubble, onPress, onHold }: Reactio
           ))}
         </span>
       ) : (
-        howMany(count)
+        <span aria-hidden="true">{howMany(count)}</span>
       )}
     </button>
   );
