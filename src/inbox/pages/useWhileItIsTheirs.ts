@@ -10,6 +10,8 @@ import { groupChatCards } from '../tab/groupChatCards.ts';
 export interface SharedConversation {
   conversation: Exclude<ConversationId, { scope: 'private' }>;
   subtitle: string;
+  /** Not so where a search has led: that page stays with the channel on which the words were said. */
+  isLive?: boolean;
 }
 
 const checkedEvery = 2_000;
@@ -30,7 +32,7 @@ export function useWhileItIsTheirs(opened: SharedConversation, close: () => void
     const { scope } = opened.conversation;
     if (!AppPermissions.of(prefs()).allows(rightTo[scope])) return close();
     const visit = AccountVisit.current.value;
-    if (scope !== 'channel' || !visit) return;
+    if (!opened.isLive || !visit) return;
     const card = GroupChatCard.find(groupChatCards(GroupChats.of(visit)), scope, null);
     if (!card) close();
     else if (keyOf(card.conversation) !== keyOf(shown.conversation)) setFollowed({ from, to: card });
