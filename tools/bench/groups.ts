@@ -1,6 +1,7 @@
 import type { LaunchOptions } from 'playwright-core';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import type { Measurement } from './Measurement.ts';
+import { measureChat } from './measureChat.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
 import {
   measureTalking,
@@ -21,4 +22,5 @@ export const groups: Group[] = [
   { name: 'talk', measure: measureTalking },
   { name: 'crowd', measure: measureTalkingInACrowd },
   { name: 'support', measure: measureTalkingWhileSupportWatches },
+  { name: 'chat', measure: measureChat },
 ];

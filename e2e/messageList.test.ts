@@ -1,0 +1,79 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { emptyAllConversations, fillConversation, pins, writes } from '../server/chat/verbs.fixture.ts';
+import { arriveAt, eventually, openTab, signIn } from './steps.ts';
+import { phone, practice } from './support.ts';
+
+const here = practice();
+
+const row = (page: Page, words: string) =>
+  page.getByRole('article').filter({ has: page.getByText(words, { exact: true }) });
+const topOf = (element: Locator) => element.evaluate((one) => Math.round(one.getBoundingClientRect().top));
+const bottomOf = (element: Locator) => element.evaluate((one) => one.getBoundingClientRect().bottom);
+
+it('the list follows at its foot, stands still further up, and finds its way to an old message and back', async () => {
+  const { server } = here;
+  const jonasWrites = (words: string, more = {}) => writes(server, 'jonas', { to: 'amara' }, words, more);
+  emptyAllConversations(server);
+  const messages = fillConversation(server, 'amara', { to: 'jonas' }, 200);
+  pins(server, 'jonas', messages[190] ?? expect.fail());
+  const page = await here.newWindow({ isMobile: true, hasTouch: true });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openTab(page, 'Chat');
+  await page.getByTestId('conversation-tile').filter({ hasText: 'Jonas' }).tap();
+  const list = page.getByRole('log', { name: 'Messages' });
+  const scrollTo = (top: number) => list.evaluate((one, to) => one.scrollTo(0, to), top);
+  const offset = () => list.evaluate((one) => Math.abs(one.scrollTop));
+  const composer = page.getByTestId('chat-composer-field');
+  await row(page, 'Message 200').waitFor();
+
+  // The keyboard makes the page lower.
+  await scrollTo(-30);
+  await page.setViewportSize({ ...phone, height: 480 });
+  await eventually(offset).toBe(0);
+  expect(await bottomOf(composer)).toBeLessThanOrEqual(480);
+  expect(await bottomOf(row(page, 'Message 200'))).toBeLessThan(await topOf(composer));
+  await page.setViewportSize(phone);
+
+  // Two come at the foot, and with that two go at the top.
+  const read = row(page, 'Message 160');
+  await read.evaluate((one) => one.scrollIntoView({ block: 'center' }));
+  const place = await topOf(read);
+  jonasWrites('Are you there?');
+  jonasWrites('About this one', { reply_to: messages[49]?.id });
+  await row(page, 'About this one').waitFor();
+  expect(await topOf(read)).toBe(place);
+
+  // A long press brings bars above and below, and the message stays under the finger.
+  const devTools = await page.context().newCDPSession(page);
+  const touchPoints = [{ x: phone.width / 2, y: place + 10 }];
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
+  await read.getByRole('img', { name: 'Selected', exact: true }).waitFor();
+  await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+  await eventually(() => topOf(read)).toBe(place);
+  await read.tap();
+  await composer.waitFor();
+
+  await row(page, 'About this one')
+    .getByRole('button', { name: /Message 50/ })
+    .tap();
+  const old = row(page, 'Message 50');
+  const share = async () =>
+    ((await topOf(old)) - (await topOf(list))) / ((await bottomOf(list)) - (await topOf(list)));
+  await eventually(share).toBeCloseTo(0.33, 1);
+  expect(await row(page, 'Message 200').count()).toBe(0);
+
+  await list.hover();
+  await page.mouse.wheel(0, 5000);
+  await row(page, 'About this one').waitFor();
+  jonasWrites('Never mind');
+  await row(page, 'Never mind').waitFor();
+  expect(await offset()).toBe(0);
+
+  // By keyboard alone.
+  await list.press('ArrowUp');
+  await page.keyboard.press('Enter');
+  await page.getByText('Reply', { exact: true }).click();
+  await page.getByTestId('chat-composer-cancel-reply').waitFor();
+});
