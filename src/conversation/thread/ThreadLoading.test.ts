@@ -9,7 +9,6 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { livePlaceFrom } from '../../messages/LivePlace.ts';
-import { privatePeerOnScreen } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { answered, nextPoll, threadsInTest } from './threadsInTest.fixture.ts';
@@ -86,7 +85,6 @@ it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
   server.says = theirs(1);
   const thread = open({ conversation, waitingCount: 3 });
   await answered();
-  expect(privatePeerOnScreen.value).toBe(2);
 
   see(thread, false);
   server.says = theirs(1, 2);
@@ -94,7 +92,7 @@ it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
   expect(history).toHaveBeenCalledOnce();
   await thread.loading.refresh();
   expect(history).toHaveBeenLastCalledWith(conversation, { peek: true });
-  expect([ChatOpenedUpTo.read(visit, conversation), privatePeerOnScreen.value]).toEqual([1, null]);
+  expect(ChatOpenedUpTo.read(visit, conversation)).toBe(1);
 
   see(thread, true);
   await answered();
@@ -106,7 +104,7 @@ it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
   history.mockClear();
   visit.end();
   await nextPoll();
-  expect([history.mock.calls.length, privatePeerOnScreen.value]).toEqual([0, null]);
+  expect(history).not.toHaveBeenCalled();
 });
 
 it('lays unconfirmed changes over every answer, until the server has them', async () => {

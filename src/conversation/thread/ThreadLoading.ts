@@ -12,7 +12,6 @@ import type { ChatThread } from './ChatThread.ts';
 import { mergeAnswer } from './mergeAnswer.ts';
 import { ReadMarks } from './ReadMarks.ts';
 import type { ThreadState } from './ThreadState.ts';
-import { tellWhoIsOnScreen } from './tellWhoIsOnScreen.ts';
 
 export type LoadFailure = 'unreachable' | 'menuClosed';
 
@@ -47,7 +46,6 @@ export class ThreadLoading {
       distinctUntilChanged(),
     );
     thread.add(seen.subscribe((isSeen) => watched.next(isSeen)));
-    thread.add(tellWhoIsOnScreen(conversation, watched));
     // An upload that lands here is loaded at once, or told in a toast to somebody who may not read.
     notBuiltYet('media');
     if (!mayRead) {
