@@ -18,6 +18,14 @@ vi.mock('../bubbles/MessageBubble.tsx', () => ({
   },
 }));
 
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+    disconnect() {}
+  },
+);
+
 afterEach(cleanup);
 
 async function showing(messages: ChatMessage[], inputs: Partial<ThreadInputs> = {}) {

@@ -1,4 +1,3 @@
-import { useKeyboardOpened } from '../../ui/elements/useKeyboardOpened.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { ChoosingBar } from '../actions/ChoosingBar.tsx';
 import { ChosenActionsBar } from '../actions/ChosenActionsBar.tsx';
@@ -13,9 +12,6 @@ import { ThreadBody } from './ThreadBody.tsx';
 /** An open conversation: its bars, its messages and its composer. It fills the room it is given. */
 export function ChatThreadView({ thread }: { thread: ChatThread }) {
   const isChoosing = useValue(thread.choosing.chosen).size > 0;
-  useKeyboardOpened(() => {
-    if (thread.scrolling.isNearBottom()) thread.scrolling.jumpToBottom();
-  });
   return (
     <div className={styles.room} data-testid="chat-thread">
       <div className={styles.thread}>

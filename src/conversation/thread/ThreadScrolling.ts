@@ -35,6 +35,7 @@ export class ThreadScrolling {
     const listening = fromEvent(list, 'scrollend').subscribe(() => this.leaveAWindowAtItsFoot());
     const byHand = merge(...['wheel', 'touchmove'].map((type) => fromEvent(list, type, { passive: true })));
     listening.add(byHand.subscribe(() => (this.steering = null)));
+    listening.add(this.stayAtTheFootWhileShrinking(list));
     return () => {
       listening.unsubscribe();
       this.list = null;
@@ -91,6 +92,18 @@ export class ThreadScrolling {
     const putAway = () => this.thread.writing.putTheKeyboardAway();
     putAway();
     if (this.list) requestAnimationFrame(putAway);
+  }
+
+  /** The keyboard or a panel takes room. Away from the very foot, the browser lets the list sink by as much. */
+  private stayAtTheFootWhileShrinking(list: HTMLElement): () => void {
+    let height = 0;
+    const watch = new ResizeObserver(() => {
+      const lost = height - list.clientHeight;
+      height = list.clientHeight;
+      if (lost > 0 && -list.scrollTop - lost <= nearBottom) this.jumpToBottom();
+    });
+    watch.observe(list);
+    return () => watch.disconnect();
   }
 
   private leaveAWindowAtItsFoot(): void {
