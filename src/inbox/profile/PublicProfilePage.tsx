@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import Close from '~icons/material-symbols/close-rounded';
 import PersonOff from '~icons/material-symbols/person-off-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { AdaptiveConstrainedContent } from '../../ui/layout/AdaptiveConstrainedContent.tsx';
@@ -36,7 +36,8 @@ export function PublicProfilePage({ userId, asDialog, close, ways }: PublicProfi
     return (
       <div className={styles.dialog}>
         <header className={styles.header}>
-          <IconButton label={t('me.close.confirm')} icon={<Close />} onClick={() => close()} />
+          {/* It has the first focus, and a tooltip would take the first Escape. */}
+          <Button kind="text" aria-label={t('me.close.confirm')} icon={<Close />} onClick={() => close()} />
           <ModalTitle className={styles.title}>{t('profile.title')}</ModalTitle>
         </header>
         <div className={styles.body}>{body}</div>
