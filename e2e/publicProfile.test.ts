@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
-import { desktop, openConversation } from './chatting.ts';
+import { openConversation } from './chatting.ts';
 import { arriveAt, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
@@ -40,7 +40,7 @@ it("shows a colleague's card and picture, and blocks only those who don't rank h
   expect(organisation.chat.blocked[1]).toEqual([]);
 
   // Where there is room it is a dialog.
-  await page.setViewportSize(desktop.viewport);
+  await page.setViewportSize({ width: 900, height: 800 });
   await page.reload();
   await openProfile(page, 'Mei Chen');
   const dialog = page.getByRole('dialog', { name: 'Profile' });
