@@ -3,9 +3,11 @@
  *
  * With a network, the page is always the server's newest one. Everything else that a page loads has its content in its
  * name, so it can be taken from wherever it was kept, and no page ever runs with the parts of another version.
+ *
+ * It also hears presses on the app's notifications, and hands them to a window.
  */
 
-export {};
+import type { LeadingLock, PressCache, PressNews, ShownData } from './host/notifications/workerWords.ts';
 
 /** A page's types leave these out. */
 interface ExtendableEvent {
@@ -15,8 +17,23 @@ interface FetchEvent extends ExtendableEvent {
   readonly request: Request;
   respondWith(answer: Promise<Response>): void;
 }
+interface NotificationEvent extends ExtendableEvent {
+  readonly notification: { readonly data: ShownData; close(): void };
+  /** Empty for a press on the notification itself. */
+  readonly action: string;
+}
+interface WindowClient {
+  readonly id: string;
+  focus(): Promise<unknown>;
+  postMessage(news: PressNews): void;
+}
 declare const self: {
-  readonly clients: { claim(): Promise<void> };
+  readonly clients: {
+    claim(): Promise<void>;
+    matchAll(which: { type: 'window'; includeUncontrolled: true }): Promise<WindowClient[]>;
+    openWindow(address: string): Promise<unknown>;
+  };
+  addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void;
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
 };
@@ -29,9 +46,12 @@ const ofTheApp = 'corvane-app:';
 const thisVersion = ofTheApp + built.entry;
 /** Somebody who opens the app in a dead spot has no time to lose. */
 const patience = 3_000;
+const pressCache: PressCache = 'corvane-pressed';
+const leadingLock: LeadingLock = 'corvane_leading';
 
 self.addEventListener('install', (event) => event.waitUntil(keepThisVersion()));
 self.addEventListener('activate', (event) => event.waitUntil(forgetOtherVersions()));
+self.addEventListener('notificationclick', (event) => event.waitUntil(handOverThePress(event)));
 self.addEventListener('fetch', (event) => {
   const { method, mode, url } = event.request;
   const { origin, pathname } = new URL(url);
@@ -110,4 +130,24 @@ async function kept(request: Request): Promise<Response> {
 
 async function isOfThisVersion(response: Response): Promise<boolean> {
   return (await response.clone().text()).includes(built.entry);
+}
+
+/** It is written down first: a window that is still loading finds it there. */
+async function handOverThePress({ notification, action }: NotificationEvent): Promise<void> {
+  const { payload, ongoing, quietButtons } = notification.data;
+  if (action || !ongoing) notification.close();
+  const cache = await caches.open(pressCache);
+  await cache.put('/press', Response.json({ payload, actionId: action, at: Date.now() }));
+
+  const taker = await leadingWindow();
+  taker?.postMessage('corvane-notification-pressed');
+  if (!taker) await self.clients.openWindow(page).catch(() => {});
+  else if (!quietButtons.includes(action)) await taker.focus().catch(() => {});
+}
+
+/** The one that rings; else the one that was looked at last. */
+async function leadingWindow(): Promise<WindowClient | undefined> {
+  const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
+  const leader = (await navigator.locks.query()).held?.find(({ name }) => name === leadingLock);
+  return windows.find(({ id }) => id === leader?.clientId) ?? windows[0];
 }

@@ -7,6 +7,7 @@ import { keys } from './keys.ts';
 import { links } from './links.ts';
 import { liveDebug } from './liveDebug.ts';
 import { noticeWords } from './noticeWords.ts';
+import { notifications } from './notifications.ts';
 import { permissions } from './permissions.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
@@ -31,6 +32,7 @@ export class PracticeHost extends HostWire {
   readonly permissions = permissions(this);
   readonly ringer = ringer(this);
   readonly noticeWords = noticeWords(this);
+  readonly notifications = notifications(this, () => this.permissions.status.notifications === 'granted');
   readonly screen = screen(this);
   readonly shareSheet = shareSheet(this);
   readonly talkService = talkService(this, this.liveDebug.heardPress);

@@ -1,0 +1,31 @@
+import type { Page } from 'playwright-core';
+
+/** The titles of what the browser shows for the app. The page's context needs the permission `notifications`. */
+export function shownInTheBrowser(page: Page): Promise<string[]> {
+  return page.evaluate(async () => {
+    const worker = await navigator.serviceWorker.ready;
+    return (await worker.getNotifications()).map(({ title }) => title);
+  });
+}
+
+interface InTheWorker {
+  registration: ServiceWorkerRegistration;
+  NotificationEvent: new (type: string, init: object) => Event;
+}
+
+/** Presses the notification of this title, or its button of this id. No window comes to the front by that. */
+export async function pressInTheBrowser(page: Page, title: string, action = ''): Promise<void> {
+  const [worker] = page.context().serviceWorkers();
+  if (!worker) throw new Error('No service worker runs.');
+  await worker.evaluate(
+    async (press) => {
+      const { registration, NotificationEvent } = self as unknown as InTheWorker;
+      const notification = (await registration.getNotifications()).find((one) => one.title === press.title);
+      if (!notification) throw new Error(`Nothing to press: ${press.title}`);
+      const event = new NotificationEvent('notificationclick', { notification, action: press.action });
+      // Only the browser's own events may keep a worker alive.
+      self.dispatchEvent(Object.assign(event, { waitUntil() {} }));
+    },
+    { title, action },
+  );
+}

@@ -1,0 +1,69 @@
+import type {
+  LocalNotification,
+  NotificationChannel,
+  NotificationPress,
+} from '../../src/host/notifications/LocalNotification.ts';
+import type { HostWire } from './HostWire.ts';
+
+const name = 'corvane/notifications';
+
+/** The phone's notification shade, and its Do Not Disturb. */
+export function notifications(wire: HostWire, isAllowed: () => boolean) {
+  const shade = new Map<number, { notification: LocalNotification; until: number }>();
+
+  const phone = {
+    channels: new Map<string, NotificationChannel>(),
+    /** The press that started the app, or that it did not take. */
+    keptPress: null as NotificationPress | null,
+    /** `filter` as Android counts: 1 off, 2 priority only, 3 total silence, 4 alarms only. */
+    doNotDisturb: { filter: 1, channelBypassesDnd: false },
+
+    get shown(): LocalNotification[] {
+      return [...shade.values()].filter(({ until }) => Date.now() < until).map((one) => one.notification);
+    },
+
+    /** Presses the notification of this title, or its button of this label. */
+    async press(title: string, label?: string): Promise<void> {
+      const notification = phone.shown.find((one) => one.title === title);
+      const button = notification?.buttons?.find((one) => one.label === label);
+      if (!notification || (label && !button)) throw new Error(`Nothing to press: ${title} ${label ?? ''}`);
+      if (button || !notification.ongoing) shade.delete(notification.id);
+      const press = { payload: notification.payload ?? '', actionId: button?.id ?? null };
+      if ((await wire.callTheApp(name, 'pressed', press)) !== true) phone.keptPress = press;
+    },
+  };
+
+  function makeChannel(channel: NotificationChannel): true {
+    phone.channels.set(channel.id, channel);
+    return true;
+  }
+
+  wire.answer(name, {
+    makeChannel: (values) => makeChannel(values as NotificationChannel),
+    deleteChannel: ({ id }) => void phone.channels.delete(String(id)),
+    show(values) {
+      const notification = values as LocalNotification;
+      makeChannel(notification.channel);
+      if (!isAllowed()) return false;
+      shade.set(notification.id, { notification, until: Date.now() + (notification.timeoutMs ?? Infinity) });
+      return true;
+    },
+    cancel: ({ id }) => void shade.delete(Number(id)),
+    showing: () => phone.shown.map(({ id, channel, payload }) => ({ id, channelId: channel.id, payload })),
+    takePressed() {
+      const press = phone.keptPress;
+      phone.keptPress = null;
+      return press;
+    },
+  });
+  wire.answer('com.quenlo.corvane/do_not_disturb', {
+    state: ({ channel }) => ({
+      ...phone.doNotDisturb,
+      channelExists: phone.channels.has(String(channel)),
+      notificationsEnabled: isAllowed(),
+    }),
+    openDoNotDisturb: () => true,
+    openChannel: ({ channel }) => phone.channels.has(String(channel)),
+  });
+  return phone;
+}

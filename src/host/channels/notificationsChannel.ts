@@ -1,0 +1,37 @@
+import { Subject } from 'rxjs';
+import { hostLink } from '../HostLink.ts';
+import { type NotificationPress, readNotificationPress } from '../notifications/LocalNotification.ts';
+import { type NotificationTray, readShownNotification } from '../notifications/NotificationTray.ts';
+import { readList } from '../readers.ts';
+
+const name = 'corvane/notifications';
+const look = { icon: 'ic_stat_corvane', color: 0xff3d7c44 };
+
+const presses = new Subject<NotificationPress>();
+
+hostLink.handleCalls(name, (method, values) => {
+  const press = method === 'pressed' && presses.observed ? readNotificationPress(values) : null;
+  if (press) presses.next(press);
+  return press !== null;
+});
+
+/** The phone's notifications. A web view has none of its own. */
+export const notificationsChannel: NotificationTray = {
+  makeChannel: async (channel) => (await hostLink.call(name, 'makeChannel', channel)) === true,
+
+  async deleteChannel(id) {
+    await hostLink.call(name, 'deleteChannel', { id });
+  },
+
+  show: async (notification) => (await hostLink.call(name, 'show', { ...notification, ...look })) === true,
+
+  async cancel(id) {
+    await hostLink.call(name, 'cancel', { id });
+  },
+
+  showing: async () => readList(await hostLink.call(name, 'showing')).flatMap(readShownNotification),
+
+  presses,
+
+  takeKeptPress: async () => readNotificationPress(await hostLink.call(name, 'takePressed')),
+};
