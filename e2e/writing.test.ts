@@ -1,0 +1,156 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { messagesOf, type Where } from '../server/chat/verbs.fixture.ts';
+import {
+  composer,
+  desktop,
+  doWith,
+  leaveConversation,
+  message,
+  openConversation,
+  touchPhone,
+  write,
+} from './chatting.ts';
+import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel } from './talking.ts';
+
+const here = practice();
+
+const lastOf = (where: Where, count: number) => messagesOf(here.server, 'amara', where).slice(-count);
+
+it('lets a finger on a phone and keys on a desktop write, edit and reply in every kind of conversation', async () => {
+  const [phone, pc] = await Promise.all([here.newWindow(touchPhone), here.newWindow(desktop)]);
+  await Promise.all([
+    comeOnTheChannel(phone, here.server, 'amara'),
+    comeOnTheChannel(pc, here.server, 'jonas'),
+  ]);
+  const people = [
+    { page: phone, me: 'Amara', other: 'Jonas', theirChat: 'Jonas Lindqvist' },
+    { page: pc, me: 'Jonas', other: 'Amara', theirChat: 'Amara Okafor' },
+  ];
+  const kinds: [string | null, Where][] = [
+    ['Channel chat', { channel: '11' }],
+    ['Team chat', 'team'],
+    ['Branch chat', 'branch'],
+    ['Winter training', { group: 1 }],
+    [null, { to: 'jonas' }],
+  ];
+  const bothInEach = (act: (person: (typeof people)[number]) => Promise<void>) =>
+    Promise.all(
+      people.map(async (person) => {
+        for (const [name] of kinds) {
+          await openConversation(person.page, name ?? person.theirChat);
+          await act(person);
+          await leaveConversation(person.page);
+        }
+      }),
+    );
+
+  await bothInEach(({ page, me }) => write(page, `${me} is at the hut`));
+  await bothInEach(async ({ page, me, other }) => {
+    await doWith(page, `${me} is at the hut`, 'Edit');
+    await expectToTypeAtOnce(page, `${me} is at the hut`);
+    await write(page, `${me} is at the lift`);
+    await doWith(page, `${other} is at the`, 'Reply');
+    await expectToTypeAtOnce(page, '');
+    await write(page, `Wait for ${me}`);
+    await message(page, `Wait for ${me}`).waitFor();
+  });
+
+  for (const [, where] of kinds) {
+    const told = () => {
+      const all = lastOf(where, 4);
+      return all.map(({ body, edited, replyToId }) => {
+        const answered = all.find(({ id }) => id === replyToId);
+        return [body, edited && 'edited', answered?.body].filter(Boolean).join(' / ');
+      });
+    };
+    await eventually(() => told().sort()).toEqual([
+      'Amara is at the lift / edited',
+      'Jonas is at the lift / edited',
+      'Wait for Amara / Jonas is at the lift',
+      'Wait for Jonas / Amara is at the lift',
+    ]);
+  }
+
+  // Beside the talk button, a space is a space: also after a click on an emoji, and on the send button.
+  const room = here.server.signaling.roomFor('11');
+  await pc.setViewportSize({ width: 1440, height: 860 });
+  await pc.getByRole('navigation').getByRole('button', { name: 'Talk', exact: true }).click();
+  await pc.getByTestId('ptt-open-channel-chat').click();
+  await composer(pc).click();
+  await pc.keyboard.type('All down');
+  await press(pc, 'Emoji');
+  await pc.getByRole('gridcell', { name: 'grinning face', exact: true }).click();
+  await pc.keyboard.press('Shift+Enter');
+  await pc.keyboard.type('and warm');
+  await press(pc, 'Send');
+  await pc.keyboard.down('Space');
+  await eventually(() => lastOf({ channel: '11' }, 1)[0]?.body).toBe('All down😀\nand warm');
+  expect([await composer(pc).inputValue(), room.talk]).toEqual([' ', null]);
+});
+
+async function expectToTypeAtOnce(page: Page, text: string): Promise<void> {
+  const look = () =>
+    composer(page).evaluate((field: HTMLTextAreaElement) => [field.value, field === document.activeElement]);
+  await eventually(look).toEqual([text, true]);
+}
+
+it('keeps what was written through a lost network and a reload, and away from the next account', async () => {
+  const page = await here.newWindow(touchPhone);
+  const toMei = { to: 'mei' };
+  await arriveAt(page, here.server);
+  await signIn(page, 'jonas');
+  await openAccount(page);
+  await press(page, 'Add account');
+  await page.getByRole('button', { name: /^Back to / }).waitFor();
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+
+  await openConversation(page, 'Mei Chen');
+  const before = messagesOf(here.server, 'amara', toMei).length;
+  await page.route('**/chat/send', (route) => route.abort());
+  await write(page, 'One casualty');
+  await sees(page, 'No connection. This will be sent when there is one.');
+  await page.context().setOffline(true);
+  await page.unroute('**/chat/send');
+  await write(page, 'Left ankle');
+  await write(page, 'Bring the splint');
+  await composer(page).fill('And a blank');
+  await leaveConversation(page);
+  await openConversation(page, 'Mei Chen');
+  await message(page, 'Bring the splint').waitFor();
+  expect(await composer(page).inputValue()).toBe('And a blank');
+  await page.context().setOffline(false);
+  const written = () =>
+    messagesOf(here.server, 'amara', toMei)
+      .slice(before)
+      .map(({ body }) => body);
+  await eventually(written).toEqual(['One casualty', 'Left ankle', 'Bring the splint']);
+  await eventually(() => page.locator('[data-row^="-"]').count()).toBe(0);
+
+  await page.reload();
+  await openConversation(page, 'Mei Chen');
+  expect(await composer(page).inputValue()).toBe('And a blank');
+  await leaveConversation(page);
+
+  // Both are in the team's conversation, and a text of hers still waits there.
+  await page.route('**/chat/send', (route) => route.abort());
+  await openConversation(page, 'Team chat');
+  await write(page, 'Only Amara says this');
+  await composer(page).fill('Only Amara thinks this');
+  await leaveConversation(page);
+  await openAccount(page);
+  await press(page, /^Jonas Lindqvist/);
+  await isIn(page, 'Jonas Lindqvist');
+  await page.unroute('**/chat/send');
+  await openConversation(page, 'Team chat');
+  expect(await composer(page).inputValue()).toBe('');
+  await write(page, 'Jonas has the phone');
+  await eventually(() => lastOf('team', 1)[0]?.body).toBe('Jonas has the phone');
+  expect(await page.getByText(/Only Amara|Bring the splint/).count()).toBe(0);
+  expect(here.server.organisation.chat.messages.filter(({ body }) => body.includes('Only Amara'))).toEqual(
+    [],
+  );
+});
