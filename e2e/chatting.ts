@@ -1,5 +1,5 @@
 import type { Locator, Page } from 'playwright-core';
-import { eventually, openTab } from './steps.ts';
+import { eventually, openTab, tab } from './steps.ts';
 
 /** What people do in a conversation: with a finger where the window has a touch screen, else with the keys. */
 
@@ -25,9 +25,11 @@ export const composer = (page: Page) => inFront(page, 'chat-composer-field');
 export const message = (page: Page, words: string) =>
   inFront(page, 'chat-messages').getByRole('article').filter({ hasText: words }).last();
 
-/** By how its row in the chat tab begins: "Channel chat", a group's name, a colleague's. */
+/** By the title of its row: "Channel chat", a group's name, a colleague's. */
 export async function openConversation(page: Page, name: string): Promise<void> {
-  await openTab(page, 'Chat');
+  await tab(page, 'Me').waitFor();
+  // A wide window has no such tab: there the chat stands beside the talk button.
+  await openTab(page, (await tab(page, 'Chat').isVisible()) ? 'Chat' : 'Talk');
   const title = page.getByText(name, { exact: true });
   await use(page.getByRole('button').filter({ has: title }).first());
   await page.getByRole('heading', { name, exact: true }).waitFor();

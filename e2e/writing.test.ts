@@ -76,9 +76,7 @@ it('lets a finger on a phone and keys on a desktop write, edit and reply in ever
 
   // Beside the talk button, a space is a space: also after a click on an emoji, and on the send button.
   const room = here.server.signaling.roomFor('11');
-  await pc.setViewportSize({ width: 1440, height: 860 });
-  await pc.getByRole('navigation').getByRole('button', { name: 'Talk', exact: true }).click();
-  await pc.getByTestId('ptt-open-channel-chat').click();
+  await openConversation(pc, 'Channel chat');
   await composer(pc).click();
   await pc.keyboard.type('All down');
   await press(pc, 'Emoji');

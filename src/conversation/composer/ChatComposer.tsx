@@ -18,6 +18,12 @@ export function ChatComposer({ writing, mayWrite }: { writing: Writing; mayWrite
   // The attach control stands before the field, and hold to speak in the send control's place while the field is empty.
   notBuiltYet('media');
 
+  function closeBanner() {
+    writing.text.takeTheFocusBack();
+    if (edit) writing.cancelEdit();
+    else writing.cancelReply();
+  }
+
   return (
     <div className={styles.composer}>
       {edit ? (
@@ -26,7 +32,7 @@ export function ChatComposer({ writing, mayWrite }: { writing: Writing; mayWrite
           icon={<Edit aria-hidden="true" />}
           title="Editing message"
           text={edit.before}
-          onClose={() => writing.cancelEdit()}
+          onClose={closeBanner}
         />
       ) : (
         reply && (
@@ -34,7 +40,7 @@ export function ChatComposer({ writing, mayWrite }: { writing: Writing; mayWrite
             kind="reply"
             title={`Replying to ${reply.to.sender}`}
             text={reply.to.body}
-            onClose={() => writing.cancelReply()}
+            onClose={closeBanner}
           />
         )
       )}

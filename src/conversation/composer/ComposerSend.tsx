@@ -14,8 +14,7 @@ export function ComposerSend({ writing, mayWrite }: { writing: Writing; mayWrite
   const kind = edit ? 'save' : 'send';
 
   function send() {
-    // Pressed by a key, the button is about to be disabled with the focus on it.
-    if (document.activeElement?.matches('button')) writing.text.focus();
+    writing.text.takeTheFocusBack();
     void writing.send();
   }
 

@@ -44,6 +44,11 @@ export class ComposerText {
     this.field?.focus();
   }
 
+  /** From a button that was pressed by a key, and is about to go or to be disabled. */
+  takeTheFocusBack(): void {
+    if (document.activeElement?.matches('button')) this.focus();
+  }
+
   blur(): void {
     this.wantsFocus = false;
     this.field?.blur();

@@ -58,6 +58,8 @@ export function EmojiPanel({ height, onEmoji, onBackspace }: EmojiPanelProps) {
   }
 
   function searchFor(text: string | null) {
+    // The search field goes, and the focus must not fall to the page, where a space works the talk key.
+    if (text === null) viewport.current?.focus();
     setSearch(text);
     goTo(0);
   }
