@@ -21,9 +21,15 @@ const inFront = (page: Page, testId: string) =>
 
 export const composer = (page: Page) => inFront(page, 'chat-composer-field');
 
-/** The row of the latest message with these words. A reply has the words of what it answers, too. */
+/** Not where a reply quotes them. */
+const ownWords = (page: Page, words: string) => page.getByText(words).and(page.locator(':not(button *)'));
+
+/** The row of the latest message with these words. */
 export const message = (page: Page, words: string) =>
-  inFront(page, 'chat-messages').getByRole('article').filter({ hasText: words }).last();
+  inFront(page, 'chat-messages')
+    .getByRole('article')
+    .filter({ has: ownWords(page, words) })
+    .last();
 
 /** By the title of its row: "Channel chat", a group's name, a colleague's. */
 export async function openConversation(page: Page, name: string): Promise<void> {
