@@ -1,5 +1,6 @@
 import { appTask } from './appTask.ts';
 import { audio } from './audio.ts';
+import { callService } from './callService.ts';
 import { device } from './device.ts';
 import { HostWire } from './HostWire.ts';
 import { keyguard } from './keyguard.ts';
@@ -24,6 +25,7 @@ export const hostsUserAgent =
 export class PracticeHost extends HostWire {
   readonly appTask = appTask(this);
   readonly audio = audio(this);
+  readonly callService = callService(this);
   readonly device = device(this);
   readonly keyguard = keyguard(this);
   readonly keys = keys(this);

@@ -1,17 +1,146 @@
-import { askTheServer } from '../account/requests/askTheServer.ts';
+import { askTheServer, type Question } from '../account/requests/askTheServer.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { readList, readObject } from '../host/readers.ts';
+import { traceOnDevice } from '../host/traceOnDevice.ts';
+import type { ChatScope } from '../messages/ChatScope.ts';
+import { type JsonObject, textForm } from '../network/contractReaders.ts';
+import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
+import { CallState } from './records/CallState.ts';
+import type { WhoIsRinging } from './records/WhoIsRinging.ts';
+
+/** The call, or the code of what kept it from starting. Neither, when the server said yes and named no call. */
+export interface CallStart {
+  readonly call: CallState | null;
+  readonly error: string | null;
+}
 
 /** One refusal may have crossed a renewal on its way. */
 const refusalsThatEndASession = 3;
+const tries = 3;
 
-/** What the customer's server knows of calls. */
+/** What the customer's server knows of calls. Nothing here throws. */
 export class CustomerCallService {
+  private readonly whose: Pick<Question, 'visit' | 'store'>;
   private refusalsInARow = 0;
+
+  /** Without a visit, each request is that of the account in force. Code without a screen names its store. */
+  constructor(whose: Pick<Question, 'visit' | 'store'> = {}) {
+    this.whose = whose;
+  }
+
+  async incoming(): Promise<WhoIsRinging> {
+    const answer = await this.ask('incoming');
+    if (hasNoSession(answer)) return { reachable: true, call: null, error: '' };
+    if (!bodyOfSuccess(answer)) {
+      const error = answer.kind === 'answered' ? `bad answer ${answer.status}` : answer.why;
+      return { reachable: false, call: null, error };
+    }
+    const named = readObject(dataOf(answer)?.call);
+    const call = CallState.fromJson(named);
+    return named && !call
+      ? { reachable: false, call, error: 'unreadable' }
+      : { reachable: true, call, error: '' };
+  }
+
+  async history(beforeId: number | null = null): Promise<CallHistoryPage> {
+    const body = beforeId && beforeId > 0 ? { before_id: beforeId } : {};
+    return callHistoryPageFrom(dataOf(await this.ask('history', { body })));
+  }
+
+  async start(calleeUserId: number): Promise<CallStart> {
+    const answer = await this.ask('start', { body: { callee_user_id: calleeUserId } });
+    const data = dataOf(answer);
+    const call = CallState.fromJson(data);
+    return { call, error: errorOf(answer) ?? (data && !call ? 'call_failed' : null) };
+  }
+
+  async startGroup(calleeUserIds: readonly number[]): Promise<CallStart> {
+    const answer = await this.ask('group/start', { body: { callee_user_ids: calleeUserIds } });
+    const call = groupCallFrom(dataOf(answer));
+    return { call, error: call ? null : (errorOf(answer) ?? 'call_failed') };
+  }
+
+  async startConversationGroup(groupId: number | null, scope: ChatScope): Promise<CallStart> {
+    const body = { scope, ...(groupId !== null && groupId > 0 && { group_id: groupId }) };
+    const answer = await this.ask('group/start-conversation', { body });
+    return { call: groupCallFrom(dataOf(answer)), error: errorOf(answer) };
+  }
+
+  answer(callId: string): Promise<CallState | null> {
+    return this.insist(callId, 'answer', 600);
+  }
+
+  reject(callId: string, reason = ''): Promise<CallState | null> {
+    return this.insist(callId, 'reject', 1000, reason.trim() ? { reason: reason.trim() } : {});
+  }
+
+  end(callId: string): Promise<CallState | null> {
+    return this.insist(callId, 'end', 1000);
+  }
+
+  /** One try: it is polled. The reading tells the other side how this one is connected. */
+  state(callId: string, reading: LinkReading | null = null): Promise<CallState | null> {
+    const link = reading?.connected && { quality: reading.quality, protocol: LinkRoad.toWire(reading.road) };
+    return this.act(callId, 'state', { body: link ? { link } : {} });
+  }
 
   /** True once the server has refused the session several times in a row, renewed or not. */
   async sessionRevoked(): Promise<boolean> {
-    const answer = await askTheServer('/calls/incoming', { token: 'both' });
+    const answer = await this.ask('incoming', { token: 'both' });
     const isRefused = answer.kind === 'answered' && answer.status === 401;
     this.refusalsInARow = isRefused ? this.refusalsInARow + 1 : 0;
     return this.refusalsInARow >= refusalsThatEndASession;
   }
+
+  private async insist(callId: string, action: string, pause: number, body: JsonObject = {}) {
+    // On the next account's server the same id may be another call.
+    const { visit = AccountVisit.current.value } = this.whose;
+    for (let attempt = 1; ; attempt++) {
+      const call = await this.act(callId, action, { body, visit });
+      if (call || attempt === tries || visit?.isOver) return call;
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+  }
+
+  private async act(callId: string, action: string, question: Question): Promise<CallState | null> {
+    // An id may come from a notification. Dots alone are a step in a path however they are encoded.
+    if (/^\.{0,2}$|\p{Surrogate}/u.test(callId)) return null;
+    const path = `${encodeURIComponent(callId)}/${action}`;
+    const since = Date.now();
+    const call = CallState.fromJson(dataOf(await this.ask(path, question)));
+    const what = call ? 'request' : 'did not get through after';
+    traceOnDevice('CorvaneCall', `${path}: ${what} ${Date.now() - since}ms`);
+    return call;
+  }
+
+  private ask(path: string, question: Question = {}): Promise<ServerAnswer> {
+    return askTheServer(`/calls/${path}`, { ...this.whose, ...question });
+  }
+}
+
+const hasNoSession = (answer: ServerAnswer) => answer.kind === 'dropped' && answer.why === 'noSession';
+
+const dataOf = (answer: ServerAnswer) => readObject(bodyOfSuccess(answer)?.data);
+
+function errorOf(answer: ServerAnswer): string | null {
+  if (bodyOfSuccess(answer)) return null;
+  if (hasNoSession(answer)) return 'not_signed_in';
+  return (answer.kind === 'answered' && textForm(readObject(answer.body.error)?.code)) || 'call_failed';
+}
+
+/** The server names only the room and who is rung; the room is the call's id as well. */
+function groupCallFrom(data: JsonObject | null): CallState | null {
+  const room = textForm(data?.group_room ?? data?.rtc_room);
+  if (!room) return null;
+  return CallState.fromJson({
+    call_id: room,
+    rtc_room: room,
+    status: 'answered',
+    outgoing: true,
+    is_group: true,
+    peer_name: NoticeWords.format('notice.call.group', { count: readList(data?.peers).length }),
+  });
 }

@@ -1,11 +1,150 @@
+import { BehaviorSubject, Subject } from 'rxjs';
+import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CustomerCallService } from './CustomerCallService.ts';
+import { callClockText } from './callClockText.ts';
+import { OneVoicePath } from './OneVoicePath.ts';
+import { CallState } from './records/CallState.ts';
+import { CallVoiceSession } from './voice/CallVoiceSession.ts';
+import { callIsMuted } from './voice/callIsMuted.ts';
+import { nothingToDo, whatToDoAboutTheVoice } from './voice/whatToDoAboutTheVoice.ts';
 
-/** The call that the person is on. Not there yet. */
-export const OngoingCall = {
-  instance: {
-    /** Ends when the server knows. */
-    async hangUp(): Promise<void> {
-      notBuiltYet('calls');
-    },
-  },
-};
+const checksEvery = 2000;
+
+/** The call that the person is on, whether its page is open or not. */
+export class OngoingCall {
+  static readonly instance = new OngoingCall();
+
+  readonly current = new BehaviorSubject<CallState | null>(null);
+  readonly muted = callIsMuted;
+  /** Goes up each time the call is opened from the phone's notice. */
+  readonly noticeOpened = new BehaviorSubject(0);
+  /** The id of a call that has ended here. Its page must end with it: the server may not have heard. */
+  readonly endings = new Subject<string>();
+
+  private readonly voice: CallVoiceSession;
+  private readonly calls = new CustomerCallService();
+  private startedAt: number | null = null;
+  private clock: ReturnType<typeof setInterval> | undefined;
+  private isListening = false;
+  private lastCheck = nothingToDo;
+
+  constructor(voice = CallVoiceSession.instance) {
+    this.voice = voice;
+  }
+
+  get callId(): string | null {
+    return this.current.value?.callId ?? null;
+  }
+
+  /** In milliseconds. */
+  get elapsed(): number {
+    return this.startedAt === null ? 0 : Date.now() - this.startedAt;
+  }
+
+  get noticeLine(): string {
+    const clock = callClockText(this.elapsed);
+    return this.muted.value ? NoticeWords.format('notice.call.muted', { clock }) : clock;
+  }
+
+  /** To the buttons of the phone's notice. */
+  startListening(): void {
+    if (this.isListening) return;
+    this.isListening = true;
+    callServiceChannel.onAction((action) => this.pressed(action));
+    void callServiceChannel.consumePendingAction().then((action) => this.pressed(action));
+  }
+
+  /** The call is up. Said again of the same call, it keeps its time and its muting. */
+  began(call: CallState, startedAt: number | null = null): void {
+    this.startListening();
+    const isNew = call.callId !== this.callId;
+    this.startedAt ??= startedAt ?? Date.now();
+    this.current.next(call);
+    ActiveCallGuard.instance.connected(call.callId);
+    if (isNew) this.muted.next(false);
+    // A voice note that is playing pauses.
+    notBuiltYet('media');
+    this.tellTheNotice(isNew ? 'startCall' : 'updateCall');
+    this.clock ??= setInterval(() => void this.check(), checksEvery);
+  }
+
+  /** What a poll brought. */
+  heard(call: CallState): void {
+    if (call.callId !== this.callId) return;
+    this.current.next(call);
+    if (CallState.isOver(call)) void this.ended(call.callId);
+  }
+
+  setMuted(muted: boolean): void {
+    if (muted === this.muted.value) return;
+    this.muted.next(muted);
+    this.tellTheNotice('updateCall');
+  }
+
+  /** The call ends here at once, however long the server takes. The promise ends when that knows, or can't be told. */
+  async hangUp(): Promise<void> {
+    const { callId } = this;
+    if (callId !== null) await Promise.all([this.calls.end(callId), this.ended(callId)]);
+  }
+
+  /** Also for a call that only rang. Gives back the voice and the phone's sound, and offers back a channel left. */
+  async ended(callId: string): Promise<void> {
+    if (this.callId !== null && this.callId !== callId) return;
+    const guard = ActiveCallGuard.instance;
+    const wasUp = this.callId !== null;
+    // Before the muting goes.
+    const stopped = this.voice.stop();
+    clearInterval(this.clock);
+    this.clock = undefined;
+    this.startedAt = null;
+    this.lastCheck = nothingToDo;
+    this.current.next(null);
+    this.muted.next(false);
+    guard.ended(callId);
+    if (wasUp) this.endings.next(callId);
+    if (guard.canStartCall) OneVoicePath.instance.theCallEnded();
+    await Promise.all([stopped, callServiceChannel.stopCall()]);
+  }
+
+  private pressed(action: string | null): void {
+    if (this.callId === null) return;
+    if (action === 'hangUp') void this.hangUp();
+    else if (action === 'mute' || action === 'unmute') this.setMuted(action === 'mute');
+    else if (action === 'openCall') this.noticeOpened.next(this.noticeOpened.value + 1);
+  }
+
+  private async check(): Promise<void> {
+    const { callId, clock } = this;
+    if (callId === null) return;
+    this.tellTheNotice('updateCall');
+    const call = await this.calls.state(callId);
+    if (clock !== this.clock || callId !== this.callId) return;
+    if (call) this.heard(call);
+    // Without an answer too: a call that has lost the network altogether must come to an end.
+    this.keepTheVoiceAlive();
+  }
+
+  private keepTheVoiceAlive(): void {
+    const call = this.current.value;
+    if (!call) return;
+    this.lastCheck = whatToDoAboutTheVoice(this.voice, this.lastCheck, Date.now());
+    const { action } = this.lastCheck;
+    if (action === 'endTheCall') void this.hangUp();
+    else if (action === 'rebuild') void this.voice.rebuild(call.rtcRoom);
+  }
+
+  private tellTheNotice(what: 'startCall' | 'updateCall'): void {
+    const call = this.current.value;
+    if (!call) return;
+    const title = call.isGroup ? 'Group call' : call.peerName;
+    void callServiceChannel[what]({
+      callId: call.callId,
+      title,
+      line: this.noticeLine,
+      muted: this.muted.value,
+    });
+  }
+}

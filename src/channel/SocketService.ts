@@ -43,6 +43,10 @@ export class SocketService extends SessionEvents {
     return this.session.state.socket?.id ?? null;
   }
 
+  get displayName(): string {
+    return this.session.state.displayName;
+  }
+
   get participants(): readonly Participant[] {
     return this.session.state.participants;
   }
@@ -78,10 +82,6 @@ export class SocketService extends SessionEvents {
   /** From now on this is a call: it leaves alone what is stored about the talk channel. */
   useCallAdmission(token: string, signalingUrl: string): void {
     this.session.admission.useCallAdmission(token, signalingUrl);
-  }
-
-  clearCallAdmission(): void {
-    this.session.admission.clearCallAdmission();
   }
 
   connect(): Promise<void> {

@@ -40,3 +40,10 @@ export function timeAt(json: JsonObject, key: string): Date | null {
 export function personName(value: unknown): string {
   return textForm(value ?? 'Member');
 }
+
+/** What is no object is skipped. */
+export function objectsAt(json: JsonObject, key: string): JsonObject[] {
+  const value = json[key] ?? [];
+  if (!Array.isArray(value)) unreadable(`${key} must be a list.`);
+  return value.map(readObject).filter((one) => one !== null);
+}

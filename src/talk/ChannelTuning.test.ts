@@ -116,7 +116,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   tuning.close();
-  ActiveCallGuard.instance.next('free');
+  ActiveCallGuard.instance.reset();
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -164,7 +164,7 @@ describe('what keeps somebody from joining', () => {
       'a call that goes on',
       () => {
         agrees = false;
-        ActiveCallGuard.instance.next('inACall');
+        ActiveCallGuard.instance.connected('7');
       },
       [],
     ],
@@ -188,7 +188,7 @@ describe('what keeps somebody from joining', () => {
 
 it('hangs up first, when the person wants the channel more than their call', async () => {
   const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp');
-  ActiveCallGuard.instance.next('inACall');
+  ActiveCallGuard.instance.connected('7');
   await joinHarbour();
   expect([asked, hangUp.mock.calls.length]).toEqual([['end call Harbour'], 1]);
   expect(shown()).toBe('Harbour, onTheChannel');

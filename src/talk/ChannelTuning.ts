@@ -9,14 +9,18 @@ import { CustomerFeaturePolicySnapshot } from '../account/rights/CustomerFeature
 import { whyAFeatureIsRefused } from '../account/rights/whyAFeatureIsRefused.ts';
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
-import { OneVoicePath, pendingChannelJoin } from '../calls/OneVoicePath.ts';
+import {
+  OneVoicePath,
+  offerChannelBack,
+  pendingChannelJoin,
+  type TalkChannelHooks,
+} from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
 import type { ChannelListBloc, ChannelListState } from '../channel/bloc/ChannelListBloc.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import { channelToMoveToWhenTakenOff } from '../channel/list/channelToMoveToWhenTakenOff.ts';
 import { quietly } from '../network/quietly.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -63,6 +67,8 @@ export interface ChannelTuningServices {
 const joinTakesAtMost = 12_000;
 /** The service must have noticed that the old connection is gone. */
 const switchTakes = 900;
+/** Channels that the person has asked for on other screens. */
+const wishes = [pendingChannelJoin, offerChannelBack];
 
 /** The channel that the dial of the talk screen stands on, and the person's way onto it and off it. */
 export class ChannelTuning {
@@ -96,7 +102,8 @@ export class ChannelTuning {
     this.following.add(session.state.pipe(skip(1)).subscribe((state) => this.hear(state)));
     this.following.add(session.channelLink.subscribe(() => this.showTheLink()));
     this.following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
-    this.following.add(pendingChannelJoin.subscribe(() => this.takeUpAnInvitation()));
+    for (const wish of wishes) this.following.add(wish.subscribe(() => this.takeUp(wish)));
+    OneVoicePath.instance.hooks = this.hooksForCalls();
     void session.restoreJoinedSession();
   }
 
@@ -204,12 +211,21 @@ export class ChannelTuning {
     return true;
   }
 
+  /** They ask the session, since a channel outlives this screen. One that is still being joined counts too. */
+  private hooksForCalls(): TalkChannelHooks {
+    return {
+      isOnAChannel: () => this.isSettingOut || this.services.session.channelLink.value !== 'notOnAChannel',
+      channelName: () => this.selected,
+      channelId: () => this.stored('active_channel_id') || this.stored('room_name'),
+      leaveTheChannel: () => this.disconnect(),
+    };
+  }
+
   private async mayTakeTheVoiceFromACall(): Promise<boolean> {
-    notBuiltYet('calls');
-    if (ActiveCallGuard.instance.value === 'free') return true;
+    if (ActiveCallGuard.instance.canStartCall) return true;
     if (!(await this.services.questions.endTheCall(this.selected || t('ptt.aChannel')))) return false;
+    OneVoicePath.instance.forgetTheChannelLeft();
     await OngoingCall.instance.hangUp();
-    OneVoicePath.instance.forgetTheChannelLeftForACall();
     return true;
   }
 
@@ -264,14 +280,14 @@ export class ChannelTuning {
       AudioPlayerHelper.playChannelChg();
       void this.setOut({ leavesAnother: true });
     }
-    this.takeUpAnInvitation();
+    for (const wish of wishes) this.takeUp(wish);
   }
 
-  private takeUpAnInvitation(): void {
-    const id = pendingChannelJoin.value;
+  private takeUp(wish: BehaviorSubject<string | null>): void {
+    const id = wish.value;
     const { channels, isLoading, link } = this.state.value;
     if (!id || isLoading || channels.length === 0) return;
-    pendingChannelJoin.next(null);
+    wish.next(null);
     const channel = channels.find((one) => ChannelEntity.pttChannelId(one) === id);
     if (!channel) return void this.refuse(t('ptt.notOnYourList'), WarningIcon);
     if (link !== 'notOnAChannel' && this.stored('room_name') === id) {

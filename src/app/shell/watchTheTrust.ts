@@ -1,6 +1,7 @@
 import { filter, interval, type Subscription } from 'rxjs';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { SessionState } from '../../account/SessionState.ts';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
@@ -13,8 +14,9 @@ export function watchTheTrust(store: SharedPrefsStorageService): Subscription {
     .subscribe(() => SessionState.instance.next());
 }
 
-/** The channel itself goes on. Nobody loses its page in the middle of their sentence, or of anybody's SOS. */
+/** The channel itself goes on. Nobody loses its page in the middle of their sentence, a call or anybody's SOS. */
 function mustNotBeInterrupted(): boolean {
+  if (!ActiveCallGuard.instance.canStartCall) return true;
   const { floor, sosCalls } = getIt.get('SocketBloc');
   const { local, status } = floor.value;
   const isTalking = local && (status === 'requesting' || status === 'granted');

@@ -34,10 +34,6 @@ export class Admission extends SessionPart {
     this.state.callAdmission = admission.token ? admission : null;
   }
 
-  clearCallAdmission(): void {
-    this.state.callAdmission = null;
-  }
-
   /** An admission that is no good is dropped, so that the next attempt gets another one. */
   async requireValidRtcAdmission(): Promise<RtcAdmission> {
     const { state } = this;
@@ -67,6 +63,8 @@ export class Admission extends SessionPart {
   }
 
   async clearRtcAdmission(): Promise<void> {
+    // The stored one is the talk channel's.
+    if (this.state.isCallSession) return;
     for (const key of ['rtc_admission_token', 'rtc_admission_expires_at', 'rtc_admission_signaling_url']) {
       await quietly(() => this.session.store.removeSecureKey(key));
     }

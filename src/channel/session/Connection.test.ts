@@ -82,7 +82,7 @@ describe('a connection', () => {
     );
     session.admission.useCallAdmission('call-token', 'wss://calls.example/rtc/signaling');
     await session.connection.connect();
-    session.admission.clearCallAdmission();
+    session.state.callAdmission = null;
     session.connection.drop();
     for (const call of calls) expect(call).not.toHaveBeenCalled();
   });

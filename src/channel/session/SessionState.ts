@@ -88,8 +88,9 @@ export class SessionState {
     return this.isCallSession ? '' : this.stored('room_name');
   }
 
+  /** Nobody comes on a channel without one, but a call can be taken before one was chosen. */
   get displayName(): string {
-    return this.stored('display_name');
+    return this.stored('display_name') || (this.isCallSession ? 'Caller' : '');
   }
 
   /** As the others know it. Between two connections, the last one's. */

@@ -12,6 +12,7 @@ import { home } from './en/home.ts';
 import { hotkeys } from './en/hotkeys.ts';
 import { livedebug } from './en/livedebug.ts';
 import { me } from './en/me.ts';
+import { oneVoice } from './en/oneVoice.ts';
 import { pictures } from './en/pictures.ts';
 import { privacy } from './en/privacy.ts';
 import { profile } from './en/profile.ts';
@@ -39,6 +40,7 @@ export const homeTexts = {
   hotkeys,
   livedebug,
   me,
+  oneVoice,
   pictures,
   privacy,
   profile,
