@@ -1,0 +1,48 @@
+import { expect, it, onTestFinished } from 'vitest';
+import { messagesOf, writes } from '../server/chat/verbs.fixture.ts';
+import { personCalled } from '../server/organisation/people.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { eventually, press, sees } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
+
+const here = practice();
+
+it('lets somebody write beside the talk button, to the channel and to one of its people', async () => {
+  const { server } = here;
+  const page = await here.newWindow({ viewport: { width: 1440, height: 860 } });
+  await comeOnTheChannel(page, server, 'amara');
+  const jonas = await MemberInTest.join(server, 'jonas');
+  onTestFinished(() => void jonas.socket.disconnect());
+
+  await page.getByTestId('ptt-open-channel-chat').click();
+  const panel = page.getByRole('region', { name: 'Chat' });
+  await panel.getByText('Found them at the shelter.').waitFor();
+  await panel.getByRole('textbox', { name: 'Message' }).pressSequentially('On our way down\n');
+  await eventually(() => messagesOf(server, 'jonas', { channel: '11' }).at(-1)?.body).toBe('On our way down');
+
+  const letGo = await hold(page);
+  await eventually(() => server.signaling.roomFor('11').talk?.member.person.handle).toBe('amara');
+  writes(server, 'mei', { channel: '11' }, 'The kettle is on');
+  await panel.getByText('The kettle is on').waitFor();
+  expect(server.signaling.roomFor('11').talk).not.toBeNull();
+  await letGo();
+
+  jonas.socket.emit('ptt-message', { message: 'Mind the ice' });
+  await sees(page, 'jonas: Mind the ice');
+
+  await press(page, 'Private chat');
+  await sees(page, 'Say hello to start this private conversation.');
+  const arrived = new Promise<{ socket_id: string }>((take) =>
+    jonas.socket.once('ptt-private-message', take),
+  );
+  await page.getByRole('textbox', { name: 'Type a message' }).pressSequentially('Are you warm?\n');
+  expect(await arrived).toMatchObject({ message: 'Are you warm?' });
+  jonas.socket.emit('ptt-private-message', { message: '<b>Nearly</b>', receiver: (await arrived).socket_id });
+  await page.getByRole('log').getByText('<b>Nearly</b>').waitFor();
+  await page.keyboard.press('Escape');
+
+  personCalled(server.organisation, 'amara').permissions.chat_channel = false;
+  await press(page, "This channel's messages, closed by your manager");
+  await sees(page, "This channel's messages is closed for your account.");
+});
