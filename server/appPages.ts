@@ -6,8 +6,9 @@ import type { BuildSettings } from '../src/network/buildSettings.ts';
 import { stagingName } from './organisation/manifest.ts';
 import type { PracticeServer } from './PracticeServer.ts';
 import { Refusal } from './Refusal.ts';
+import { practiceTiles } from './tiles/subject.ts';
 
-/** The app talks to servers of any name, and shows pictures, plays sound and starts workers it made itself. */
+/** The app talks to servers and tile services of any name, and shows pictures, plays sound and starts workers it made itself. */
 const contentSecurityPolicy = [
   "default-src 'self'",
   "script-src 'self' 'wasm-unsafe-eval'",
@@ -62,6 +63,7 @@ function settingsOf({ origin, identity }: PracticeServer): Partial<BuildSettings
     stagingHost: host.replace(/^[^:]+/, stagingName),
     legacyCustomerDomain: 'retired.corvane.localhost',
     makerHost: host,
+    ...practiceTiles,
     adminRootKeys: `${identity.manifestKey.id}:${identity.manifestKey.publicKey}`,
   };
 }

@@ -10,6 +10,7 @@ import { profile } from './profile/subject.ts';
 import { reports } from './reports/subject.ts';
 import type { Subject } from './Subject.ts';
 import { support } from './support/subject.ts';
+import { tiles } from './tiles/subject.ts';
 import { voice } from './voice/subject.ts';
 
 export const subjects: readonly Subject[] = [
@@ -26,4 +27,5 @@ export const subjects: readonly Subject[] = [
   reports,
   support,
   maker,
+  tiles,
 ];

@@ -16,6 +16,7 @@ export function permissions(wire: HostWire) {
     status,
     /** What the person says when the phone asks. */
     personAllows: true,
+    isLocationOn: true,
   };
   const refusedBefore = new Set<AppPermission>();
   const isKnown = (name: unknown): name is AppPermission => Object.hasOwn(status, String(name));
@@ -38,6 +39,8 @@ export function permissions(wire: HostWire) {
       return status[name];
     },
     openSettings: () => true,
+    isLocationOn: () => phone.isLocationOn,
+    openLocationSettings: () => true,
   });
   return phone;
 }

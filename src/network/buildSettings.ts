@@ -23,6 +23,9 @@ export interface BuildSettings {
   updateProjectId: string;
   /** The public map on which the link in a sent place opens. */
   mapPageUrl: string;
+  /** Where the maps' tiles come from, with `{z}`, `{x}` and `{y}` in it, and whom every map credits for them. */
+  mapTileUrl: string;
+  mapCredit: string;
 }
 
 const none: BuildSettings = {
@@ -36,6 +39,8 @@ const none: BuildSettings = {
   storePageUrl: 'https://store.corvane.example/app',
   updateProjectId: '7e3b0c91-2f4d-4e8a-b6c5-0a1d9f7e2c43',
   mapPageUrl: 'https://www.openstreetmap.org/',
+  mapTileUrl: 'https://tile.openstreetmap.org/{z}/{x}/{y}.png',
+  mapCredit: '© OpenStreetMap contributors',
 };
 
 function read(): BuildSettings {

@@ -1,4 +1,5 @@
 import { hostLink } from '../HostLink.ts';
+import { readBool } from '../readers.ts';
 
 /** As the phone words it. `denied` can still be asked for, `permanentlyDenied` only be changed in the settings. */
 const statuses = ['granted', 'limited', 'provisional', 'denied', 'permanentlyDenied', 'restricted'] as const;
@@ -20,6 +21,14 @@ export const permissionsChannel = {
 
   /** Whether the app's page in the phone's settings was opened. */
   openSettings: async (): Promise<boolean> => (await hostLink.call(channel, 'openSettings')) === true,
+
+  /** The phone's own switch, which holds for every app. */
+  isLocationOn: async (): Promise<boolean | undefined> =>
+    readBool(await hostLink.call(channel, 'isLocationOn')) ?? undefined,
+
+  /** Whether the page with that switch was opened. */
+  openLocationSettings: async (): Promise<boolean> =>
+    (await hostLink.call(channel, 'openLocationSettings')) === true,
 };
 
 function readStatus(answer: unknown): PermissionStatus | undefined {

@@ -30,6 +30,7 @@ export const permission = {
   locationRefusedForGood:
     'This app has been refused your location for good. It can be turned back on in the app settings.',
   locationOffEverywhere: 'Location is turned off on this device, for every app.',
+  locationSwitchElsewhere: "Turn location on in this device's own settings, then come back.",
   locationNotFound: "Couldn't work out where you are.",
   locationServiceOff: 'Location is switched off on this device. Turn it on to find yourself on the map.',
 } as const;

@@ -1,0 +1,57 @@
+import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
+import { type PositionFix, type PositionWish, readPosition } from '../host/readPosition.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+
+export type LocationReadiness = 'ready' | 'switchedOff' | 'refused' | 'refusedForGood' | 'alreadyAsking';
+
+export type LocationReading =
+  | { readonly outcome: 'ready'; readonly position: PositionFix }
+  | { readonly outcome: Exclude<LocationReadiness, 'ready'>; readonly position: null };
+
+type ReadingSettings = Omit<PositionWish, 'mayAsk'>;
+
+let isReading = false;
+
+/** The device's location and its switches. Nothing here fails. */
+export const DeviceLocation = {
+  /** One reading at a time in the whole app. Asks for the permission once. */
+  async read(settings: ReadingSettings): Promise<LocationReading> {
+    if (isReading) return { outcome: 'alreadyAsking', position: null };
+    isReading = true;
+    try {
+      return await askAndRead(settings);
+    } finally {
+      isReading = false;
+    }
+  },
+
+  /** A browser learns of the switch only by a reading, so there it counts as on. */
+  async isSwitchedOn(): Promise<boolean> {
+    return (await permissionsChannel.isLocationOn()) ?? 'geolocation' in navigator;
+  },
+
+  /** Where the app can't open them, as in a browser, it says where to look. */
+  async openTheLocationSwitch(): Promise<boolean> {
+    const opened = await permissionsChannel.openLocationSettings();
+    if (!opened) AppNotifications.instance.info(t('permission.locationSwitchElsewhere'));
+    return opened;
+  },
+
+  openTheAppSettings: (): Promise<void> => PlatformPermissions.openSettings('location'),
+};
+
+async function askAndRead(settings: ReadingSettings): Promise<LocationReading> {
+  if (!(await DeviceLocation.isSwitchedOn())) return { outcome: 'switchedOff', position: null };
+
+  let status = await PlatformPermissions.status('location');
+  if (status === 'denied') status = await PlatformPermissions.request('location');
+  if (status === 'permanentlyDenied' || status === 'restricted')
+    return { outcome: 'refusedForGood', position: null };
+  if (status === 'denied') return { outcome: 'refused', position: null };
+
+  const { fix, why } = await readPosition(settings);
+  if (fix) return { outcome: 'ready', position: fix };
+  return { outcome: why === 'unavailable' ? 'switchedOff' : 'refused', position: null };
+}

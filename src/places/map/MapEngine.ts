@@ -1,0 +1,171 @@
+import { boundingExtent } from 'ol/extent.js';
+import { defaults as everyGesture } from 'ol/interaction/defaults.js';
+import TileLayer from 'ol/layer/Tile.js';
+import OpenLayersMap from 'ol/Map.js';
+import { fromLonLat, toLonLat, transformExtent } from 'ol/proj.js';
+import ImageTile from 'ol/source/ImageTile.js';
+import View from 'ol/View.js';
+import { Subject } from 'rxjs';
+import type { GeoPoint } from '../GeoPoint.ts';
+import { KeptMapTiles } from './KeptMapTiles.ts';
+import type { CameraFit, CameraMove, MapCamera } from './MapCamera.ts';
+import { inLook, type TileLook } from './tileLooks.ts';
+
+export interface MapSetup {
+  readonly centre: GeoPoint;
+  readonly zoom: number;
+  readonly minZoom: number;
+  readonly maxZoom: number;
+  readonly interactive: boolean;
+}
+
+/** The width of the world in the map's own units. */
+const worldWidth = 2 * Math.PI * 6_378_137;
+
+const projected = ({ latitude, longitude }: GeoPoint) => fromLonLat([longitude, latitude]);
+
+/** The only file that knows the map library. `SlippyMap` loads it when a map is first shown. */
+export class MapEngine implements MapCamera {
+  readonly moves = new Subject<void>();
+  readonly rests = new Subject<void>();
+
+  private readonly map: OpenLayersMap;
+  private readonly view: View;
+  private readonly tiles = new TileLayer();
+  private readonly markers = new Map<HTMLElement, GeoPoint>();
+  private lastFrame = '';
+
+  constructor(target: HTMLElement, { centre, zoom, minZoom, maxZoom, interactive }: MapSetup) {
+    this.view = new View({
+      center: projected(centre),
+      zoom,
+      minZoom,
+      maxZoom,
+      multiWorld: true,
+      constrainRotation: false,
+    });
+    this.map = new OpenLayersMap({
+      target,
+      view: this.view,
+      layers: [this.tiles],
+      controls: [],
+      interactions: interactive ? everyGesture() : [],
+      // The tiles have no more pixels than that, and drawing more costs half of the frames.
+      pixelRatio: 1,
+    });
+    this.map.on('postrender', () => this.afterFrame());
+    this.map.on('moveend', () => this.rests.next());
+    this.ignoreClicksThatEndADrag();
+    // Pixels are known only after a first frame.
+    this.map.renderSync();
+  }
+
+  get centre(): GeoPoint {
+    const [longitude = 0, latitude = 0] = toLonLat(this.view.getCenter() ?? [0, 0]);
+    return { latitude, longitude };
+  }
+
+  get zoom(): number {
+    return this.view.getZoom() ?? 0;
+  }
+
+  get rotation(): number {
+    return (this.view.getRotation() * 180) / Math.PI;
+  }
+
+  get bounds(): [number, number, number, number] {
+    const extent = this.view.calculateExtent();
+    const [west = 0, south = 0, east = 0, north = 0] = transformExtent(extent, 'EPSG:3857', 'EPSG:4326');
+    return [west, south, east, north];
+  }
+
+  move(to: GeoPoint, zoom = this.zoom, { durationMs = 0 }: CameraMove = {}): void {
+    this.view.cancelAnimations();
+    this.view.animate({ center: this.nearest(to), zoom, duration: durationMs });
+  }
+
+  fit(points: readonly GeoPoint[], { padding = 0, maxZoom, durationMs = 0 }: CameraFit = {}): boolean {
+    const [top, right, bottom, left] =
+      typeof padding === 'number' ? [padding, padding, padding, padding] : padding;
+    const [width = 0, height = 0] = this.map.getSize() ?? [];
+    if (points.length === 0 || width <= left + right || height <= top + bottom) return false;
+    this.view.cancelAnimations();
+    this.view.fit(boundingExtent(points.map(projected)), {
+      padding: [top, right, bottom, left],
+      maxZoom: maxZoom ?? this.view.getMaxZoom(),
+      ...(durationMs > 0 && { duration: durationMs }),
+    });
+    return true;
+  }
+
+  pixelOf(point: GeoPoint): [number, number] {
+    const [x = 0, y = 0] = this.map.getPixelFromCoordinate(this.nearest(point)) ?? [];
+    return [x, y];
+  }
+
+  showTiles(look: TileLook): void {
+    const source = new ImageTile({
+      maxZoom: 19,
+      loader: async (z, x, y, { signal }) =>
+        inLook(await KeptMapTiles.store.getImage({ z, x, y }, signal), look),
+    });
+    this.tiles.setSource(source);
+  }
+
+  /** Keeps the element's top left corner on the point. A drag that begins on it moves the map. */
+  placeMarker(element: HTMLElement, at: GeoPoint): void {
+    if (!this.markers.has(element)) this.map.getOverlayContainer()?.append(element);
+    this.markers.set(element, at);
+    this.position(element, at);
+  }
+
+  removeMarker(element: HTMLElement): void {
+    this.markers.delete(element);
+    element.remove();
+  }
+
+  dispose(): void {
+    this.moves.complete();
+    this.rests.complete();
+    this.map.dispose();
+    this.tiles.dispose();
+  }
+
+  private afterFrame(): void {
+    const { view } = this;
+    const frame = [view.getCenter(), view.getResolution(), view.getRotation(), this.map.getSize()].join();
+    if (frame === this.lastFrame) return;
+    this.lastFrame = frame;
+    for (const [element, at] of this.markers) this.position(element, at);
+    this.moves.next();
+  }
+
+  private position(element: HTMLElement, at: GeoPoint): void {
+    const [x, y] = this.pixelOf(at);
+    element.style.transform = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;
+  }
+
+  /** The world repeats to the east and the west: this is the point on the copy that is in view. */
+  private nearest(point: GeoPoint): [number, number] {
+    const [x = 0, y = 0] = projected(point);
+    const [middle = 0] = this.view.getCenter() ?? [];
+    return [x + Math.round((middle - x) / worldWidth) * worldWidth, y];
+  }
+
+  /** A marker travels with the pointer, so to the browser a drag that began on it is a click. */
+  private ignoreClicksThatEndADrag(): void {
+    let wasDragged = false;
+    this.map.on('pointerdrag', () => {
+      wasDragged = true;
+    });
+    const viewport = this.map.getViewport();
+    viewport?.addEventListener('pointerdown', () => {
+      wasDragged = false;
+    });
+    viewport?.addEventListener(
+      'click',
+      (event) => wasDragged && event.detail > 0 && event.stopPropagation(),
+      true,
+    );
+  }
+}
