@@ -12,6 +12,7 @@ import styles from './MessageList.module.css';
 import { MessageRow } from './MessageRow.tsx';
 import { NewMessagesLine } from './NewMessagesLine.tsx';
 import { RowBoundary } from './RowBoundary.tsx';
+import { rememberTheRow } from './rememberTheRow.ts';
 import { stepThroughRows } from './stepThroughRows.ts';
 import { type ThreadRow, threadRows } from './threadRows.ts';
 
@@ -69,6 +70,7 @@ export function MessageList({ thread }: { thread: ChatThread }) {
       // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keyboard
       tabIndex={0}
       onKeyDown={stepThroughRows}
+      onFocus={rememberTheRow}
     >
       <div className={styles.rows}>{rows.map(draw)}</div>
     </div>
