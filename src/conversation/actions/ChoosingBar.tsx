@@ -1,10 +1,13 @@
+import { useEffect } from 'react';
 import Close from '~icons/material-symbols/close-rounded';
 import Copy from '~icons/material-symbols/content-copy-outline-rounded';
 import Delete from '~icons/material-symbols/delete-outline-rounded';
 import More from '~icons/material-symbols/more-vert';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
-import { useBackStop } from '../../ui/pages/thisPage.ts';
+import { openModals } from '../../ui/layout/modals.ts';
+import { useBackStop, useIsInFront } from '../../ui/pages/thisPage.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import type { Choosing } from './Choosing.ts';
 import styles from './choosingBars.module.css';
 import { useChoice } from './useChoice.ts';
 
@@ -16,6 +19,7 @@ export function ChoosingBar({ thread }: { thread: ChatThread }) {
     choosing.stop();
     return count > 0;
   });
+  useEscapeToStop(choosing);
   if (count === 0) return null;
 
   return (
@@ -55,4 +59,19 @@ export function ChoosingBar({ thread }: { thread: ChatThread }) {
       )}
     </section>
   );
+}
+
+/** Escape is a back press only on a page of its own, and a conversation may stand in a pane. */
+function useEscapeToStop(choosing: Choosing): void {
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    if (!isInFront) return;
+    const hear = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || openModals.value.length > 0) return;
+      event.preventDefault();
+      choosing.stop();
+    };
+    window.addEventListener('keydown', hear, { capture: true });
+    return () => window.removeEventListener('keydown', hear, { capture: true });
+  }, [choosing, isInFront]);
 }

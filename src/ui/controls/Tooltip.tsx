@@ -16,7 +16,13 @@ const TooltipPopup = lazy<ComponentType<{ label: string }>>(() =>
 export function Tooltip({ label, children }: { label: string; children: ReactElement }) {
   const [wasOpen, setWasOpen] = useState(false);
   return (
-    <BaseTooltip.Root onOpenChange={() => setWasOpen(true)}>
+    <BaseTooltip.Root
+      onOpenChange={(_open, change) => {
+        setWasOpen(true);
+        // The same Escape closes the dialog that the control stands in.
+        if (change.reason === 'escape-key') change.allowPropagation();
+      }}
+    >
       <BaseTooltip.Trigger delay={350} render={children} />
       <Suspense fallback={null}>{wasOpen && <TooltipPopup label={label} />}</Suspense>
     </BaseTooltip.Root>

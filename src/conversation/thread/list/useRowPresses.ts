@@ -1,4 +1,11 @@
-import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type TouchEvent,
+  useEffect,
+  useRef,
+} from 'react';
 
 interface RowPresses {
   tap(row: HTMLElement): void;
@@ -37,6 +44,10 @@ export function useRowPresses({ tap, hold }: RowPresses) {
     onPointerUp: letGo,
     onPointerCancel: letGo,
     onPointerLeave: letGo,
+    // Lifting the finger after a long press is no tap, also where another row has moved under it.
+    onTouchEnd(event: TouchEvent) {
+      if (press.current.isSpent && event.cancelable) event.preventDefault();
+    },
     // A finger's long press comes as a right click too.
     onContextMenuCapture(event: MouseEvent) {
       if (!press.current.byTouch) return;
