@@ -76,6 +76,8 @@ function contentOf(chatter: Chatter, { content, at }: Message, seesWhere: boolea
     case 'text':
     case 'location':
       return {};
+    case 'call':
+      return { call: { call_id: content.callId, outcome: content.outcome, seconds: content.seconds } };
     case 'contact':
       return { contact: faceOf(chatter, content.personId) };
     case 'live_location': {

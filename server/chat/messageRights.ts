@@ -11,8 +11,8 @@ export function messageRights(chatter: Chatter, { message, conversation }: Found
   return {
     reply: writes && chatter.may('chat_reply'),
     quote: writes && chatter.may('chat_reply') && chatter.may('chat_quote'),
-    // Passed on, a call for help or a live place would seem to be that of the one who passes it on.
-    forward: stands && kind !== 'sos' && kind !== 'live_location' && chatter.may('chat_forward'),
+    // Passed on, a call, a call for help or a live place would seem to be that of the one who passes it on.
+    forward: stands && !['call', 'sos', 'live_location'].includes(kind) && chatter.may('chat_forward'),
     copy: stands && chatter.may('chat_copy'),
     edit: writes && isMine && kind === 'text' && !message.forwardedFrom && chatter.may('chat_edit'),
     delete: stands && (isMine || runsIt) && chatter.may('chat_delete_own'),

@@ -72,6 +72,7 @@ export interface Message {
 /** What a message carries beside its words. */
 export type Content =
   | { kind: 'text' }
+  | { kind: 'call'; callId: string; outcome: string; seconds: number }
   | { kind: 'contact'; personId: number }
   | { kind: 'location'; place: Place }
   | { kind: 'live_location'; place: Place; movedAt: Date; until: Date; stopped: boolean }

@@ -16,6 +16,7 @@ const longestShareSeconds = 8 * 3600;
 
 const rightFor = {
   text: 'chat_send_text',
+  call: 'call_start',
   contact: 'send_contact',
   location: 'send_location',
   live_location: 'send_live_location',

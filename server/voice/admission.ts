@@ -2,6 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import { readObject, readText } from '../../src/host/readers.ts';
 import { hashOf, newToken } from '../account/secrets.ts';
 import { whoAsks } from '../account/sessions.ts';
+import { partyInRoom } from '../calls/callRooms.ts';
 import { channelsOf } from '../channels/channels.ts';
 import { signalingUrl } from '../organisation/manifest.ts';
 import type { Organisation, Person } from '../organisation/records.ts';
@@ -56,6 +57,7 @@ export function denialOf(
 ): RefusalCode | null {
   if (operation === 'presence' && channelId === 'presence') return null;
   if (operation !== 'push_to_talk') throw new Refusal('request_malformed');
+  if (partyInRoom(organisation, person, channelId)) return null;
   if (person.permissions.channel_join === false) return 'rtc_admission_denied';
   const channel = channelsOf(organisation, person).find(({ id }) => id === channelId);
   return channel?.permissions.can_listen || channel?.permissions.can_speak ? null : 'channel_denied';

@@ -1,6 +1,7 @@
 import type { Capability } from '../../src/account/rights/AppPermissions.ts';
 import { findDevice } from '../account/devices.ts';
 import { approvalOf, rightsOf } from '../account/signInAnswer.ts';
+import { partyInRoom } from '../calls/callRooms.ts';
 import { channelsOf } from '../channels/channels.ts';
 import type { ChannelPermissions } from '../channels/records.ts';
 import { banOn, restrictionOn } from '../organisation/people.ts';
@@ -53,6 +54,9 @@ export type Deed = keyof typeof needs;
 
 /** Asked anew each time: rights change while people are on a channel. */
 export function mayDo(organisation: Organisation, person: Person, channelId: string, deed: Deed): boolean {
+  // A call has no floor and no messages: who has answered hears the others.
+  const party = partyInRoom(organisation, person, channelId);
+  if (party) return deed === 'listen' && party.state === 'joined';
   const { feature, capabilities, onChannel, unrestricted }: Needs = needs[deed];
   const channel = channelsOf(organisation, person).find(({ id }) => id === channelId);
   const granted = rightsOf(organisation, person).app_permissions;
