@@ -1,7 +1,9 @@
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
+import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
+import { noticeWasPressed } from './noticeWasPressed.ts';
 import { OnScreen } from './OnScreen.ts';
 
 const onScreen = new OnScreen();
@@ -19,6 +21,7 @@ export const alerts: SubjectStart = {
   atStart: {
     liveEventNotifier: () => notBuiltYet('alerts'),
     reachability: () => notBuiltYet('alerts'),
+    noticePresses: ({ running }) => running.add(LocalNotifications.presses.subscribe(noticeWasPressed)),
     onScreen: ({ running }) => running.add(() => onScreen.stop()),
   },
 

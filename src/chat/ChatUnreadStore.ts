@@ -84,7 +84,7 @@ export class ChatUnreadStore {
   private apply(counts: UnreadByScope): void {
     if (areAlike(new Map(Object.entries(counts)), new Map(Object.entries(this.counts.value)))) return;
     const hasAny = Object.values(counts).some((count) => count > 0);
-    if (!hasAny) SystemNotices.instance.clear();
+    if (!hasAny) void SystemNotices.instance.clear();
     this.counts.next(counts);
     if (hasAny !== this.hasAny.value) this.hasAny.next(hasAny);
   }

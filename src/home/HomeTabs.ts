@@ -23,7 +23,7 @@ const sectionNames = {
   me: 'ptt.me',
 } as const;
 
-function whyThisSectionIsShut(tab: HomeTab, rights: AppPermissions): string {
+export function whyThisSectionIsShut(tab: HomeTab, rights: AppPermissions): string {
   if (tab === 'chat' && rights.chatTab) return t('ptt.chatAllClosed');
   return t('ptt.sectionClosed', { name: t(sectionNames[tab]) });
 }

@@ -18,6 +18,7 @@ import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
 import { useValue } from '../ui/useValue.ts';
 import { endGuestVisit, ownName } from './accountActions.ts';
+import { followNoticeRoutes } from './followNoticeRoutes.ts';
 import { LazyHomeIndexedStack } from './frame/LazyHomeIndexedStack.tsx';
 import type { NavigationProps } from './frame/NavigationEntry.tsx';
 import {
@@ -46,6 +47,7 @@ export function PttHomeShell() {
   useLayoutEffect(() => shownTab.next(shown), [shown]);
   useEffect(() => {
     const following = tabs.followRequests();
+    following.add(followNoticeRoutes(tabs));
     return () => following.unsubscribe();
   }, [tabs]);
   useFrameBack(tabs);

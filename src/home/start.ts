@@ -12,7 +12,6 @@ export const home: SubjectStart = {
     incomingCallWatch: () => notBuiltYet('calls'),
     invitationWatch: () => notBuiltYet('calls'),
     unreadChatPoll: pollUnreadChat,
-    noticePresses: () => notBuiltYet('notices'),
   },
 
   forget({ wasInForce, why }) {

@@ -1,17 +1,159 @@
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
+import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
+import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import type { AppAlert } from '../messages/alerts/AppAlert.ts';
+import type { ConversationId } from '../messages/ConversationId.ts';
+import { quietly } from '../network/quietly.ts';
+import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { inTurn } from '../storage/withLock.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { alertNotification } from './alertNotification.ts';
+import { NoticeRoute } from './NoticeRoute.ts';
+import { noticeChannels } from './noticeChannels.ts';
+import { idForTransfer, noticeIds } from './noticeIds.ts';
+import { type TransferProgress, transferNotification } from './transferNotification.ts';
 
-/** The app's notices among those of the device. Not there yet: none is shown. */
-export const SystemNotices = {
-  instance: {
-    /** Takes down the notices of messages. */
-    clear(): void {
-      notBuiltYet('notifications');
-    },
-    showOwnSos(_body: string, _title: string): void {
-      notBuiltYet('notifications');
-    },
-    clearOwnSos(): void {
-      notBuiltYet('notifications');
-    },
-  },
-};
+type Tray = Omit<typeof LocalNotifications, 'presses'>;
+
+/** A withdrawal that overtook its showing would leave a notification that nobody can swipe away. */
+const inOrder = <T>(work: () => Promise<T>) => inTurn('system_notices', work);
+
+/** The app's notifications, but for those of a ringing call and an invitation. Each showing answers whether it shows. */
+export class SystemNotices {
+  static readonly instance = new SystemNotices(LocalNotifications, prefs);
+
+  private readonly tray: Tray;
+  private readonly store: () => SharedPrefsStorageService;
+  private ready = false;
+
+  constructor(tray: Tray, store: () => SharedPrefsStorageService) {
+    this.tray = tray;
+    this.store = store;
+  }
+
+  async requestPermission(): Promise<void> {
+    await inOrder(() => this.setUp());
+    const { PlatformPermissions } = await import('../account/permissions/PlatformPermissions.ts');
+    await PlatformPermissions.request('notifications');
+  }
+
+  show(alert: AppAlert): Promise<boolean> {
+    const payload = this.payloadFor(NoticeRoute.forAlert(alert));
+    return this.post(async () => alertNotification(alert, payload, await this.hasWorkAlerts()));
+  }
+
+  /** Shows how far a file on its way has come. */
+  sending(file: string, key: string, transfer: TransferProgress = {}): Promise<boolean> {
+    return this.post(() => transferNotification(file, key, transfer));
+  }
+
+  sent(key: string): Promise<void> {
+    return this.withdraw(idForTransfer(key));
+  }
+
+  /** Withdraws those of all messages and work alerts. */
+  async clear(): Promise<void> {
+    await Promise.all([this.withdraw(noticeIds.allMessages), this.withdrawMessages(() => true)]);
+  }
+
+  clearConversation(conversation: ConversationId): Promise<void> {
+    const account = this.activeAccount();
+    // To another account, the same ids mean other conversations.
+    return this.withdrawMessages(
+      (route) =>
+        route !== null && (!route.acct || route.acct === account) && NoticeRoute.isAbout(route, conversation),
+    );
+  }
+
+  showOwnSos(body: string, title: string): Promise<boolean> {
+    return this.post(() => ({
+      id: noticeIds.ownSos,
+      channel: noticeChannels.ownSos,
+      title,
+      body,
+      priority: 'max',
+      category: 'alarm',
+      silent: true,
+      ongoing: true,
+      fullScreen: true,
+      isPublic: true,
+    }));
+  }
+
+  clearOwnSos(): Promise<void> {
+    return this.withdraw(noticeIds.ownSos);
+  }
+
+  sayACallWasMissed(caller: string): Promise<boolean> {
+    const name = caller.trim();
+    const payload = this.payloadFor(NoticeRoute.to('callHistory'));
+    return this.post(() => ({
+      id: noticeIds.missedCall,
+      channel: noticeChannels.messages,
+      title: NoticeWords.format(name ? 'notice.missed.title' : 'notice.missed.titleNoName', { name }),
+      body: NoticeWords.text('notice.missed.text'),
+      payload,
+      priority: 'default',
+      silent: true,
+      isPublic: true,
+    }));
+  }
+
+  forgetAMissedCall(): Promise<void> {
+    return this.withdraw(noticeIds.missedCall);
+  }
+
+  /** Follows the press that opened the app, if it has a route. No press is followed twice. */
+  async takeUpAnythingPressedWhileAway(): Promise<void> {
+    const press = await this.tray.takeLaunchPress(
+      ({ payload, actionId }) => !actionId && NoticeRoute.decode(payload) !== null,
+    );
+    if (press) NoticeRoute.pending.next(NoticeRoute.decode(press.payload));
+  }
+
+  private post(make: () => LocalNotification | Promise<LocalNotification>): Promise<boolean> {
+    return inOrder(async () => {
+      await this.setUp();
+      return this.tray.show(await make());
+    });
+  }
+
+  private withdraw(id: number): Promise<void> {
+    return inOrder(() => this.tray.cancel(id));
+  }
+
+  private withdrawMessages(isSettled: (route: NoticeRoute | null) => boolean): Promise<void> {
+    const channels = [noticeChannels.messages.id, noticeChannels.workAlerts.id];
+    return inOrder(async () => {
+      for (const { id, channelId, payload } of await this.tray.showing()) {
+        if (channels.includes(channelId) && isSettled(NoticeRoute.decode(payload)))
+          await this.tray.cancel(id);
+      }
+    });
+  }
+
+  /** Lists the channels in the phone's settings. One that fails is tried again next time, and holds nothing back. */
+  private async setUp(): Promise<void> {
+    if (this.ready) return;
+    const { workAlerts } = noticeChannels;
+    const hasWorkAlerts = await this.hasWorkAlerts();
+    const wanted = Object.values(noticeChannels).filter((channel) => channel !== workAlerts || hasWorkAlerts);
+    const made = await Promise.all(wanted.map((channel) => this.tray.makeChannel(channel)));
+    if (!hasWorkAlerts) await this.tray.deleteChannel(workAlerts.id);
+    this.ready = made.every(Boolean);
+  }
+
+  private async hasWorkAlerts(): Promise<boolean> {
+    await quietly(() => this.store().reload());
+    return ConnectedSystem.has(ConnectedSystem.of(this.store()), 'operator_alerts');
+  }
+
+  private payloadFor(route: NoticeRoute): string {
+    return NoticeRoute.encode(NoticeRoute.forAccount(route, this.activeAccount()));
+  }
+
+  private activeAccount(): string | null {
+    return CustomerAccountScope.activeAccountId(this.store());
+  }
+}

@@ -1,6 +1,6 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject } from '../../host/readers.ts';
-import type { ChatScope } from '../../messages/ChatScope.ts';
+import { type ChatScope, chatScopes } from '../../messages/ChatScope.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { readFromChat } from './askTheChat.ts';
 import { oneSystemThread } from './scopeParams.ts';
@@ -14,8 +14,6 @@ export interface UnreadCounts {
   readonly byGroup: ReadonlyMap<number, number> | null;
 }
 
-const scopes: readonly ChatScope[] = ['channel', 'private', 'team', 'branch', 'group'];
-
 export function unreadCounts(visit: AccountVisit, channelId: string) {
   const body = { active_channel_id: channelId || undefined, ...oneSystemThread };
   return readFromChat<UnreadCounts>(visit, 'unread', { body }, (data) => {
@@ -25,7 +23,7 @@ export function unreadCounts(visit: AccountVisit, channelId: string) {
 }
 
 function byScope(unread: JsonObject): UnreadByScope | null {
-  const named = scopes.filter((scope) => (unread[scope] ?? null) !== null);
+  const named = chatScopes.filter((scope) => (unread[scope] ?? null) !== null);
   return named.length > 0 ? Object.fromEntries(named.map((scope) => [scope, count(unread[scope])])) : null;
 }
 

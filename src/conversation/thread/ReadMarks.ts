@@ -2,7 +2,7 @@ import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { NewMessageDivider } from '../../chat/NewMessageDivider.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import type { ChatThread } from './ChatThread.ts';
 
 const idsOf = (messages: readonly ChatMessage[]) => messages.map(({ id }) => id);
@@ -37,7 +37,6 @@ export class ReadMarks {
     void ChatOpenedUpTo.write(visit, inputs.conversation, newest);
     if (inputs.conversation.scope === 'private') ChatUnreadStore.of(visit).read(waiting);
     else ChatUnreadStore.of(visit).readAll(inputs.conversation);
-    // The system's notifications about this conversation are taken down.
-    notBuiltYet('notifications');
+    void SystemNotices.instance.clearConversation(inputs.conversation);
   }
 }

@@ -1,8 +1,9 @@
-import { filter, type Subscription } from 'rxjs';
+import { filter, map, merge, type Observable, pairwise, type Subscription, take } from 'rxjs';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -10,7 +11,9 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
-  const following = getIt.get('SocketBloc').ownSos.pipe(filter(OwnSos.hasFailed)).subscribe(tellOfTheFailure);
+  const { ownSos } = getIt.get('SocketBloc');
+  const following = ownSos.pipe(filter(OwnSos.hasFailed)).subscribe(tellOfTheFailure);
+  following.add(noticeIsOutdated(ownSos).subscribe(() => void SystemNotices.instance.clearOwnSos()));
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
     getIt.get('SocketRepository').sosSubmission.subscribe(({ status, message }) => {
@@ -25,6 +28,21 @@ function tellOfTheFailure(sos: OwnSos): void {
   SosFromTheHeadset.instance.hasFailed();
   void sayOutLoud(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', 'en-US');
   if (appLifecycle.value === 'resumed') return;
-  if (isNotSent) SystemNotices.instance.showOwnSos(sos.why, t('sos.nothingSent'));
-  else SystemNotices.instance.showOwnSos(t('sos.stoppedHint'), t('sos.stopped'));
+  if (isNotSent) void SystemNotices.instance.showOwnSos(sos.why, t('sos.nothingSent'));
+  else void SystemNotices.instance.showOwnSos(t('sos.stoppedHint'), t('sos.stopped'));
+}
+
+/** Nobody can swipe it away on a phone. So it goes with the failure that it tells of, or when a new run is looked at. */
+function noticeIsOutdated(ownSos: Observable<OwnSos>): Observable<unknown> {
+  return merge(
+    ownSos.pipe(
+      map(OwnSos.hasFailed),
+      pairwise(),
+      filter(([had, has]) => had && !has),
+    ),
+    appLifecycle.pipe(
+      filter((state) => inAndroidHost && state === 'resumed'),
+      take(1),
+    ),
+  );
 }

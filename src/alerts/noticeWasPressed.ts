@@ -1,0 +1,24 @@
+import type { NotificationPress } from '../host/notifications/LocalNotification.ts';
+import { traceOnDevice } from '../host/traceOnDevice.ts';
+import { WindowsShell } from '../host/WindowsShell.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
+import { NoticeRoute } from '../notifications/NoticeRoute.ts';
+
+/** Every press on a notification while the app runs comes here, and goes to whom it concerns. */
+export function noticeWasPressed(press: NotificationPress): void {
+  void WindowsShell.instance.bringToFront();
+  const route = NoticeRoute.decode(press.payload);
+  if (press.actionId?.startsWith('send-stop:')) {
+    // SendsInFlight.takePress
+    notBuiltYet('media');
+  } else if (route) {
+    traceOnDevice('CorvaneNotice', `pressed, goes to ${route.target}`);
+    NoticeRoute.pending.next(route);
+  } else if (press.payload.startsWith('invite|')) {
+    // ChannelInviteNotifications.takePress
+    notBuiltYet('calls');
+  } else {
+    // CallNotifications.takeResponse
+    notBuiltYet('calls');
+  }
+}

@@ -1,0 +1,108 @@
+import type { Subscription } from 'rxjs';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { traceOnDevice } from '../host/traceOnDevice.ts';
+import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
+import type { HomeTab } from '../navigation/shownTab.ts';
+import { notBuiltYet } from '../notBuiltYet.ts';
+import { NoticeRoute, type NoticeTarget } from '../notifications/NoticeRoute.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { dismissAllModals } from '../ui/layout/modals.ts';
+import { framePath } from '../ui/pages/PageRoute.ts';
+import { Pages } from '../ui/pages/Pages.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { accountsWithASession } from './accountActions.ts';
+import { type HomeTabs, tabIsOpenFor, whyThisSectionIsShut } from './HomeTabs.ts';
+import { meActions } from './me/meActions.ts';
+
+const tabOf: Partial<Record<NoticeTarget, HomeTab>> = {
+  privateChat: 'chat',
+  chatSection: 'chat',
+  talkScreen: 'talk',
+};
+
+/** Outlasts the frame, which is made anew for the account that comes. */
+let isSwitching = false;
+
+/** Opens what a pressed notification leads to, for as long as this frame's account is in force. */
+export function followNoticeRoutes(tabs: HomeTabs): Subscription {
+  const visit = AccountVisit.current.value;
+  const following = NoticeRoute.pending.subscribe((route) => {
+    if (!route || !visit || visit.isOver || isSwitching) return;
+    NoticeRoute.pending.next(null);
+    traceOnDevice('CorvaneNotice', `opening ${route.target}`);
+    if (route.acct && route.acct !== visit.accountId) void switchFor(route);
+    else if (route.target !== 'nowhere')
+      void closeWhatIsOnTop().then(() => visit.isOver || open(route, tabs));
+  });
+  void SystemNotices.instance.takeUpAnythingPressedWhileAway();
+  return following;
+}
+
+async function switchFor(route: NoticeRoute): Promise<void> {
+  isSwitching = true;
+  try {
+    const account = (await accountsWithASession(prefs())).find(({ id }) => id === route.acct);
+    if (account) await meActions.switchTo(account);
+    else AppNotifications.instance.warning(t('notice.otherAccountGone'));
+  } finally {
+    isSwitching = false;
+    // A press that came meanwhile is the newer one. After a failed switch, this one would only try again and again.
+    const hasSwitched = AccountVisit.current.value?.accountId === route.acct;
+    NoticeRoute.pending.next(NoticeRoute.pending.value ?? (hasSwitched ? route : null));
+  }
+}
+
+/** Neither a call nor the person's own SOS makes way for a notification. */
+async function closeWhatIsOnTop(): Promise<void> {
+  if (ActiveCallGuard.instance.busy.value !== 'free' || ['/sos', '/sos_speak'].includes(Pages.address))
+    return;
+  dismissAllModals();
+  await Pages.goTo(framePath);
+}
+
+function open(route: NoticeRoute, tabs: HomeTabs): void {
+  const rights = AppPermissions.of(prefs());
+  const tab = tabOf[route.target];
+  if (tab && !tabIsOpenFor(tab, rights)) {
+    AppNotifications.instance.warning(whyThisSectionIsShut(tab, rights), {
+      dedupeKey: 'notice-section-shut',
+    });
+    return;
+  }
+  if (tab) tabs.select(tab, rights);
+
+  const { person, name, system, at, group } = route;
+  switch (route.target) {
+    case 'privateChat':
+      if (system) pendingChatPeer.next({ id: 0, name, system, at });
+      else if (person && person > 0) pendingChatPeer.next({ id: person, name, system, at });
+      break;
+    case 'chatSection':
+      pendingChatScopeAt.next({ at, group });
+      pendingChatScope.next(route.scope ?? 'branch');
+      break;
+    case 'talkScreen':
+      // With `route.invite`, the watch for invitations looks again at once, also for one that it has shown before.
+      notBuiltYet('calls');
+      break;
+    case 'callHistory':
+      notBuiltYet('calls');
+      break;
+    case 'notices':
+      notBuiltYet('notices');
+      break;
+    case 'newVersion':
+      notBuiltYet('updates');
+      break;
+    case 'reports':
+      notBuiltYet('reports');
+      break;
+    case 'accountRights':
+      notBuiltYet('settings');
+      break;
+  }
+}

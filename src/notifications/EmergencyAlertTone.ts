@@ -1,0 +1,38 @@
+import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
+import { inAndroidHost } from '../host/inAndroidHost.ts';
+import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
+import { quietly } from '../network/quietly.ts';
+import type { SharedPrefsStorageService as Store } from '../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { emergencyAlertSound } from './noticeChannels.ts';
+
+const heardFor = 120_000;
+const toneTakes = 3_500;
+
+const keyOf = (id: number) => `emergency_alert_notice_${id}`;
+
+/** The tone before an emergency alert is read aloud. It is left out where the alert's notification has just sounded. */
+export const EmergencyAlertTone = {
+  /** The pause comes either way: the notification's own tone may still be sounding. */
+  async before(id: number, store: Store, wait: (ms: number) => Promise<unknown>): Promise<void> {
+    if (!EmergencyAlertTone.didTheNoticeSound(store, id)) {
+      const chimed = await CorvaneRinger.chime(emergencyAlertSound);
+      if (!chimed && !inAndroidHost) AudioPlayerHelper.playAlert();
+    }
+    await wait(toneTakes);
+  },
+
+  didTheNoticeSound(store: Store, id: number): boolean {
+    const at = id > 0 ? store.getIntValue(keyOf(id)) : 0;
+    const age = Date.now() - at;
+    return at > 0 && age >= 0 && age < heardFor;
+  },
+
+  async noticeSounded(store: Store, id: number): Promise<void> {
+    if (id > 0) await quietly(() => store.setIntValue(keyOf(id), Date.now()));
+  },
+
+  async afterTheNotice(store: Store, mark: EmergencyAlertMark | null): Promise<void> {
+    if (mark) await EmergencyAlertTone.noticeSounded(store, mark.id);
+  },
+};

@@ -1,0 +1,197 @@
+import { BehaviorSubject } from 'rxjs';
+import type { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { type ChatScope, readChatScope } from '../messages/ChatScope.ts';
+import type { ConversationId } from '../messages/ConversationId.ts';
+import { intAt, orNull } from '../messages/fields.ts';
+import { textForm } from '../network/contractReaders.ts';
+
+const targets = [
+  'privateChat',
+  'chatSection',
+  'talkScreen',
+  'notices',
+  'newVersion',
+  'callHistory',
+  'nowhere',
+  'reports',
+  'accountRights',
+] as const;
+
+export type NoticeTarget = (typeof targets)[number];
+
+/** Where a press on a notification, or on a toast's "Open", leads. It travels as the notification's payload. */
+export interface NoticeRoute {
+  readonly target: NoticeTarget;
+  /** An operator's notice. */
+  readonly notice: string;
+  /** The colleague of a private conversation, and the name to give it. */
+  readonly person: number | null;
+  readonly name: string;
+  readonly scope: ChatScope | null;
+  readonly channel: string | null;
+  /** The wake id of the alert that it was made for. */
+  readonly alert: string;
+  /** The conversation is that of the automatic messages. */
+  readonly system: boolean;
+  /** The message to open at; 0 for the newest. */
+  readonly at: number;
+  readonly group: number | null;
+  /** The account that it is for; empty for whichever is in force. */
+  readonly acct: string;
+  readonly invite: number | null;
+}
+
+const noDetails: Omit<NoticeRoute, 'target'> = {
+  notice: '',
+  person: null,
+  name: '',
+  scope: null,
+  channel: null,
+  alert: '',
+  system: false,
+  at: 0,
+  group: null,
+  acct: '',
+  invite: null,
+};
+
+function to(target: NoticeTarget, details: Partial<typeof noDetails> = {}): NoticeRoute {
+  return { target, ...noDetails, ...details };
+}
+
+const isAnId = (id: number | null): id is number => id !== null && id > 0;
+
+export const NoticeRoute = {
+  /** Where the app is asked to go. The home frame empties it as it takes it. */
+  pending: new BehaviorSubject<NoticeRoute | null>(null),
+
+  to,
+
+  encode({
+    target,
+    person,
+    name,
+    scope,
+    channel,
+    alert,
+    notice,
+    system,
+    at,
+    group,
+    acct,
+    invite,
+  }: NoticeRoute): string {
+    const members = {
+      to: target,
+      person,
+      name,
+      scope,
+      channel,
+      alert,
+      notice,
+      system,
+      at,
+      group,
+      acct,
+      invite,
+    };
+    const given = Object.entries(members).filter(([, value]) =>
+      typeof value === 'number' ? value > 0 : value,
+    );
+    return JSON.stringify(Object.fromEntries(given));
+  },
+
+  /** Null for the payloads of calls and invitations, and for a damaged one. */
+  decode(payload: string | null): NoticeRoute | null {
+    return orNull(parsed(payload ?? ''), (json) => ({
+      target: targets.find((target) => target === json.to) ?? 'nowhere',
+      notice: textForm(json.notice),
+      person: intAt(json, 'person'),
+      name: textForm(json.name),
+      scope: readChatScope(json.scope),
+      channel: textForm(json.channel) || null,
+      alert: textForm(json.alert),
+      system: json.system === true,
+      at: intAt(json, 'at') ?? 0,
+      group: intAt(json, 'group'),
+      acct: textForm(json.acct),
+      invite: intAt(json, 'invite'),
+    }));
+  },
+
+  forAlert: (alert: AppAlert): NoticeRoute => ({ ...routeOf(alert), alert: alert.wakeId }),
+
+  forConversation(person: number | null, scope: ChatScope): NoticeRoute {
+    return scope === 'private' && isAnId(person)
+      ? to('privateChat', { person, scope })
+      : to('chatSection', { scope });
+  },
+
+  forAccount: (route: NoticeRoute, accountId: string | null): NoticeRoute => ({
+    ...route,
+    acct: accountId?.trim() ?? '',
+  }),
+
+  /** Whether reading this conversation settles the route's notification. That of a group chat stays. */
+  isAbout(route: NoticeRoute, conversation: ConversationId): boolean {
+    if (route.target !== 'privateChat' && route.target !== 'chatSection') return false;
+    const scope = route.scope ?? (route.target === 'privateChat' ? 'private' : null);
+    if (scope !== conversation.scope) return false;
+    switch (conversation.scope) {
+      case 'team':
+      case 'branch':
+        return true;
+      case 'group':
+        return false;
+      case 'channel': {
+        const [ours, theirs] = [route.channel?.trim(), conversation.channelId.trim()];
+        return !ours || !theirs || ours === theirs;
+      }
+      case 'private':
+        return conversation.peer === (route.system || !isAnId(route.person) ? 'system' : route.person);
+    }
+  },
+};
+
+function parsed(payload: string): unknown {
+  try {
+    return JSON.parse(payload);
+  } catch {
+    return null;
+  }
+}
+
+function routeOf(alert: AppAlert): NoticeRoute {
+  switch (alert.kind) {
+    case 'update':
+      return to('newVersion');
+    case 'channel':
+      return to('talkScreen', {
+        channel: alert.channelId,
+        invite: alert.isInvite ? alert.invitationId : null,
+      });
+    case 'call':
+      return to('nowhere');
+    case 'emergency':
+      return to('talkScreen', { channel: alert.channelId });
+    case 'broadcast':
+      if (alert.noticeId) return to('notices', { notice: alert.noticeId });
+      if (alert.scope && isAnId(alert.messageId)) return toTheMessage(alert);
+      if (alert.reportCode) return to('reports');
+      return to(alert.aboutAccount ? 'accountRights' : 'notices');
+    case 'message':
+      return toTheMessage(alert);
+  }
+}
+
+function toTheMessage(alert: AppAlert): NoticeRoute {
+  const { scope, actorUserId: person, title } = alert;
+  const at = Math.max(alert.messageId, 0);
+  if (scope && scope !== 'private') {
+    const channel = scope === 'channel' ? alert.channelId : null;
+    return to('chatSection', { scope, channel, group: scope === 'group' ? alert.groupId : null, at });
+  }
+  if (isAnId(person)) return to('privateChat', { person, name: title, scope: 'private', at });
+  if (!scope) return to('chatSection', { scope: 'branch' });
+  return to('privateChat', { system: true, name: alert.systemName ?? title, scope, at });
+}

@@ -1,0 +1,103 @@
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { connectedSystemKey } from '../account/servers/ConnectedSystem.ts';
+import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { SystemNotices } from './SystemNotices.ts';
+
+const shade = new Map<number, LocalNotification>();
+const channels = new Set<string>();
+let store: SharedPrefsStorageService;
+let notices: SystemNotices;
+
+const newRun = () =>
+  new SystemNotices(
+    {
+      makeChannel: async ({ id }) => Boolean(channels.add(id)),
+      deleteChannel: async (id) => void channels.delete(id),
+      show: async (notification) => Boolean(shade.set(notification.id, notification)),
+      cancel: async (id) => void shade.delete(id),
+      showing: async () =>
+        shown().map(({ id, channel, payload = '' }) => ({ id, channelId: channel.id, payload })),
+      takeLaunchPress: async () => null,
+    },
+    () => store,
+  );
+const shown = () => [...shade.values()];
+const titles = () => shown().map(({ title }) => title);
+const show = (alert: Partial<AppAlert>) =>
+  notices.show(AppAlert.of({ kind: 'message', title: 'Ana', ...alert }));
+
+beforeEach(async () => {
+  shade.clear();
+  channels.clear();
+  store = await memoryPrefs();
+  notices = newRun();
+});
+
+it("keeps a colleague's SOS on screen, and lets the branch's alarm be dismissed", async () => {
+  await show({ kind: 'emergency' });
+  expect(shown()).toMatchObject([{ channel: { id: 'corvane_emergency' }, ongoing: true, fullScreen: true }]);
+  await show({ kind: 'emergency', emergencyAlert: { id: 1, status: 'active', endsAt: null } });
+  expect(shown().map(({ channel, ongoing }) => [channel.sound, ongoing])).toEqual([
+    ['corvane_emergency_alert', undefined],
+  ]);
+});
+
+it('gives a message the same id in every run', async () => {
+  await show({ wakeId: '' });
+  await show({ kind: 'broadcast', wakeId: '' });
+  // The published FNV-1a hash of "a".
+  expect([...shade.keys()]).toEqual([910_000_000, 920_000_000].map((base) => base + (0xe40c292c & 0x7ffff)));
+  await show({ messageId: 5, wakeId: '1' });
+  await show({ messageId: 5, wakeId: '2' });
+  expect(shade.size).toBe(3);
+});
+
+it('has work alerts only while a connected system sends them', async () => {
+  channels.add('corvane_work_alerts');
+  await show({ messageId: 1 });
+  expect([channels.size, channels.has('corvane_work_alerts')]).toEqual([6, false]);
+  await store.setStringValue(
+    connectedSystemKey,
+    JSON.stringify({ connected: true, features: ['operator_alerts'] }),
+  );
+  await show({ messageId: 2 });
+  await show({ messageId: 3, actorUserId: 2 });
+  expect(shown().map(({ channel }) => channel.name)).toEqual(['Messages', 'Work alerts', 'Messages']);
+});
+
+it('withdraws what was read, also from an earlier run, and nothing else', async () => {
+  const account = vi.spyOn(CustomerAccountScope, 'activeAccountId').mockReturnValue('other:1');
+  onTestFinished(() => account.mockRestore());
+  await show({ title: 'Elsewhere', actorUserId: 2, messageId: 1 });
+  account.mockReturnValue('here:1');
+  await show({ title: 'Ana', actorUserId: 2, messageId: 2 });
+  await show({ title: 'Ben', actorUserId: 3, messageId: 3 });
+  await show({ title: 'SOS', kind: 'emergency' });
+
+  notices = newRun();
+  await notices.clearConversation({ scope: 'private', peer: 2 });
+  expect(titles()).toEqual(['Elsewhere', 'Ben', 'SOS']);
+  await notices.clear();
+  expect(titles()).toEqual(['SOS']);
+});
+
+it('leaves nothing behind of an SOS that is cancelled while it is being shown', async () => {
+  await Promise.all([notices.showOwnSos('Tap to cancel.', 'SOS'), notices.clearOwnSos()]);
+  expect(titles()).toEqual([]);
+});
+
+it.each([
+  [{}, 'Getting ready…', 'indeterminate'],
+  [{ howFar: 0.5 }, 'Getting ready…', 50],
+  [{ total: 4096 }, '0 B of 4 KB · 0%', 0],
+  [{ sent: 5120, total: 4096, saying: 'Almost there' }, 'Almost there', 100],
+])('shows how far a file has come: %j', async (transfer, body, progress) => {
+  await notices.sending('map.pdf', 'key', transfer);
+  expect(shown()).toMatchObject([{ title: 'Sending map.pdf', body, progress }]);
+  await notices.sent('key');
+  expect(shown()).toEqual([]);
+});
