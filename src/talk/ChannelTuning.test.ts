@@ -4,7 +4,7 @@ import '../ui/texts/homeTexts.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
-import { pendingChannelJoin } from '../calls/OneVoicePath.ts';
+import { OneVoicePath, pendingChannelJoin } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
 import type { ChannelListState } from '../channel/bloc/ChannelListBloc.ts';
 import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
@@ -192,6 +192,17 @@ it('hangs up first, when the person wants the channel more than their call', asy
   await joinHarbour();
   expect([asked, hangUp.mock.calls.length]).toEqual([['end call Harbour'], 1]);
   expect(shown()).toBe('Harbour, onTheChannel');
+});
+
+it('leaves the channel for a call, and goes back when that is asked for afterwards', async () => {
+  await joinHarbour();
+  await OneVoicePath.instance.takeTheVoiceForACall();
+  expect([shown(), OneVoicePath.instance.isOnAChannel]).toEqual(['Harbour, notOnAChannel', false]);
+  await tuning.pick('Gate');
+  OneVoicePath.instance.theCallEnded();
+  AppNotifications.instance.showing.value.at(-1)?.action?.run();
+  await settle();
+  expect([shown(), OneVoicePath.instance.theCallEnded()]).toEqual(['Harbour, onTheChannel', null]);
 });
 
 it('gives up after twelve seconds', async () => {

@@ -21,6 +21,7 @@ export const silence = Symbol('silence');
 class FakeSocket implements SignalingSocket {
   id: string | undefined;
   connected = false;
+  private isWanted = false;
   private readonly service: FakeVoiceService;
   private readonly listeners: [event: string, listener: (payload?: unknown) => void][] = [];
 
@@ -37,7 +38,9 @@ class FakeSocket implements SignalingSocket {
   }
 
   connect(): void {
+    this.isWanted = true;
     queueMicrotask(() => {
+      if (!this.isWanted) return;
       const refusal = this.service.refuses();
       if (refusal === silence) return;
       if (refusal !== undefined) return this.hear('connect_error', refusal);
@@ -48,6 +51,7 @@ class FakeSocket implements SignalingSocket {
   }
 
   disconnect(): void {
+    this.isWanted = false;
     this.connected = false;
   }
 

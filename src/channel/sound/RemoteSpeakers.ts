@@ -86,7 +86,9 @@ export class RemoteSpeakers extends SessionPart {
     const operation = `consume_audio:${producerId}`;
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
-      await new Promise((resolve) => setTimeout(resolve, 200 + 400 * attempt + delay));
+      // On a call the other one is speaking already: the first attempt waits for nothing.
+      const pause = this.state.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt;
+      await new Promise((resolve) => setTimeout(resolve, pause + delay));
       if (!isWanted()) return;
       // Between two sessions there is nobody to ask, which is no fault of the connection.
       if (!this.state.recvTransport) continue;

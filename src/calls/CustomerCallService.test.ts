@@ -1,0 +1,98 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
+import { answerWith, ChatInTest, noNetwork } from '../chat/ChatInTest.fixture.ts';
+import type { FakeAnswer } from '../network/answering.fixture.ts';
+import { LinkReading } from '../network/LinkWatch.ts';
+import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CustomerCallService } from './CustomerCallService.ts';
+import { WhoIsRinging } from './records/WhoIsRinging.ts';
+
+const pass = timeInTest();
+const service = new CustomerCallService();
+let api: ChatInTest;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  api = await ChatInTest.start();
+});
+
+it.each<[() => Promise<unknown>, string, object]>([
+  [() => service.reject('7', ' Driving '), '7/reject', { reason: 'Driving' }],
+  [() => service.reject('../../auth/logout?', ' '), '..%2F..%2Fauth%2Flogout%3F/reject', {}],
+  [() => service.state('7', LinkReading.unknown), '7/state', {}],
+  [
+    () => service.state('7', { ...LinkReading.unknown, connected: true }),
+    '7/state',
+    { link: { quality: 'good', protocol: '' } },
+  ],
+  [() => service.history(0), 'history', {}],
+  [
+    () => service.startConversationGroup(4, 'group'),
+    'group/start-conversation',
+    { scope: 'group', group_id: 4 },
+  ],
+])('asks as the server expects it (%#)', async (ask, path, body) => {
+  await ask();
+  expect(api.asked).toEqual([{ path: `/calls/${path}`, body: { ...body, session_token: 'cvses_ada' } }]);
+});
+
+it('sends nothing for an id that is no segment of a path', async () => {
+  for (const id of ['', '..', '\ud800']) expect(await service.state(id)).toBeNull();
+  expect(api.asked).toEqual([]);
+});
+
+it("tries three times, but never with the next account's session", async () => {
+  api.answer = () => (api.asked.length === 3 ? answerWith({ status: 'answered' }) : noNetwork);
+  const answered = service.answer('7');
+  await pass(1.2);
+  expect(await answered).toMatchObject({ status: 'answered' });
+  const ended = service.end('7');
+  await pass(0.5);
+  await api.switchTo('ben');
+  await pass(5);
+  expect([await ended, api.asked.length]).toEqual([null, 4]);
+});
+
+it.each<[FakeAnswer, object]>([
+  [
+    { status: 403, data: { error: { code: 'customer_group_call_off' } } },
+    { call: null, error: 'customer_group_call_off' },
+  ],
+  [noNetwork, { call: null, error: 'call_failed' }],
+  [answerWith({ peers: [] }), { call: null, error: 'call_failed' }],
+  [
+    answerWith({ rtc_room: 'r', peers: [1, 2, 3] }),
+    {
+      call: { callId: 'r', rtcRoom: 'r', status: 'answered', peerName: 'Group call with 3 people' },
+      error: null,
+    },
+  ],
+])('gives a call or a code (%#)', async (answer, result) => {
+  api.answer = () => answer;
+  expect(await service.startGroup([1, 2])).toMatchObject(result);
+});
+
+it.each<[FakeAnswer, string, boolean]>([
+  [answerWith({ call: null }), 'nothing ringing', true],
+  [answerWith({ call: { call_id: 7, status: 'ringing' } }), '7 ringing', false],
+  [answerWith({ call: { call_id: 7, status: 'cancelled' } }), '7 cancelled', true],
+  [answerWith({ call: { peer_id: 'x' } }), 'could not ask (unreadable)', false],
+  [{ status: 500 }, 'could not ask (bad answer 500)', false],
+  [noNetwork, 'could not ask (network)', false],
+])('says that nothing rings only when the server does (%#)', async (answer, text, isQuiet) => {
+  api.answer = () => answer;
+  const who = await service.incoming();
+  expect([WhoIsRinging.toText(who), WhoIsRinging.saysNothingIsRinging(who)]).toEqual([text, isQuiet]);
+});
+
+it.each<[FakeAnswer, boolean]>([
+  [answerWith({ status: 'answered' }), true],
+  [answerWith({ status: 'missed' }), false],
+  [noNetwork, false],
+])('keeps a second call out only while the server knows of the first (%#)', async (answer, isBusy) => {
+  const guard = new ActiveCallGuard();
+  guard.connected('7');
+  guard.ended('8');
+  api.answer = () => answer;
+  expect([await guard.stillBusy(), guard.canStartCall]).toEqual([isBusy, !isBusy]);
+});

@@ -1,0 +1,226 @@
+import { NEVER } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
+import {
+  type FakeVoiceService,
+  SilentChannel,
+  sessionInTest,
+} from '../channel/session/SessionInTest.fixture.ts';
+import { pass, voiceInTest } from '../channel/sound/VoiceInTest.fixture.ts';
+import { answerWith, ChatInTest, noNetwork } from '../chat/ChatInTest.fixture.ts';
+import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
+import { getIt } from '../services.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
+import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { OneVoicePath } from './OneVoicePath.ts';
+import { OngoingCall } from './OngoingCall.ts';
+import { CallState } from './records/CallState.ts';
+import { calls } from './start.ts';
+import { CallVoiceSession } from './voice/CallVoiceSession.ts';
+
+const { microphones, openMicrophones } = voiceInTest();
+
+const wire = { call_id: '7', rtc_room: 'call-7', status: 'answered', peer_name: 'Mei' };
+const call = CallState.fromJson(wire) ?? expect.unreachable();
+const granted = {
+  decision: 'granted',
+  admissionToken: 'call-token',
+  signalingUrl: 'wss://voice.example/rtc/signaling',
+};
+
+let api: ChatInTest;
+let service: FakeVoiceService;
+let store: SharedPrefsStorageService;
+let voice: CallVoiceSession;
+let ongoing: OngoingCall;
+let hasThePhonesSound: boolean;
+const requestRtcAdmission = vi.fn(async () => granted);
+
+const isHeard = () => microphones.some(({ readyState, enabled }) => readyState === 'live' && enabled);
+const whatIsHeld = () => [
+  openMicrophones(),
+  service.sockets.some(({ connected }) => connected),
+  hasThePhonesSound,
+  ongoing.callId,
+  ActiveCallGuard.instance.busy.value,
+];
+const nothing = [0, false, false, null, 'free'];
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  api = await ChatInTest.start();
+  api.answer = () => answerWith(wire);
+  ({ service, store } = await sessionInTest());
+  await store.removeKey('display_name');
+  requestRtcAdmission.mockReset();
+  const remote = { requestRtcAdmission } as never;
+  getIt.lazySingleton('CustomerAuthRemoteDataSource', () => remote);
+  const surroundings = { hooks: noSessionHooks, openSocket: service.openSocket, connectivity: NEVER };
+  voice = new CallVoiceSession(() => new SilentChannel(store, remote, surroundings));
+  ongoing = new OngoingCall(voice);
+  hasThePhonesSound = false;
+  const takes = { resetToCallDefault: true, beginVoiceCommunication: true, endVoiceCommunication: false };
+  for (const [what, has] of Object.entries(takes)) {
+    vi.spyOn(AudioRouteController.instance, what as keyof typeof takes).mockImplementation(async () => {
+      hasThePhonesSound = has;
+    });
+  }
+});
+afterEach(async () => {
+  OneVoicePath.instance.hooks = null;
+  await ongoing.ended('7');
+});
+
+async function beOnTheCall(): Promise<void> {
+  ongoing.began(call);
+  await voice.start(call.rtcRoom);
+  await pass(1);
+  expect(isHeard()).toBe(true);
+}
+
+it('gets ready while it rings, and opens nothing until it is answered', async () => {
+  ongoing.setMuted(true);
+  expect(await Promise.all([voice.prepare('call-7'), voice.prepare('call-7')])).toEqual([true, true]);
+  await pass(1);
+  expect([service.sent, microphones, hasThePhonesSound]).toEqual([[], [], false]);
+  await beOnTheCall();
+  expect(service.all('ptt-join-request')).toEqual([{ room: 'call-7', name: 'Caller' }]);
+  expect([requestRtcAdmission.mock.calls.length, ongoing.muted.value, hasThePhonesSound]).toEqual([
+    1,
+    false,
+    true,
+  ]);
+});
+
+it.each<[string, () => unknown]>([
+  ['a broken connection', () => service.breakConnection()],
+  ['lost sound', () => service.tell('ptt-error', { rejoin_required: true })],
+  ['a rebuild', () => voice.rebuild(call.rtcRoom)],
+])('has the microphone as it was after %s', async (_what, disturb) => {
+  await beOnTheCall();
+  for (const muted of [false, true]) {
+    ongoing.setMuted(muted);
+    await disturb();
+    expect(voice.isCarrying).toBe(false);
+    await pass(10);
+    expect([voice.isCarrying, openMicrophones(), isHeard(), hasThePhonesSound]).toEqual([
+      true,
+      1,
+      !muted,
+      true,
+    ]);
+  }
+  ongoing.setMuted(false);
+  expect(isHeard()).toBe(true);
+});
+
+it("makes anew a voice that can't come back by itself, and leaves the talk channel's admission alone", async () => {
+  await beOnTheCall();
+  service.refuses = () => ({ message: 'expired_rtc_admission' });
+  service.breakConnection();
+  await pass(19);
+  expect(voice.link.value).toEqual({ state: 'reconnecting', quality: 'poor' });
+  requestRtcAdmission.mockImplementation(async () => {
+    service.refuses = () => undefined;
+    return granted;
+  });
+  await pass(60);
+  expect([isHeard(), requestRtcAdmission.mock.calls.length]).toEqual([true, 2]);
+  expect(await store.getSecureStringValue('rtc_admission_token')).toBeTruthy();
+});
+
+it('ends after 45 seconds without any network, having tried every six', async () => {
+  await beOnTheCall();
+  api.answer = () => noNetwork;
+  service.refuses = () => new Error('websocket error');
+  requestRtcAdmission.mockRejectedValue(new Error('No network'));
+  service.breakConnection();
+  await pass(44);
+  expect([ongoing.callId, hasThePhonesSound, requestRtcAdmission.mock.calls.length]).toEqual(['7', true, 5]);
+  await pass(4);
+  expect(whatIsHeld()).toEqual(nothing);
+});
+
+it('leaves nothing open, whenever it is hung up and though the server is slow to hear of it', async () => {
+  api.answer = () => new Promise(() => {});
+  const moments = [0, 1, 2, 3, 5, 8, 13, 21, 34, 55, 89].map((turns) => async () => {
+    for (let turn = 0; turn < turns; turn++) await Promise.resolve();
+  });
+  for (const wait of [...moments, () => pass(0.1), () => pass(1)]) {
+    void voice.takeTheAudioForRingback();
+    ongoing.began(call);
+    void voice.start(call.rtcRoom);
+    await wait();
+    void ongoing.hangUp();
+    expect(isHeard()).toBe(false);
+    await voice.openMicrophone();
+    await pass(15);
+    expect(whatIsHeld()).toEqual(nothing);
+  }
+});
+
+it('gives back the sound of a call that nobody answered', async () => {
+  await voice.takeTheAudioForRingback();
+  await voice.prepare(call.rtcRoom);
+  expect(hasThePhonesSound).toBe(true);
+  await ongoing.ended('7');
+  expect(whatIsHeld()).toEqual(nothing);
+});
+
+it('offers the channel back when the other side hangs up while no page shows the call', async () => {
+  AppNotifications.instance.hostIsPresent();
+  OneVoicePath.instance.hooks = {
+    isOnAChannel: () => true,
+    channelId: () => '11',
+    channelName: () => 'Valley',
+    leaveTheChannel() {},
+  };
+  await OneVoicePath.instance.takeTheVoiceForACall();
+  await beOnTheCall();
+  await ongoing.ended('another');
+  expect(isHeard()).toBe(true);
+  api.answer = () => answerWith({ ...wire, status: 'ended' });
+  await pass(2);
+  expect(whatIsHeld()).toEqual(nothing);
+  expect(AppNotifications.instance.showing.value.map(({ message }) => message)).toEqual([
+    'Left Valley to take this call',
+    'Go back to Valley?',
+  ]);
+});
+
+it('ends with the account', async () => {
+  vi.spyOn(OngoingCall, 'instance', 'get').mockReturnValue(ongoing);
+  await beOnTheCall();
+  await calls.forget?.({ wasInForce: true } as never, store);
+  expect(whatIsHeld()).toEqual(nothing);
+});
+
+it("keeps the phone's notice up to date, and takes its presses", async () => {
+  const onAction = vi.spyOn(callServiceChannel, 'onAction');
+  const started = vi.spyOn(callServiceChannel, 'startCall');
+  const updated = vi.spyOn(callServiceChannel, 'updateCall');
+  const stopped = vi.spyOn(callServiceChannel, 'stopCall');
+  vi.spyOn(callServiceChannel, 'consumePendingAction').mockResolvedValue('mute');
+  const press = (action: string) => onAction.mock.lastCall?.[0](action);
+  ongoing.began(call, Date.now() - 3_723_000);
+  await pass(2);
+  ongoing.began(call);
+  expect(started).toHaveBeenCalledOnce();
+  expect(updated).toHaveBeenLastCalledWith({
+    callId: '7',
+    title: 'Mei',
+    line: "1:02:05 · You're muted",
+    muted: true,
+  });
+  for (const action of ['openCall', 'hangUp', 'openCall', 'mute']) press(action);
+  await pass(1);
+  expect([ongoing.noticeOpened.value, ongoing.muted.value, api.asked.at(-1)?.path]).toEqual([
+    1,
+    false,
+    '/calls/7/end',
+  ]);
+  expect(stopped).toHaveBeenCalledOnce();
+});
