@@ -1,40 +1,42 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import Person from '~icons/material-symbols/person-outline-rounded';
 import type { PeerCard } from '../messages/PeerCard.ts';
 import { Spinner } from '../ui/controls/Spinner.tsx';
 import { InlineSearchField } from '../ui/elements/InlineSearchField.tsx';
 import { UserHandle } from '../ui/elements/UserHandle.tsx';
+import { useLoaded } from './useLoaded.ts';
 import styles from './PickAPersonPanel.module.css';
 import { peopleMatching } from './peopleMatching.ts';
 
 interface PickAPersonPanelProps {
-  /** Asked once. */
-  load: () => Promise<readonly PeerCard[]>;
+  /** Asked once. Null when the server could not say. */
+  load: () => Promise<readonly PeerCard[] | null>;
+  /** Said when there is nobody at all. */
+  nobody: string;
   onPick: (person: PeerCard) => void;
   /** For a sheet that grows to make room for the keyboard. */
   onSearchTap?: () => void;
 }
 
 /** Colleagues to choose one from. It keeps its height while a search narrows the list. */
-export function PickAPersonPanel({ load, onPick, onSearchTap }: PickAPersonPanelProps) {
-  const [people, setPeople] = useState<readonly PeerCard[] | null>(null);
+export function PickAPersonPanel({ load, nobody, onPick, onSearchTap }: PickAPersonPanelProps) {
+  const people = useLoaded(load);
   const [search, setSearch] = useState('');
-  const loadPeople = useEffectEvent(load);
-  useEffect(() => void loadPeople().then(setPeople), []);
 
   const shown = peopleMatching(people ?? [], search);
+  const whyNobody = search.trim() ? 'Nobody by that name or ID.' : nobody;
   return (
     <div className={styles.panel}>
       <search className={styles.search} onFocus={onSearchTap}>
         <InlineSearchField hint="Search by name or ID" text={search} onChanged={setSearch} />
       </search>
-      {people === null ? (
+      {people === undefined ? (
         <div className={styles.instead} role="progressbar" aria-label="Loading people">
           <Spinner size={28} />
         </div>
       ) : shown.length === 0 ? (
         <p className={styles.instead} role="status">
-          {search.trim() ? 'Nobody by that name or ID.' : 'Nobody to send a card for.'}
+          {people ? whyNobody : 'That could not be loaded just now.'}
         </p>
       ) : (
         <ul className={styles.list}>

@@ -1,5 +1,6 @@
 import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
@@ -9,6 +10,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { livePlaceFrom } from '../../messages/LivePlace.ts';
+import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { answered, nextPoll, threadsInTest } from './threadsInTest.fixture.ts';
@@ -187,4 +189,34 @@ it('says why it cannot go to a message, and stays where it is', async () => {
     'That message is not one this conversation can show you.',
   ]);
   expect(shown(thread)).toEqual([90]);
+});
+
+it('loads at once on a live event of its conversation, once more for a burst, and not while it is covered', async () => {
+  const { server, history, open } = await threadsInTest();
+  const live = new LiveStateService();
+  getIt.lazySingleton('LiveStateService', () => live);
+  let sequence = 0;
+  const tell = (data: object, name = 'live:message') =>
+    live.handle(name, { event_id: `e${++sequence}`, sequence, data });
+  const loadsAfter = async (ms: number) => {
+    history.mockClear();
+    await vi.advanceTimersByTimeAsync(ms);
+    return history.mock.calls.length;
+  };
+  const thread = open({ conversation: { scope: 'group', groupId: 1 } });
+  await answered();
+
+  server.says = theirs(1);
+  tell({ scope: 'team' });
+  tell({ scope: 'group', group_id: 2 });
+  expect(await loadsAfter(0)).toBe(0);
+  for (let count = 0; count < 20; count++) tell({ scope: 'group', group_id: 1 });
+  expect([await loadsAfter(0), shown(thread)]).toEqual([1, [1]]);
+  expect(await loadsAfter(1000)).toBe(1);
+  tell({}, 'live:message-read');
+  expect(await loadsAfter(1000)).toBe(1);
+
+  thread.inFront.next(false);
+  tell({ scope: 'group', group_id: 1 });
+  expect(await loadsAfter(1000)).toBe(0);
 });

@@ -2,6 +2,7 @@ import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map, skip
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
+import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -19,7 +20,7 @@ type Page = Pick<ThreadState, 'messages' | 'window'>;
 
 const pollEvery = 5000;
 
-/** Keeps an open conversation fresh: cache, first load, poll, read marks. */
+/** Keeps an open conversation fresh: cache, first load, poll, live events, read marks. */
 export class ThreadLoading {
   /** Why the last load brought nothing. */
   readonly failure = new BehaviorSubject<LoadFailure | null>(null);
@@ -61,6 +62,13 @@ export class ThreadLoading {
     const round = () => this.refresh();
     const poll = new SteadyPoll({ every: pollEvery, round, onlyWhen: () => watched.value, atStart: true });
     poll.startFor(thread);
+    thread.add(loadOnChatEvents(conversation, () => this.loadTheNews()));
+  }
+
+  /** A load that is under way was asked for too early, and its answer would be shared. */
+  private async loadTheNews(): Promise<void> {
+    await this.lastLoad;
+    if (this.watched.value) await this.refresh();
   }
 
   /** One load. An answer that a later load has overtaken is dropped, and that one is waited for. */

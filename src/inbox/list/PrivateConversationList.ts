@@ -1,9 +1,10 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, Subscription } from 'rxjs';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import { ConnectedSystem } from '../../account/servers/ConnectedSystem.ts';
 import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
 import { isPassingFailure, valueOrNull } from '../../chat/ChatResult.ts';
 import type { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import {
   type PrivateConversation,
   peerOf,
@@ -36,6 +37,7 @@ export class PrivateConversationList {
   private readonly poll = new SteadyPoll({ every: 4_000, atStart: true, round: () => this.load() });
   private readonly service: Requests;
   private isRunning = false;
+  private events = Subscription.EMPTY;
   private asking: Promise<unknown> = Promise.resolve();
   /** Counts what the person has changed: an answer that was asked for before would undo it. */
   private changes = 0;
@@ -51,11 +53,13 @@ export class PrivateConversationList {
     if (cached?.length) this.show(cached);
     else this.change({ loading: true });
     this.poll.start();
+    this.events = loadOnChatEvents({ scope: 'private' }, () => this.asking.then(() => this.load()));
   }
 
   stop(): void {
     this.isRunning = false;
     this.poll.stop();
+    this.events.unsubscribe();
   }
 
   has(userId: number): boolean {

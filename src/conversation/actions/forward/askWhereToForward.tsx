@@ -33,7 +33,8 @@ function askWhichPerson(thread: ChatThread): Promise<ForwardTarget | undefined> 
   return ask<ForwardTarget>(thread, (close) => (
     <SheetFrame title="Which person">
       <PickAPersonPanel
-        load={async () => valueOrNull(await thread.chat.searchRecipients('')) ?? []}
+        load={async () => valueOrNull(await thread.chat.searchRecipients(''))}
+        nobody="Nobody to send it to."
         onPick={({ userId, displayName }) =>
           close({ conversation: { scope: 'private', peer: userId }, name: displayName })
         }

@@ -11,7 +11,7 @@ import type { ChatThread } from '../../thread/ChatThread.ts';
 import { whileOpen } from '../whileOpen.ts';
 import { SheetNote } from './SheetNote.tsx';
 import styles from './sheets.module.css';
-import { useLoaded } from './useLoaded.ts';
+import { useLoaded } from '../../useLoaded.ts';
 
 /** Who has received a message, and who has read it. */
 export function showMessageInfo(thread: ChatThread, message: ChatMessage): Promise<void> {
