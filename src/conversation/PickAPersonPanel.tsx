@@ -4,9 +4,9 @@ import type { PeerCard } from '../messages/PeerCard.ts';
 import { Spinner } from '../ui/controls/Spinner.tsx';
 import { InlineSearchField } from '../ui/elements/InlineSearchField.tsx';
 import { UserHandle } from '../ui/elements/UserHandle.tsx';
-import { useLoaded } from './useLoaded.ts';
 import styles from './PickAPersonPanel.module.css';
 import { peopleMatching } from './peopleMatching.ts';
+import { useLoaded } from './useLoaded.ts';
 
 interface PickAPersonPanelProps {
   /** Asked once. Null when the server could not say. */

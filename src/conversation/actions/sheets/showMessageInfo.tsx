@@ -8,10 +8,10 @@ import { showAdaptiveModal } from '../../../ui/layout/modals.ts';
 import { PersonFace } from '../../bubbles/PersonFace.tsx';
 import { SheetFrame } from '../../SheetFrame.tsx';
 import type { ChatThread } from '../../thread/ChatThread.ts';
+import { useLoaded } from '../../useLoaded.ts';
 import { whileOpen } from '../whileOpen.ts';
 import { SheetNote } from './SheetNote.tsx';
 import styles from './sheets.module.css';
-import { useLoaded } from '../../useLoaded.ts';
 
 /** Who has received a message, and who has read it. */
 export function showMessageInfo(thread: ChatThread, message: ChatMessage): Promise<void> {

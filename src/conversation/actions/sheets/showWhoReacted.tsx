@@ -5,10 +5,10 @@ import { showAdaptiveModal } from '../../../ui/layout/modals.ts';
 import { PersonFace } from '../../bubbles/PersonFace.tsx';
 import { SheetFrame } from '../../SheetFrame.tsx';
 import type { ChatThread } from '../../thread/ChatThread.ts';
+import { useLoaded } from '../../useLoaded.ts';
 import { whileOpen } from '../whileOpen.ts';
 import { SheetNote } from './SheetNote.tsx';
 import styles from './sheets.module.css';
-import { useLoaded } from '../../useLoaded.ts';
 
 /** Everybody who put a mark on a message. Each of them leads to their profile. */
 export async function showWhoReacted(thread: ChatThread, message: ChatMessage): Promise<void> {
