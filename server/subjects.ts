@@ -2,6 +2,7 @@ import { account } from './account/subject.ts';
 import { calls } from './calls/subject.ts';
 import { channels } from './channels/subject.ts';
 import { chat } from './chat/subject.ts';
+import { invites } from './invites/subject.ts';
 import { maker } from './maker/subject.ts';
 import { notices } from './notices/subject.ts';
 import { organisation } from './organisation/subject.ts';
@@ -23,6 +24,7 @@ export const subjects: readonly Subject[] = [
   chat,
   people,
   calls,
+  invites,
   notices,
   reports,
   support,

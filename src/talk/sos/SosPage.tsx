@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import styles from './SosPage.module.css';
 
 interface SosPageProps {
@@ -13,6 +14,7 @@ interface SosPageProps {
 }
 
 export function SosPage({ mark, title, hint, note, isOut = false, children }: SosPageProps) {
+  useLockSafeScreen();
   return (
     <main className={styles.page} data-out={isOut || undefined}>
       <div className={styles.news}>

@@ -1,0 +1,133 @@
+import { BehaviorSubject } from 'rxjs';
+import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
+import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
+import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import type { ChannelInvite } from './ChannelInvite.ts';
+import { pendingActionKey } from './InvitePress.ts';
+
+const notificationId = 4711;
+const payloadStart = 'invite|';
+const standsFor = 180_000;
+
+const keys = {
+  owner: 'channel_invite_notice_owner',
+  payload: 'channel_invite_notice_payload',
+  title: 'channel_invite_notice_title',
+  raisedAt: 'channel_invite_notice_raised_at',
+};
+
+export interface Asked {
+  readonly invitationId: number;
+  readonly channelId: string;
+  readonly title: string;
+  readonly body: string;
+  /** In seconds; a minute if nothing is said. */
+  readonly expiresIn?: number;
+}
+
+/** An invitation as a notification, for somebody who is not looking at the app. One stands at a time. */
+export class ChannelInviteNotifications {
+  static readonly instance = new ChannelInviteNotifications();
+
+  static isOurs(payload: string | null): boolean {
+    return payload?.startsWith(payloadStart) ?? false;
+  }
+
+  static standingRightNow(store: SharedPrefsStorageService): boolean {
+    const raisedAt = parseInteger(store.getStringValue(keys.raisedAt)?.trim() ?? '') ?? 0;
+    const age = Date.now() - raisedAt;
+    return Boolean(store.getStringValue(keys.owner)?.trim()) && age >= 0 && age <= standsFor;
+  }
+
+  /** The latest press, as it is stored. */
+  readonly pressed = new BehaviorSubject<string | null>(null);
+
+  /** False when it is not shown. */
+  async show(invite: ChannelInvite, store = prefs()): Promise<boolean> {
+    if (invite.status !== 'pending') return false;
+    const title = NoticeWords.format('notice.invite.title', { channel: invite.channelName });
+    const body = NoticeWords.format('notice.invite.text', { name: invite.inviterName });
+    return this.showAsked({ ...invite, title, body }, store);
+  }
+
+  async showAsked(asked: Asked, store = prefs()): Promise<boolean> {
+    const { invitationId: id, channelId, title } = asked;
+    if (id < 1) {
+      trace('asked to show an invitation with no number');
+      return false;
+    }
+    if (store.getStringValue(keys.owner) !== String(id)) void quietly(chime);
+    const payload = `${payloadStart}${id}|${channelId}`;
+    if (!(await LocalNotifications.show(notificationFor(asked, payload)))) {
+      trace(`could not ask them onto ${channelId} (#${id}): not shown`);
+      return false;
+    }
+    trace(`asked them onto ${channelId} (#${id})`);
+    await write(store, {
+      [keys.owner]: String(id),
+      [keys.payload]: payload,
+      [keys.title]: title,
+      [keys.raisedAt]: String(Date.now()),
+    });
+    return true;
+  }
+
+  async takeDown(store = prefs()): Promise<void> {
+    await LocalNotifications.cancel(notificationId);
+    if (!store.getStringValue(keys.owner)) return;
+    await write(store, { [keys.owner]: '', [keys.payload]: '', [keys.raisedAt]: '' });
+  }
+
+  /** Writes the press down, so that it is not lost where nobody is there yet to act on it. */
+  async takePress(payload: string, actionId: string | null, store = prefs()): Promise<void> {
+    if (!ChannelInviteNotifications.isOurs(payload)) return;
+    const action = actionId?.trim() || 'invite-open';
+    const press = `${action}|${payload.slice(payloadStart.length)}`;
+    trace(`pressed ${action}`);
+    await write(store, { [pendingActionKey]: press });
+    await this.takeDown(store);
+    this.pressed.next(press);
+  }
+}
+
+function notificationFor({ title, body, expiresIn = 0 }: Asked, payload: string): LocalNotification {
+  return {
+    id: notificationId,
+    channel: {
+      id: 'corvane_channel_invites',
+      name: NoticeWords.text('notice.channel.invite.name'),
+      description: NoticeWords.text('notice.channel.invite.about'),
+      importance: 'max',
+      sound: null,
+      vibration: false,
+    },
+    title,
+    body,
+    payload,
+    priority: 'high',
+    category: 'social',
+    fullScreen: true,
+    silent: true,
+    timeoutMs: expiresIn >= 1 ? expiresIn * 1000 : 60_000,
+    buttons: [
+      { id: 'invite-decline', label: NoticeWords.text('notice.action.noThanks'), opensTheApp: false },
+      { id: 'invite-join', label: NoticeWords.text('notice.action.join'), opensTheApp: true },
+    ],
+  };
+}
+
+async function chime(): Promise<void> {
+  if (!(await CorvaneRinger.chime('corvane_invite'))) await AudioPlayerHelper.playChannelInvite();
+}
+
+async function write(store: SharedPrefsStorageService, values: Record<string, string>): Promise<void> {
+  await Promise.allSettled(Object.entries(values).map(([key, value]) => store.setStringValue(key, value)));
+}
+
+const trace = (text: string) => traceOnDevice('CorvaneInvite', text);

@@ -1,0 +1,71 @@
+import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
+import { readList, readObject } from '../../host/readers.ts';
+import { orNull } from '../../messages/fields.ts';
+import { type JsonObject, textForm } from '../../network/contractReaders.ts';
+import { ChannelInvite } from './ChannelInvite.ts';
+
+export type InviteRefusal = 'none' | 'notAllowedThere' | 'notYours' | 'failed';
+
+const refusals = new Map<string, InviteRefusal>([
+  ['customer_invite_not_allowed_there', 'notAllowedThere'],
+  ['customer_channel_not_yours', 'notYours'],
+  ['customer_channel_join_off', 'notYours'],
+]);
+
+/** Sends and answers invitations onto a channel. Nothing here throws. */
+export class ChannelInvitesService {
+  private readonly whose: Pick<Question, 'visit' | 'store'>;
+
+  /** Without a visit, each request is that of the account in force. Code without a screen names its store. */
+  constructor(whose: Pick<Question, 'visit' | 'store'> = {}) {
+    this.whose = whose;
+  }
+
+  /** Reachable without an invitation: nothing is pending. */
+  async incomingOrUnreachable(): Promise<{ invite: ChannelInvite | null; reachable: boolean }> {
+    const answer = await this.ask('incoming');
+    const read =
+      bodyOfSuccess(answer) &&
+      orNull(dataOf(answer) ?? {}, (json) => ({ invite: ChannelInvite.fromJson(json), reachable: true }));
+    return read ?? { invite: null, reachable: false };
+  }
+
+  async sent(): Promise<ChannelInvite[]> {
+    const listed = readList(dataOf(await this.ask('sent'))?.invitations);
+    return listed.flatMap((one) => inviteFrom(one) ?? []);
+  }
+
+  async invite(
+    channelId: string,
+    userId: number,
+  ): Promise<{ invite: ChannelInvite | null; refusal: InviteRefusal }> {
+    const answer = await this.ask('send', { channel_id: channelId, user_id: userId });
+    if (bodyOfSuccess(answer)?.ok === true) return { invite: inviteFrom(dataOf(answer)), refusal: 'none' };
+    const code = answer.kind === 'answered' ? textForm(readObject(answer.body.error)?.code) : '';
+    return { invite: null, refusal: refusals.get(code) ?? 'failed' };
+  }
+
+  accept(invitationId: number): Promise<ChannelInvite | null> {
+    return this.answer(invitationId, 'accept', {});
+  }
+
+  decline(invitationId: number, reason = ''): Promise<ChannelInvite | null> {
+    return this.answer(invitationId, 'decline', reason.trim() ? { reason: reason.trim() } : {});
+  }
+
+  private async answer(id: number, word: string, body: JsonObject): Promise<ChannelInvite | null> {
+    return id > 0 ? inviteFrom(dataOf(await this.ask(`${id}/${word}`, body))) : null;
+  }
+
+  private ask(path: string, body: JsonObject = {}): Promise<ServerAnswer> {
+    return askTheServer(`/channel-invites/${path}`, { ...this.whose, body });
+  }
+}
+
+function dataOf(answer: ServerAnswer): JsonObject | null {
+  const body = bodyOfSuccess(answer);
+  return body?.ok === true ? readObject(body.data) : null;
+}
+
+const inviteFrom = (value: unknown) => orNull(value, ChannelInvite.fromJson);

@@ -1,0 +1,142 @@
+import { filter, merge, type Observable, skip } from 'rxjs';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { whileLeading } from '../../host/whileLeading.ts';
+import { quietly } from '../../network/quietly.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { pendingChannelJoin } from '../OneVoicePath.ts';
+import { ChannelInvite } from './ChannelInvite.ts';
+import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
+import { ChannelInvitesService } from './ChannelInvitesService.ts';
+import { InviteOutcomeSaid } from './InviteOutcomeSaid.ts';
+import { InvitePress, pendingActionKey, pendingJoinKey } from './InvitePress.ts';
+import { sayTheInvitationEnded } from './sayTheInvitationEnded.ts';
+
+const looksEvery = 10_000;
+const notices = ChannelInviteNotifications.instance;
+
+export interface InvitationScreen {
+  /** False while something is in front that must not be covered. */
+  mayOpen(): boolean;
+  /** Ends when it is closed. */
+  open(invite: ChannelInvite): Promise<unknown>;
+}
+
+/** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
+export class InvitationWatch {
+  private readonly visit: AccountVisit;
+  private readonly store: SharedPrefsStorageService;
+  private readonly screen: InvitationScreen;
+  private readonly service: ChannelInvitesService;
+  /** Opened or answered: they are not shown again. */
+  private readonly seen = new Set<number>();
+  private noticed = 0;
+  private isOpen = false;
+  private leads = false;
+  private looking: Promise<void> = Promise.resolve();
+  private isNextLookDue = false;
+
+  constructor(visit: AccountVisit, store: SharedPrefsStorageService, screen: InvitationScreen) {
+    this.visit = visit;
+    this.store = store;
+    this.screen = screen;
+    this.service = new ChannelInvitesService({ visit, store });
+  }
+
+  /** `news` tells that the server has something to say about an invitation. */
+  start(news: Observable<unknown>): void {
+    const cameBack = appLifecycle.pipe(
+      skip(1),
+      filter((state) => state === 'resumed'),
+    );
+    this.visit.add(merge(news, cameBack, notices.pressed.pipe(skip(1))).subscribe(() => this.look()));
+    this.visit.add(
+      whileLeading(() => {
+        this.leads = true;
+      }),
+    );
+    new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
+  }
+
+  /** One at a time, and one more for all that happened meanwhile. */
+  look(): Promise<void> {
+    if (this.isNextLookDue) return this.looking;
+    this.isNextLookDue = true;
+    this.looking = this.looking.then(() =>
+      quietly(async () => {
+        this.isNextLookDue = false;
+        if (!this.visit.isOver) await this.takeUpPresses();
+        if (!this.visit.isOver) await this.showWhatCame();
+        if (!this.visit.isOver && isOnScreen()) await this.sayOutcomes();
+      }),
+    );
+    return this.looking;
+  }
+
+  private async takeUpPresses(): Promise<void> {
+    const { store } = this;
+    // A press goes to the window that leads: another would answer a second time.
+    if (!this.leads) return;
+    const kept = await LocalNotifications.takeLaunchPress(({ payload }) =>
+      ChannelInviteNotifications.isOurs(payload),
+    );
+    if (kept) await notices.takePress(kept.payload, kept.actionId, store);
+
+    const press = InvitePress.waiting(store);
+    if (press) {
+      await store.setStringValue(pendingActionKey, '');
+      if (InvitePress.isAnAnswer(press)) await this.answer(press);
+      else this.seen.delete(press.invitationId);
+    }
+
+    const channelId = store.getStringValue(pendingJoinKey);
+    if (!channelId || this.visit.isOver) return;
+    pendingChannelJoin.next(channelId);
+    await store.setStringValue(pendingJoinKey, '');
+  }
+
+  private async answer(press: InvitePress): Promise<void> {
+    const wasTaken = await InvitePress.tellTheServer(press, this.service, this.store);
+    // A join that did not get through is offered again, for as long as the invitation stands.
+    if (wasTaken || press.action === 'invite-decline') this.seen.add(press.invitationId);
+    else if (!this.visit.isOver) sayTheInvitationEnded();
+  }
+
+  private async showWhatCame(): Promise<void> {
+    const { invite, reachable } = await this.service.incomingOrUnreachable();
+    if (!reachable) return;
+    if (invite?.status !== 'pending') return notices.takeDown(this.store);
+    const id = invite.invitationId;
+    if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
+    if (isOnScreen()) {
+      if (!this.isOpen && this.screen.mayOpen()) void this.open(invite);
+    } else if (this.leads && this.noticed !== id) {
+      // Also where it can't be shown: each further try would chime again.
+      this.noticed = id;
+      await notices.show(invite, this.store);
+    }
+  }
+
+  private async open(invite: ChannelInvite): Promise<void> {
+    this.seen.add(invite.invitationId);
+    this.isOpen = true;
+    void notices.takeDown(this.store);
+    await this.screen.open(invite).catch(() => this.seen.delete(invite.invitationId));
+    this.isOpen = false;
+  }
+
+  private async sayOutcomes(): Promise<void> {
+    for (const invite of await this.service.sent()) {
+      const { invitationId, status } = invite;
+      const line = ChannelInvite.outcomeLine(invite);
+      if (!line || !InviteOutcomeSaid.firstTime(invitationId, status, this.store)) continue;
+      const type = status === 'accepted' ? 'success' : 'info';
+      AppNotifications.instance[type](line, { dedupeKey: `invite-outcome-${invitationId}` });
+    }
+  }
+}
+
+const isOnScreen = () => appLifecycle.value === 'resumed';

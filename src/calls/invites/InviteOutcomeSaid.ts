@@ -1,0 +1,18 @@
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { quietly } from '../../network/quietly.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+
+const mostKept = 100;
+
+/** What became of an invitation is said once, by whichever window or watch learns of it first. */
+export const InviteOutcomeSaid = {
+  firstTime(invitationId: number, status: string, store = prefs()): boolean {
+    if (invitationId < 1) return true;
+    const key = `invite_outcomes_said::${CustomerAccountScope.databaseScopeId(store)}`;
+    const said = store.getStringListValue(key);
+    const entry = `${invitationId}:${status}`;
+    if (said.includes(entry)) return false;
+    void quietly(() => store.setStringList(key, [...said, entry].slice(-mostKept)));
+    return true;
+  },
+};

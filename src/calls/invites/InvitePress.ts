@@ -1,0 +1,42 @@
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { ChannelInvitesService } from './ChannelInvitesService.ts';
+
+/** A press that nobody has acted on: the action, the invitation and the channel, with `|` between them. */
+export const pendingActionKey = 'channel_invite_pending_action';
+/** The channel of an invitation that was accepted by a press, until the app goes onto it. */
+export const pendingJoinKey = 'channel_invite_pending_join';
+
+/** A press on an invitation's notification. */
+export interface InvitePress {
+  /** `invite-join` or `invite-decline`; anything else asks to see the invitation. */
+  readonly action: string;
+  readonly invitationId: number;
+  readonly channelId: string;
+}
+
+export const InvitePress = {
+  waiting(store: SharedPrefsStorageService): InvitePress | null {
+    const [action = '', id = '', channelId = ''] = (store.getStringValue(pendingActionKey) ?? '').split('|');
+    const invitationId = parseInteger(id) ?? 0;
+    return invitationId > 0 ? { action, invitationId, channelId } : null;
+  },
+
+  isAnAnswer: ({ action }: InvitePress): boolean => action === 'invite-join' || action === 'invite-decline',
+
+  /** Needs no screen. False when the server did not take the answer: the press then stays written down. */
+  async tellTheServer(
+    press: InvitePress,
+    service: ChannelInvitesService,
+    store: SharedPrefsStorageService,
+  ): Promise<boolean> {
+    const joins = press.action === 'invite-join';
+    const invite = await (joins ? service.accept(press.invitationId) : service.decline(press.invitationId));
+    traceOnDevice('CorvaneRing', `the server was told: ${invite?.status ?? 'it refused'}`);
+    if (!invite || (joins && invite.status !== 'accepted')) return false;
+    if (joins) await store.setStringValue(pendingJoinKey, invite.channelId || press.channelId);
+    await store.setStringValue(pendingActionKey, '');
+    return true;
+  },
+};

@@ -1,0 +1,37 @@
+import Lock from '~icons/material-symbols/lock-outline';
+import PersonAdd from '~icons/material-symbols/person-add-outline-rounded';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ChannelInvitesService } from './ChannelInvitesService.ts';
+
+/** Invites a colleague onto the joined channel and says how that went. True when they were asked. */
+export async function askOntoTheChannel({ id, name }: { id: number; name: string }): Promise<boolean> {
+  const visit = AccountVisit.current.value;
+  const channelId = prefs().getStringValue('room_name')?.trim();
+  if (!channelId) return false;
+  const { refusal } = await new ChannelInvitesService({ visit }).invite(channelId, id);
+  if (visit?.isOver) return false;
+
+  const toasts = AppNotifications.instance;
+  switch (refusal) {
+    case 'none':
+      // LiveEventNotifier.asked
+      notBuiltYet('alerts');
+      toasts.success(`Asked ${name} to join`, { icon: PersonAdd, dedupeKey: `invite-sent-${id}` });
+      break;
+    case 'notAllowedThere':
+      toasts.info(`${name} is not on the list for this channel. A manager has to add them first.`, {
+        icon: Lock,
+        dedupeKey: `invite-not-allowed-${id}`,
+      });
+      break;
+    case 'notYours':
+      toasts.error('This account cannot invite people onto a channel.', { dedupeKey: 'invite-not-yours' });
+      break;
+    case 'failed':
+      toasts.error('That invitation was not sent. Try again.', { dedupeKey: 'invite-failed' });
+  }
+  return refusal === 'none';
+}

@@ -1,0 +1,14 @@
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { pendingChannelJoin } from '../OneVoicePath.ts';
+import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
+import { pendingActionKey, pendingJoinKey } from './InvitePress.ts';
+
+/** To the next account, the same ids would mean another invitation and another channel. */
+export async function forgetInvitations(store: SharedPrefsStorageService): Promise<void> {
+  pendingChannelJoin.next(null);
+  await Promise.all([
+    store.removeKey(pendingActionKey),
+    store.removeKey(pendingJoinKey),
+    ChannelInviteNotifications.instance.takeDown(store),
+  ]);
+}

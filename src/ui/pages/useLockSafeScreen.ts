@@ -1,0 +1,44 @@
+import { useLayoutEffect } from 'react';
+import { openModals } from '../layout/modals.ts';
+import { useValue } from '../useValue.ts';
+import { LockSafeSurfaces, lockSafePopup } from './LockSafeSurfaces.ts';
+import { useIsInFront } from './thisPage.ts';
+
+/** Pages and sheets come and go within this time. What moves for longer belongs to the page itself. */
+const longestTransition = 400;
+
+/** For a page that may be seen and used on a locked phone. */
+export function useLockSafeScreen(): void {
+  const isInFront = useIsInFront();
+  const hasOnlyItsOwnPopups = useValue(openModals).every(
+    ({ options }) => options.routeName === lockSafePopup,
+  );
+  const isOnTop = isInFront && hasOnlyItsOwnPopups;
+
+  useLayoutEffect(() => {
+    LockSafeSurfaces.enter();
+    return LockSafeSurfaces.leave;
+  }, []);
+
+  useLayoutEffect(() => {
+    if (!isOnTop) return;
+    let isWanted = true;
+    let uncover: (() => void) | undefined;
+    void transitionsEnded().then(() => {
+      if (isWanted) uncover = LockSafeSurfaces.cover();
+    });
+    return () => {
+      isWanted = false;
+      uncover?.();
+    };
+  }, [isOnTop]);
+}
+
+/** Until then, something of another page or sheet can be seen. */
+function transitionsEnded(): Promise<unknown> {
+  const transitions = (document.getAnimations?.() ?? []).filter(
+    ({ playState, effect }) =>
+      playState === 'running' && Number(effect?.getComputedTiming().endTime) <= longestTransition,
+  );
+  return Promise.allSettled(transitions.map(({ finished }) => finished));
+}
