@@ -126,4 +126,10 @@ it('shuts what a manager has closed, and says so', async () => {
   await tab(page, 'Talk, not available').click();
   await sees(page, 'Your manager has closed the talk screen.');
   await isOn(page, 'Me');
+
+  // Without the talk screen there is no side panel for the chat, so it stays a tab.
+  await page.setViewportSize({ width: 1440, height: 900 });
+  await page.locator('nav[data-extended]').waitFor();
+  await openTab(page, 'Chat');
+  await sees(page, 'Pick a conversation to read it here.');
 });

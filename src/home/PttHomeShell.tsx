@@ -27,6 +27,7 @@ import {
   PttWatchNavigationBar,
 } from './frame/PttHomeNavigationBar.tsx';
 import { PttHomeSideNavigation } from './frame/PttHomeSideNavigation.tsx';
+import { standsBesideTalk } from './frame/standsBesideTalk.ts';
 import { useFrameBack } from './frame/useFrameBack.ts';
 import { useMicrophoneQuestion } from './frame/useMicrophoneQuestion.ts';
 import { GuestVisitBar } from './GuestVisitBar.tsx';
@@ -41,7 +42,7 @@ export function PttHomeShell() {
   const current = useValue(tabs.current);
   const rights = usePermissions();
   const pattern = useResponsive().navigationPattern;
-  const shown = pattern === 'sidebar' && (current === 'chat' || current === 'people') ? 'talk' : current;
+  const shown = pattern === 'sidebar' && standsBesideTalk(current, rights) ? 'talk' : current;
   useValue(MyAccount.instance.standing);
 
   useLayoutEffect(() => shownTab.next(shown), [shown]);

@@ -2,12 +2,13 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ConnectionStatus } from './ConnectionStatus.tsx';
 import { NavigationEntry, type NavigationProps } from './NavigationEntry.tsx';
 import styles from './navigation.module.css';
+import { standsBesideTalk } from './standsBesideTalk.ts';
 
-/** The rail of a tablet. As a sidebar it leaves chat and people out: they stand beside the talk screen there. */
+/** The rail of a tablet. As a sidebar it leaves out what stands beside the talk screen there. */
 export function PttHomeSideNavigation({ sidebar, ...props }: NavigationProps & { sidebar: boolean }) {
-  const tabs = sidebar
-    ? (['talk', 'map', 'me'] as const)
-    : (['chat', 'people', 'talk', 'map', 'me'] as const);
+  const tabs = (['chat', 'people', 'talk', 'map', 'me'] as const).filter(
+    (tab) => !(sidebar && standsBesideTalk(tab, props.rights)),
+  );
   return (
     <nav className={styles.side} data-extended={sidebar || undefined} aria-label={t('home.sections')}>
       <div className={styles.head}>
