@@ -3,7 +3,9 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import { closeChatMenu, restrict, writes } from '../../server/chat/verbs.fixture.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
+import { aMessage } from '../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
+import { ChatCache } from './ChatCache.ts';
 import { ChatInTest } from './ChatInTest.fixture.ts';
 import type { ChatResult } from './ChatResult.ts';
 import { ChatUnreadStore } from './ChatUnreadStore.ts';
@@ -94,8 +96,11 @@ it('finds a colleague, and pins and clears the conversation with her', async () 
   expect(await got(service.conversations())).toContainEqual(
     expect.objectContaining({ userId: amara, pinned: true }),
   );
+  const withHer = { scope: 'private', peer: amara } as const;
+  ChatCache.of(chat.visit).write(withHer, [aMessage()]);
   await got(service.clearConversation(amara, false));
-  expect(await latestIn({ scope: 'private', peer: amara })).toBeUndefined();
+  expect(await latestIn(withHer)).toBeUndefined();
+  expect(ChatCache.of(chat.visit).read(withHer)).toEqual([]);
 });
 
 it('understands why the server refuses', async () => {

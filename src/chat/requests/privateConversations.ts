@@ -1,6 +1,7 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import { ChatCache } from '../ChatCache.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { type PrivateConversation, readPrivateConversations } from '../PrivateConversation.ts';
 import { act, readFromChat } from './askTheChat.ts';
@@ -21,7 +22,10 @@ export function pinConversation(visit: AccountVisit, peer: Peer, pinned: boolean
   return act(visit, 'pin-conversation', { body: { ...peerParams(peer), pinned } });
 }
 
-export function clearConversation(visit: AccountVisit, peer: Peer, bothSides: boolean) {
+export async function clearConversation(visit: AccountVisit, peer: Peer, bothSides: boolean) {
   const body = { scope: 'private', ...peerParams(peer), both_sides: bothSides && peer !== 'system' };
-  return act(visit, 'clear', { body });
+  const result = await act(visit, 'clear', { body });
+  // Or the deleted messages would show again when the conversation is next opened.
+  if (result.kind === 'ok') ChatCache.of(visit).write({ scope: 'private', peer }, []);
+  return result;
 }
