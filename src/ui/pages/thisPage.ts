@@ -13,6 +13,7 @@ export const useWasOpenedByTheApp = (): boolean => useContext(WasOpenedByTheApp)
 /** A back stop that holds only while its page is in front. */
 export function useBackStop(stop: () => boolean): void {
   const isInFront = useIsInFront();
-  const offer = useEffectEvent(stop);
-  useEffect(() => (isInFront ? BackStops.add(() => offer()) : undefined), [isInFront]);
+  const offer = useEffectEvent(() => isInFront && stop());
+  // It keeps its turn while covered: added anew, an outer stop would come before those opened inside it.
+  useEffect(() => BackStops.add(() => offer()), []);
 }
