@@ -6,13 +6,13 @@ import MapIcon from '~icons/material-symbols/map-rounded';
 import MicOffIcon from '~icons/material-symbols/mic-off-rounded';
 import MeIcon from '~icons/material-symbols/person-rounded';
 import type { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
 import type { HomeTab } from '../navigation/shownTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { PttScreen } from '../talk/PttScreen.tsx';
 import type { Glyph } from '../ui/elements/symbolInstead.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
-import { ChatTabContent } from './ChatTabContent.tsx';
 import { ChannelLockedPage } from './frame/ChannelLockedPage.tsx';
 import { ProfileAndSettingsTab } from './me/ProfileAndSettingsTab.tsx';
 
@@ -27,7 +27,7 @@ export const homeTabSpecs: Readonly<Record<HomeTab, HomeTabSpec>> = {
   chat: {
     label: 'ptt.chat',
     icon: ChatIcon,
-    content: ({ chatTab }) => (chatTab ? <ChatTabContent /> : locked(ChatIcon, 'chat')),
+    content: ({ chatTab }) => (chatTab ? <LazyChatScopesScreen /> : locked(ChatIcon, 'chat')),
   },
   people: {
     label: 'ptt.users',

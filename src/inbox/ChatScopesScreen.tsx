@@ -18,22 +18,17 @@ import type { ChatTab } from './tab/ChatTab.ts';
 import { conversationOf } from './tab/OpenChat.ts';
 import { useChatTab } from './useChatTab.tsx';
 
-interface ChatScopesScreenProps {
-  /** What it shows counts as being read, so that nothing announces it. Not so in the talk screen's side panel. */
-  isCurrentTab: boolean;
-}
-
 /** From this width of its own on, the tab has room for a conversation beside the list. */
 const twoPanesFrom = 720;
 
 /** The chat tab: every conversation of the account, and the search through them. */
-export function ChatScopesScreen({ isCurrentTab }: ChatScopesScreenProps) {
+export function ChatScopesScreen() {
   const visit = useValue(AccountVisit.current);
-  return visit && <OfTheAccount key={visit.scopeId} visit={visit} isCurrentTab={isCurrentTab} />;
+  return visit && <OfTheAccount key={visit.scopeId} visit={visit} />;
 }
 
-function OfTheAccount({ visit, isCurrentTab }: ChatScopesScreenProps & { visit: AccountVisit }) {
-  const tab = useChatTab(visit, isCurrentTab);
+function OfTheAccount({ visit }: { visit: AccountVisit }) {
+  const tab = useChatTab(visit);
   const isGuest = useValue(GuestVisit.live) !== null;
   const isOnAChannel = useValue(tab.cards).some((card) => card.conversation.scope === 'channel');
   const { chatTab } = useValue(tab.rights);

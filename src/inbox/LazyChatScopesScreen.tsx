@@ -1,4 +1,4 @@
-import { type ComponentProps, lazy, Suspense } from 'react';
+import { lazy, Suspense } from 'react';
 import { ListSkeleton } from '../ui/elements/ListSkeleton.tsx';
 
 const ChatScopesScreen = lazy(async () => ({
@@ -6,10 +6,10 @@ const ChatScopesScreen = lazy(async () => ({
 }));
 
 /** The chat's screens are many, and come when they are first shown. */
-export function LazyChatScopesScreen(props: ComponentProps<typeof ChatScopesScreen>) {
+export function LazyChatScopesScreen() {
   return (
     <Suspense fallback={<ListSkeleton rows={6} avatars />}>
-      <ChatScopesScreen {...props} />
+      <ChatScopesScreen />
     </Suspense>
   );
 }

@@ -7,19 +7,14 @@ import { pushPage } from '../ui/pages/pushPage.ts';
 import { useIsInFront } from '../ui/pages/thisPage.ts';
 import { OpenChatPage } from './OpenChatPage.tsx';
 import { ChatTab } from './tab/ChatTab.ts';
-import { tellWhatIsOnScreen } from './tab/tellWhatIsOnScreen.ts';
 
 /** The tab's rules, running for as long as its screen is mounted. */
-export function useChatTab(visit: AccountVisit, isCurrentTab: boolean): ChatTab {
+export function useChatTab(visit: AccountVisit): ChatTab {
   const tab = useMemo(() => chatTabOf(visit), [visit]);
   const isInFront = useIsInFront();
   useEffect(() => ending(tab.start()), [tab]);
   // The talk screen's side panel is a second one of these: a request is for the one that the person sees.
   useEffect(() => (isInFront ? ending(tab.takeRequests()) : undefined), [tab, isInFront]);
-  useEffect(
-    () => (isCurrentTab ? ending(tellWhatIsOnScreen(tab.chats.shown)) : undefined),
-    [tab, isCurrentTab],
-  );
   return tab;
 }
 

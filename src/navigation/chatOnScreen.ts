@@ -3,7 +3,7 @@ import type { ChatScope } from '../messages/ChatScope.ts';
 
 // Which conversation the person is reading, so that what announces new messages stays quiet about it.
 
-/** The chat tab is the current tab and shows the channel's conversation. */
+/** It is that of the channel which the person is on. */
 export const channelChatOnScreen = new BehaviorSubject(false);
 
 export const chatScopeOnScreen = new BehaviorSubject<ChatScope | null>(null);

@@ -102,7 +102,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
         <section className={styles.chat} aria-label={t('ptt.chat')}>
           {/* A chat that can't be loaded or drawn must not take the talk button with it. */}
           <BuildErrorBoundary>
-            <LazyChatScopesScreen isCurrentTab={false} />
+            <LazyChatScopesScreen />
           </BuildErrorBoundary>
         </section>
       )}

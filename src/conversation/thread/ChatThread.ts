@@ -9,6 +9,7 @@ import { ThreadSearch } from '../search/ThreadSearch.ts';
 import { ThreadLoading } from './ThreadLoading.ts';
 import { ThreadScrolling } from './ThreadScrolling.ts';
 import { type ThreadState, unopenedThread } from './ThreadState.ts';
+import { tellWhatIsOnScreen } from './tellWhatIsOnScreen.ts';
 
 /** Fixed while a conversation is open. */
 export interface ThreadInputs {
@@ -67,6 +68,7 @@ export class ChatThread {
     this.writing.start();
     this.search.start();
     this.loading.start();
+    this.add(tellWhatIsOnScreen(this));
   }
 
   update(change: Partial<ThreadState>): void {

@@ -10,14 +10,12 @@ import { GroupChats } from '../../chat/GroupChats.ts';
 import { readPrivateConversations } from '../../chat/PrivateConversation.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
-import { channelChatOnScreen, privatePeerOnScreen } from '../../navigation/chatOnScreen.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatTab } from './ChatTab.ts';
-import { tellWhatIsOnScreen } from './tellWhatIsOnScreen.ts';
 
 const ok = <T>(value: T): ChatResult<T> => ({ kind: 'ok', value });
 const listed = readPrivateConversations([
@@ -80,7 +78,6 @@ async function openTab(): Promise<ChatTab> {
   });
   running.add(tab.start());
   running.add(tab.takeRequests());
-  running.add(tellWhatIsOnScreen(tab.chats.shown));
   await pass(0);
   return tab;
 }
@@ -200,7 +197,7 @@ it('waits a while for a group that is asked for, and gives every group its own c
   expect(shown(tab)).toBe('group:2');
 });
 
-it('takes the pane along to the next channel, and tells what is on screen', async () => {
+it('takes the pane along to the next channel, and asks for the list again when a page has closed', async () => {
   const join = async (id: string) => {
     await prefs().setStringValue('room_name', id);
     await prefs().setStringValue('active_channel_id', id);
@@ -208,20 +205,23 @@ it('takes the pane along to the next channel, and tells what is on screen', asyn
   const tab = await openTab();
   await join('11');
   pendingChatScope.next('channel');
-  expect([shown(tab), channelChatOnScreen.value]).toEqual(['channel:11', true]);
+  expect(shown(tab)).toBe('channel:11');
   await join('12');
   await pass(2_000);
   expect(shown(tab)).toBe('channel:12');
   await join('');
   await pass(2_000);
-  expect([shown(tab), channelChatOnScreen.value]).toEqual([null, false]);
+  expect(shown(tab)).toBeNull();
 
   isNarrow = true;
   pendingChatPeer.next({ id: 0, name: '', at: 0, system: true });
-  expect([privatePeerOnScreen.value, tab.chats.inPane.value]).toEqual([0, null]);
+  expect([tab.chats.shown.value, tab.chats.inPane.value]).toEqual([
+    { scope: 'private', peer: 'system' },
+    null,
+  ]);
   asked('conversations').mockClear();
   closePage();
   await pass(0);
-  expect(privatePeerOnScreen.value).toBeNull();
+  expect(shown(tab)).toBeNull();
   expect(asked('conversations')).toHaveBeenCalledOnce();
 });

@@ -1,0 +1,175 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { answered, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
+import { readPeerCard } from '../../messages/PeerCard.ts';
+import {
+  channelChatOnScreen,
+  chatScopeOnScreen,
+  privatePeerOnScreen,
+} from '../../navigation/chatOnScreen.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
+import { BackStops } from '../../ui/layout/BackStops.ts';
+import { IsInFront, useBackStop } from '../../ui/pages/thisPage.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { GroupChatPage, type GroupChatPageProps } from './GroupChatPage.tsx';
+import { PrivateChatPage } from './PrivateChatPage.tsx';
+
+vi.mock('../../ui/elements/showActionMenu.tsx');
+vi.mock('../askHowToEmpty.tsx', () => ({ askHowToEmpty: async () => 'mine' }));
+vi.stubGlobal(
+  'ResizeObserver',
+  class {
+    observe() {}
+    disconnect() {}
+  },
+);
+
+afterEach(cleanup);
+
+async function chatPages() {
+  const { visit, history } = await threadsInTest();
+  AccountVisit.current.next(visit);
+  const service = CustomerChatService.prototype;
+  const jonas = readPeerCard({ user_id: 2, display_name: 'Jonas', online: true }) ?? expect.fail();
+  vi.spyOn(service, 'peerProfile').mockResolvedValue({ kind: 'ok', value: jonas });
+  const onClose = vi.fn();
+  const shared = { mayRead: true, mayWrite: true, onOpenProfile() {}, onClose };
+  const { rerender } = render(null);
+  return {
+    history,
+    onClose,
+    show: async (pages: ReactNode) => {
+      rerender(pages);
+      await act(answered);
+    },
+    privately: (peer: number | 'system') => <PrivateChatPage {...shared} peer={peer} name="Jonas" />,
+    together: (conversation: GroupChatPageProps['conversation'], isLive = false) => (
+      <GroupChatPage {...shared} {...{ conversation, isLive }} title="Chat" subtitle="" />
+    ),
+  };
+}
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+const onScreen = () => [chatScopeOnScreen.value, privatePeerOnScreen.value, channelChatOnScreen.value];
+const withdraw = (right: string) => act(() => AppPermissions.store(prefs(), { [right]: false }));
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+
+async function join(channelId: string) {
+  await prefs().setStringValue('room_name', channelId);
+  await prefs().setStringValue('active_channel_id', channelId);
+}
+
+function Pane({ onBack, children }: { onBack: () => boolean; children: ReactNode }) {
+  useBackStop(onBack);
+  return children;
+}
+
+function menuEntries() {
+  press('More');
+  const [entries = []] = vi.mocked(showActionMenu).mock.lastCall ?? [];
+  return entries.filter((entry) => typeof entry === 'object' && entry !== null);
+}
+
+it('tells which conversation is in front, wherever its page stands', async () => {
+  const { show, privately, together } = await chatPages();
+  await join('11');
+  const stack = (over: ReactNode) => (
+    <>
+      <IsInFront value={!over}>{together({ scope: 'channel', channelId: '11' }, true)}</IsInFront>
+      {over}
+    </>
+  );
+  for (const [over, told] of [
+    [null, ['channel', null, true]],
+    [privately(2), ['private', 2, false]],
+    [privately('system'), ['private', 0, false]],
+    [together({ scope: 'channel', channelId: '12' }), ['channel', null, false]],
+    [null, ['channel', null, true]],
+    ['A page without a conversation', [null, null, false]],
+  ] as const) {
+    await show(stack(over));
+    expect(onScreen()).toEqual(told);
+  }
+  await show(privately(2));
+  await show(null);
+  expect(onScreen()).toEqual([null, null, false]);
+});
+
+it("takes a channel's page along to the next channel, and closes it on none", async () => {
+  const { show, together, history, onClose } = await chatPages();
+  await join('11');
+  await show(together({ scope: 'channel', channelId: '11' }, true));
+  await join('12');
+  await pass(2_000);
+  await act(answered);
+  expect(history.mock.lastCall?.[0]).toEqual({ scope: 'channel', channelId: '12' });
+  expect(screen.getByText('Everyone on 12')).toBeDefined();
+  expect(onClose).not.toHaveBeenCalled();
+  await join('');
+  await pass(2_000);
+  expect(onClose).toHaveBeenCalled();
+});
+
+it('closes the search, and then the page, as their rights go', async () => {
+  const { show, together, onClose } = await chatPages();
+  await show(together({ scope: 'team' }));
+  press('Search messages');
+  fireEvent.change(screen.getByPlaceholderText('Search messages'), { target: { value: 'x' } });
+  expect(screen.queryByText('Nothing found here')).not.toBeNull();
+  await withdraw('chat_search');
+  await pass(2_000);
+  expect([screen.queryByText('Nothing found here'), onClose.mock.calls]).toEqual([null, []]);
+  await withdraw('chat_team');
+  await pass(2_000);
+  expect(onClose).toHaveBeenCalled();
+});
+
+it('gives Back to the search before the pane around it, also after having been covered', async () => {
+  const { show, together } = await chatPages();
+  const closePane = vi.fn(() => true);
+  const pane = (inFront: boolean, page: ReactNode = together({ scope: 'team' })) => (
+    <IsInFront value={inFront}>
+      <Pane onBack={closePane}>{page}</Pane>
+    </IsInFront>
+  );
+  await show(pane(true, null));
+  await show(pane(true));
+  press('Search messages');
+  await show(pane(false));
+  expect(BackStops.offer()).toBe(false);
+  await show(pane(true));
+  act(() => void BackStops.offer());
+  expect([screen.queryByPlaceholderText('Search messages'), closePane.mock.calls]).toEqual([null, []]);
+});
+
+it('shows who is online, and closes a private chat only once the server has emptied it', async () => {
+  const { show, privately, onClose } = await chatPages();
+  await AppPermissions.store(prefs(), { chat_clear_own: true });
+  const clear = vi.spyOn(CustomerChatService.prototype, 'clearConversation');
+  const warning = vi.spyOn(AppNotifications.instance, 'warning');
+  await show(privately(2));
+  expect(screen.queryByText('Online')).not.toBeNull();
+  const empty = menuEntries().find(({ title }) => title === 'Delete chat') ?? expect.fail();
+
+  clear.mockResolvedValue({ kind: 'offline' });
+  await act(async () => empty.run());
+  expect([warning.mock.lastCall?.[0], onClose.mock.calls]).toEqual(['That chat could not be deleted.', []]);
+  clear.mockResolvedValue({ kind: 'ok', value: undefined });
+  await act(async () => empty.run());
+  expect(clear).toHaveBeenLastCalledWith(2, false);
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it("offers no profile for the system's messages, and no emptying of another side", async () => {
+  const { show, privately } = await chatPages();
+  await AppPermissions.store(prefs(), { chat_clear_own: false, chat_clear_both: true });
+  await show(privately('system'));
+  expect(menuEntries().map(({ title }) => title)).toEqual(['Search in this chat']);
+  expect(screen.queryByRole('button', { name: 'View profile' })).toBeNull();
+});
