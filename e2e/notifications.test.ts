@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { writes } from '../server/chat/verbs.fixture.ts';
+import { personCalled } from '../server/organisation/people.ts';
+import type { ShownData } from '../src/host/notifications/workerWords.ts';
+import { pressInTheBrowser, shownInTheBrowser } from './browserNotifications.ts';
+import { message } from './chatting.ts';
+import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
+import { storedBy } from './storedBy.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
+
+const here = practice();
+
+const turn = (page: Page, visibility: DocumentVisibilityState) =>
+  page.evaluate((value) => {
+    Object.defineProperty(document, 'visibilityState', { value, configurable: true });
+    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
+  }, visibility);
+
+const toTheChatWith = (handle: string, more: object = {}) =>
+  JSON.stringify({
+    to: 'privateChat',
+    person: personCalled(here.server.organisation, handle).id,
+    name: handle,
+    ...more,
+  });
+
+it('in a browser, tells of an SOS that failed unseen, opens what is pressed, and withdraws what was read', async () => {
+  const page = await here.newWindow({ permissions: ['microphone', 'notifications'] });
+  const shown = () => shownInTheBrowser(page);
+  writes(here.server, 'mei', { to: 'amara' }, 'The splints have come.');
+  // With something else unread, only the notifications of what was read go.
+  writes(here.server, 'jonas', { group: 1 }, 'Who has them?');
+  await comeOnTheChannel(page, here.server, 'amara');
+
+  const leftByAnEarlierRun = (title: string, id: number, payload: string) => {
+    const data: ShownData = { id, channelId: 'corvane_messages', payload, ongoing: false, quietButtons: [] };
+    return page.evaluate(
+      async ({ title, data }) =>
+        (await navigator.serviceWorker.ready).showNotification(title, { tag: String(data.id), data }),
+      { title, data },
+    );
+  };
+  await leftByAnEarlierRun('First', 1, toTheChatWith('mei'));
+  await leftByAnEarlierRun('Second', 2, toTheChatWith('mei'));
+  await leftByAnEarlierRun('Talk', 3, '{"to":"talkScreen"}');
+  await pressInTheBrowser(page, 'First');
+  await message(page, 'The splints have come.').waitFor();
+  await eventually(shown).toEqual(['Talk']);
+  await pressInTheBrowser(page, 'Talk');
+  await talkButton(page).waitFor();
+
+  here.server.disturb('ptt-start-sos', { body: { status: 'denied' } });
+  await press(page, 'Quick controls');
+  await press(page, 'SOS');
+  await page.getByRole('button', { name: 'Cancel SOS' }).waitFor();
+  await turn(page, 'hidden');
+  await eventually(shown).toEqual(['No SOS was sent']);
+  await turn(page, 'visible');
+  await press(page, 'Close');
+  await eventually(shown).toEqual([]);
+});
+
+it("on a phone, shows a headset's SOS, and follows a press that started the app to the account that it is for", async () => {
+  const { page, host } = await here.newPhone();
+  const { notifications, talkService } = host;
+  const pressed = (payload: string) => host.callTheApp('corvane/notifications', 'pressed', { payload });
+  writes(here.server, 'jonas', { to: 'mei' }, 'Is the stretcher back?');
+  await arriveAt(page, here.server);
+  await signIn(page, 'mei');
+  await openAccount(page);
+  const [, meisAccount = ''] =
+    Object.entries(await storedBy(page)).find(([key]) => key.endsWith('active_account_id')) ?? [];
+  await press(page, 'Add account');
+  await page.getByRole('button', { name: /^Back to / }).waitFor();
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+
+  await pressed(toTheChatWith('jonas', { acct: 'gone' }));
+  await sees(page, 'no longer signed in here');
+  notifications.keptPress = {
+    payload: toTheChatWith('jonas', { acct: JSON.parse(meisAccount).value }),
+    actionId: null,
+  };
+  await page.reload();
+  await message(page, 'Is the stretcher back?').waitFor();
+
+  await pressed('{"to":"talkScreen"}');
+  await isIn(page, 'Mei Chen');
+  await press(page, 'Join a channel to start talking');
+  await eventually(() => talkService.isRunning).toBe(true);
+  await turn(page, 'hidden');
+  await talkService.press('headsetSos');
+  await eventually(() => notifications.shown).toMatchObject([
+    { title: 'SOS', ongoing: true, fullScreen: true },
+  ]);
+  expect([...notifications.channels.values()].map(({ name }) => name)).toContain('Emergency alerts');
+  await talkService.press('pttToggle');
+  await eventually(() => notifications.shown).toEqual([]);
+});
