@@ -1,3 +1,4 @@
+import { CallNotifications } from '../calls/notices/CallNotifications.ts';
 import type { NotificationPress } from '../host/notifications/LocalNotification.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { WindowsShell } from '../host/WindowsShell.ts';
@@ -18,7 +19,6 @@ export function noticeWasPressed(press: NotificationPress): void {
     // ChannelInviteNotifications.takePress
     notBuiltYet('calls');
   } else {
-    // CallNotifications.takeResponse
-    notBuiltYet('calls');
+    CallNotifications.takeResponse(press);
   }
 }

@@ -4,6 +4,7 @@ import { Subscription } from 'rxjs';
 import { followOtherWindows } from '../account/followOtherWindows.ts';
 import { SessionState } from '../account/SessionState.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { routes as calls } from '../calls/routes.ts';
 import { routes as entry } from '../entry/routes.ts';
 import { frame } from '../home/routes.ts';
 import { routes as inbox } from '../inbox/routes.ts';
@@ -25,7 +26,7 @@ import { SupportIndicator } from './SupportIndicator.tsx';
 /** They stand in the frame's place. */
 const alone = entry;
 /** Each subject's pages for signed-in people. */
-const overTheFrame = [...inbox, ...talk];
+const overTheFrame = [...calls, ...inbox, ...talk];
 
 function page({ path, load }: PageRoute): RouteObject {
   return {

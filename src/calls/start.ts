@@ -1,6 +1,7 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CallNotifications } from './notices/CallNotifications.ts';
 import { OneVoicePath, offerChannelBack } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 
@@ -12,7 +13,7 @@ export const calls: SubjectStart = {
   },
 
   // A call's notice may have been pressed while nobody here could hear it.
-  cameBack: { missedPress: () => notBuiltYet('calls') },
+  cameBack: { missedPress: () => CallNotifications.instance.takeUpAnyPressThatDidNotLand() },
 
   signingOut: {
     ongoingCall() {

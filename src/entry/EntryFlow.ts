@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import type { SessionRenewalOutcome } from '../account/session/SessionRenewal.ts';
+import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
 import { appVersion } from '../host/appVersion.ts';
 import { buildSettings } from '../network/buildSettings.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
@@ -12,7 +13,7 @@ export type EntryState =
   | { kind: 'looking' }
   | { kind: 'maintenance'; message: string }
   | { kind: 'update'; version: string; force: boolean; sources: AppSourcesEntity | null }
-  | { kind: 'done'; goTo: '/ptt' | '/server_setup' };
+  | { kind: 'done'; goTo: '/ptt' | '/ptt/ringing' | '/server_setup' };
 
 interface EntryServices {
   store: SharedPrefsStorageService;
@@ -57,7 +58,8 @@ export class EntryFlow {
       await Promise.race([this.services.renew(), after(patience)]);
     }
     const signedIn = BootstrapRouteGuard.hasRoutableSignedInAccount(store);
-    this.state.next({ kind: 'done', goTo: signedIn ? '/ptt' : '/server_setup' });
+    const home = signedIn && (await WhereALaunchLands.onTheCall(store)) ? '/ptt/ringing' : '/ptt';
+    this.state.next({ kind: 'done', goTo: signedIn ? home : '/server_setup' });
   }
 
   private async whatTheServerSays(): Promise<EntryState | null> {

@@ -5,6 +5,7 @@ import LockIcon from '~icons/material-symbols/lock-outline';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { OngoingCallBar } from '../calls/screen/OngoingCallBar.tsx';
 import { ChatUnreadStore } from '../chat/ChatUnreadStore.ts';
 import { type HomeTab, shownTab } from '../navigation/shownTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
@@ -70,8 +71,6 @@ export function PttHomeShell() {
   notBuiltYet('notices');
   const news = shown !== 'me' && MyAccount.instance.hasNews(store);
   const unreadChat = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny);
-  // The bar of a call that goes on, below the guest's, and the way back to that call.
-  notBuiltYet('calls');
   // The player of a voice note, above the tabs.
   notBuiltYet('media');
   const overhang = pattern === 'bottomDock' ? PttDockGeometry.height + PttDockGeometry.orbOverhang : 0;
@@ -80,6 +79,7 @@ export function PttHomeShell() {
   return (
     <PageBackground>
       <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
+      <OngoingCallBar />
       <div className={styles.frame} data-pattern={pattern}>
         <main className={styles.tabs} aria-label={t('home.signedInAs', { name: ownName(store) })}>
           <AppBottomChrome overhang={overhang}>

@@ -9,7 +9,10 @@ import { watchTheSession } from './watchTheSession.ts';
 export const home: SubjectStart = {
   accountCame: {
     sessionWatch: (visit, { store }) => watchTheSession(visit, store),
-    incomingCallWatch: () => notBuiltYet('calls'),
+    async incomingCallWatch(visit) {
+      const { IncomingCallWatch } = await import('../calls/notices/IncomingCallWatch.ts');
+      IncomingCallWatch.of(visit).start(visit);
+    },
     invitationWatch: () => notBuiltYet('calls'),
     unreadChatPoll: pollUnreadChat,
   },

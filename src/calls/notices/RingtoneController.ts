@@ -1,6 +1,6 @@
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { CallNotifications } from './CallNotifications.ts';
 
 export type RingStopped =
   | 'answered'
@@ -51,7 +51,6 @@ export class RingtoneController {
 
   async stopAndTakeTheNoticeDown(): Promise<void> {
     this.stop('theCallIsOver');
-    // CallNotifications.takeDownAnyRing
-    notBuiltYet('calls');
+    await CallNotifications.instance.takeDownAnyRing();
   }
 }

@@ -1,5 +1,6 @@
 import { BehaviorSubject, interval, merge, Subscription } from 'rxjs';
 import type { SocketService } from '../../channel/SocketService.ts';
+import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
 import { LinkReading } from '../../network/LinkWatch.ts';
 import { quietly } from '../../network/quietly.ts';
 import { CallLink } from './CallLink.ts';
@@ -12,6 +13,8 @@ const failsAfter = 20_000;
 export class CallLinkWatch {
   readonly link = new BehaviorSubject(CallLink.resting);
   readonly reading = new BehaviorSubject<LinkReading>(LinkReading.unknown);
+  readonly microphoneWorks = new BehaviorSubject(true);
+  readonly voiceWay = new BehaviorSubject<VoiceWay>('closed');
 
   private watching: Subscription | undefined;
   private lostAt: number | null = null;
@@ -22,6 +25,8 @@ export class CallLinkWatch {
     this.watching = watching;
     watching.add(client.joinedRoom.subscribe(() => this.joined()));
     watching.add(merge(client.disconnected, client.soundLost).subscribe(() => this.lost()));
+    watching.add(client.microphoneWorks.subscribe((works) => this.microphoneWorks.next(works)));
+    watching.add(client.voiceWay.subscribe((way) => this.voiceWay.next(way)));
     watching.add(interval(readsEvery).subscribe(() => quietly(() => this.read(client, watching))));
     // Without this it would leave like a talk channel, and take the call's sound with it.
     client.onRejoinRefused = () => watching.closed || this.change({ state: 'failed' });
@@ -31,6 +36,8 @@ export class CallLinkWatch {
     this.watching?.unsubscribe();
     this.lostAt = null;
     this.change(CallLink.resting);
+    this.microphoneWorks.next(true);
+    this.voiceWay.next('closed');
   }
 
   private joined(): void {

@@ -22,6 +22,8 @@ export class CallVoiceSession {
   private readonly watch = new CallLinkWatch();
   readonly link = this.watch.link;
   readonly linkReading = this.watch.reading;
+  readonly microphoneWorks = this.watch.microphoneWorks;
+  readonly voiceWay = this.watch.voiceWay;
   /** Null until the admission for it is granted. */
   room: string | null = null;
 

@@ -1,6 +1,6 @@
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
-import { initialOf } from './initialOf.ts';
+import { initialOf } from '../../ui/elements/initialOf.ts';
 import styles from './PersonFace.module.css';
 
 interface PersonFaceProps {

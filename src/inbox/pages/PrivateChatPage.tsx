@@ -1,3 +1,4 @@
+import Call from '~icons/material-symbols/call-outline';
 import Close from '~icons/material-symbols/close-rounded';
 import Delete from '~icons/material-symbols/delete-outline-rounded';
 import More from '~icons/material-symbols/more-vert';
@@ -5,6 +6,7 @@ import Person from '~icons/material-symbols/person-outline-rounded';
 import Search from '~icons/material-symbols/search-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { CallLauncher } from '../../calls/CallLauncher.ts';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
@@ -63,8 +65,7 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
     if (!thread.isClosed) onClose();
   }
 
-  // The call and the call for help in the header; shared media and the report in the menu.
-  notBuiltYet('calls');
+  // The call for help in the header; shared media and the report in the menu.
   notBuiltYet('asking for help');
   notBuiltYet('media');
   notBuiltYet('reports');
@@ -100,13 +101,23 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
         search.isOpen ? (
           <IconButton icon={<Close aria-hidden="true" />} label="Close search" onClick={search.close} />
         ) : (
-          menu.some(Boolean) && (
-            <IconButton
-              icon={<More aria-hidden="true" />}
-              label="More"
-              onClick={() => showActionMenu(menu)}
-            />
-          )
+          <>
+            {userId !== null && rights.allows('call_start') && (
+              <IconButton
+                icon={<Call aria-hidden="true" />}
+                label="Call"
+                data-testid="chat-call"
+                onClick={() => CallLauncher.confirmAndCall(name, userId)}
+              />
+            )}
+            {menu.some(Boolean) && (
+              <IconButton
+                icon={<More aria-hidden="true" />}
+                label="More"
+                onClick={() => showActionMenu(menu)}
+              />
+            )}
+          </>
         )
       }
       search={

@@ -11,11 +11,20 @@ export interface Question {
   body: string;
   no: { label: string; key?: string };
   /** `danger` is for what can't be taken back. */
-  yes: { label: string; key?: string; danger?: boolean };
+  yes: { label: string; key?: string; danger?: boolean; icon?: ReactNode };
+  routeName?: string;
 }
 
 /** Asks before something is done. Closing the question counts as no. */
-export async function askQuestion({ key, icon, title, body, no, yes }: Question): Promise<boolean> {
+export async function askQuestion({
+  key,
+  icon,
+  title,
+  body,
+  no,
+  yes,
+  routeName,
+}: Question): Promise<boolean> {
   const answer = await showDialog<boolean>(
     (close) => (
       <div className={styles.question} data-testid={key}>
@@ -26,13 +35,18 @@ export async function askQuestion({ key, icon, title, body, no, yes }: Question)
           <Button kind="text" data-testid={no.key} onClick={() => close(false)}>
             {no.label}
           </Button>
-          <Button kind={yes.danger ? 'danger' : 'filled'} data-testid={yes.key} onClick={() => close(true)}>
+          <Button
+            kind={yes.danger ? 'danger' : 'filled'}
+            icon={yes.icon}
+            data-testid={yes.key}
+            onClick={() => close(true)}
+          >
             {yes.label}
           </Button>
         </div>
       </div>
     ),
-    { maxWidth: 400 },
+    { maxWidth: 400, ...(routeName && { routeName }) },
   );
   return answer ?? false;
 }

@@ -1,5 +1,6 @@
 import { aboutYou } from './en/aboutYou.ts';
 import { audio } from './en/audio.ts';
+import { call } from './en/call.ts';
 import { capability } from './en/capability.ts';
 import { channel } from './en/channel.ts';
 import { chat } from './en/chat.ts';
@@ -28,6 +29,7 @@ import { addTexts } from './textTable.ts';
 export const homeTexts = {
   aboutYou,
   audio,
+  call,
   capability,
   channel,
   chat,

@@ -1,5 +1,5 @@
 import ChevronIcon from '~icons/material-symbols/chevron-right-rounded';
-import { initialOf } from '../initialOf.ts';
+import { initialOf } from '../../../ui/elements/initialOf.ts';
 import styles from './cards.module.css';
 
 /** A colleague's card that somebody passed on. */

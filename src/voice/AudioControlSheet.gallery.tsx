@@ -1,10 +1,10 @@
 import { Button } from '../ui/controls/Button.tsx';
 import type { GalleryPage } from '../ui/gallery/GalleryPage.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
-import { AudioRouteController, audioRouteHooks } from '../voice/AudioRouteController.ts';
-import { noAudioRouteHooks } from '../voice/noAudioRouteHooks.fixture.ts';
-import { earphones, headset, PhoneInTest } from '../voice/PhoneInTest.fixture.ts';
 import { AudioControlSheet } from './AudioControlSheet.tsx';
+import { AudioRouteController, audioRouteHooks } from './AudioRouteController.ts';
+import { noAudioRouteHooks } from './noAudioRouteHooks.fixture.ts';
+import { earphones, headset, PhoneInTest } from './PhoneInTest.fixture.ts';
 
 audioRouteHooks.fill(noAudioRouteHooks);
 const phone = new PhoneInTest();

@@ -16,9 +16,9 @@ import { ModalTitle } from '../ui/layout/ModalTitle.tsx';
 import { SheetGrabHandle } from '../ui/layout/SheetGrabHandle.tsx';
 import { RowWords } from '../ui/settingsKit/RowWords.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
-import type { AudioOutputOption } from '../voice/AudioOutputOption.ts';
-import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import styles from './AudioControlSheet.module.css';
+import type { AudioOutputOption } from './AudioOutputOption.ts';
+import { AudioRouteController } from './AudioRouteController.ts';
 
 type Icon = ComponentType<SVGProps<SVGSVGElement>>;
 

@@ -1,0 +1,78 @@
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import type { ChatScope } from '../messages/ChatScope.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import type { TextKey } from '../ui/texts/TextKey.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { type CallStart, CustomerCallService } from './CustomerCallService.ts';
+import { OneVoicePath } from './OneVoicePath.ts';
+import { CallPage } from './screen/CallPage.tsx';
+import { callQuestions } from './screen/callQuestions.tsx';
+
+const refusals = new Map<string | null, TextKey>([
+  ['customer_call_placing_off', 'call.refused.off'],
+  ['customer_call_callee_unavailable', 'call.refused.unavailable'],
+  ['customer_call_bad_callee', 'call.refused.badCallee'],
+  ['customer_call_already_active', 'call.refused.busy'],
+  ['customer_call_not_while_on_channel', 'call.refused.onAChannel'],
+  ['customer_group_call_off', 'call.refused.groupsOff'],
+  ['customer_group_call_needs_two', 'call.refused.needsTwo'],
+  ['customer_call_scope_unknown', 'call.refused.conversation'],
+  ['customer_group_call_no_reachable', 'call.refused.nobody'],
+  ['not_signed_in', 'call.refused.signedOut'],
+]);
+
+interface Launch {
+  confirm?(): Promise<boolean> | boolean;
+  start(calls: CustomerCallService): Promise<CallStart>;
+  /** For a refusal without words of its own. */
+  readonly failure: TextKey;
+}
+
+/** How every screen places a call. Each way ends when the call's page has closed, or at the first refusal. */
+export const CallLauncher = {
+  confirmAndCall: (name: string, userId: number): Promise<void> =>
+    launch({
+      confirm: () => callQuestions.place(name),
+      start: (calls) => calls.start(userId),
+      failure: 'call.place.failed',
+    }),
+
+  confirmAndStartGroup: (userIds: readonly number[]): Promise<void> =>
+    launch({
+      confirm() {
+        if (userIds.length >= 2) return callQuestions.startGroup(userIds.length);
+        AppNotifications.instance.warning(t('call.refused.needsTwo'));
+        return false;
+      },
+      start: (calls) => calls.startGroup(userIds),
+      failure: 'call.start.failed',
+    }),
+
+  /** The conversation's page has asked its own question. */
+  startForConversation: (groupId: number | null, scope: ChatScope): Promise<void> =>
+    launch({ start: (calls) => calls.startConversationGroup(groupId, scope), failure: 'call.start.failed' }),
+};
+
+async function launch({ confirm, start, failure }: Launch): Promise<void> {
+  const visit = AccountVisit.current.value;
+  const voice = OneVoicePath.instance;
+  if (!visit || (await refuseIfBusy())) return;
+  if (confirm && !(await confirm())) return;
+  if (voice.isOnAChannel && !(await callQuestions.leaveToCall(voice.channelName))) return;
+  // A call may have come in while the person thought about it.
+  if ((await refuseIfBusy()) || visit.isOver) return;
+  await voice.takeTheVoiceForACall();
+
+  const { call, error } = await start(new CustomerCallService({ visit }));
+  if (visit.isOver) return;
+  if (call) return CallPage.open(call, { incoming: false }).closed;
+  AppNotifications.instance.error(t(refusals.get(error) ?? failure));
+  if (ActiveCallGuard.instance.canStartCall) voice.theCallEnded();
+}
+
+async function refuseIfBusy(): Promise<boolean> {
+  const isBusy = await ActiveCallGuard.instance.stillBusy();
+  if (isBusy) AppNotifications.instance.warning(t('call.refused.busy'));
+  return isBusy;
+}

@@ -1,0 +1,152 @@
+import { BehaviorSubject } from 'rxjs';
+import type { LocalNotification, NotificationPress } from '../../host/notifications/LocalNotification.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { callRingtoneChoice, callRingtoneChoices } from '../../ui/sounds/CallRingtoneChoice.ts';
+import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import { CustomerCallService } from '../CustomerCallService.ts';
+import type { CallState } from '../records/CallState.ts';
+import { lastRingId, ringingRightNow, strikeTheRingOut, writeTheRingDown } from './writtenRing.ts';
+
+export type CallNoticeAction = 'answer' | 'decline' | 'open';
+
+export interface CallNoticePress {
+  readonly action: CallNoticeAction;
+  readonly callId: string;
+}
+
+const noticeId = 908171;
+const pendingPressKey = 'call_notice_pending_action';
+const retiredChannels = ['', '_v2', '_classic', ...callRingtoneChoices.map(({ id }) => `_${id}`)].map(
+  (ending) => `corvane_incoming_calls${ending}`,
+);
+
+const trace = (text: string) => traceOnDevice('CorvaneRing', text);
+
+/** Rings for a call while the app is not on screen, and carries presses on its notification to the app. */
+export class CallNotifications {
+  static readonly instance = new CallNotifications();
+
+  /** Whoever takes a press up sets this back to null. */
+  readonly pressed = new BehaviorSubject<CallNoticePress | null>(null);
+  /** Somebody takes up what comes into `pressed`. */
+  listening = false;
+
+  private hasRetiredChannels = false;
+
+  /** For a press that is no other notification's. */
+  static takeResponse({ actionId, payload }: NotificationPress): void {
+    if (payload) CallNotifications.instance.pressed.next(pressOf(actionId, payload));
+  }
+
+  async showIncoming(call: CallState, store = prefs()): Promise<void> {
+    this.retireChannels();
+    startTheRing(store);
+    // Side by side, so that whoever takes the ring down a moment later takes all of it.
+    await Promise.all([LocalNotifications.show(noticeFor(call)), writeTheRingDown(store, call)]);
+  }
+
+  /** The ring goes on. */
+  hideTheNotice(): Promise<void> {
+    return LocalNotifications.cancel(noticeId);
+  }
+
+  async takeDownAnyRing(store = prefs()): Promise<void> {
+    AudioPlayerHelper.stopCallRingtone();
+    await Promise.all([this.hideTheNotice(), strikeTheRingOut(store)]);
+  }
+
+  async takeDownRingAndSayIfNobodyGotToIt(
+    store: SharedPrefsStorageService,
+    calls = new CustomerCallService({ store }),
+    isWanted = () => true,
+  ): Promise<void> {
+    const callId = lastRingId(store);
+    const written = ringingRightNow(store);
+    await this.takeDownAnyRing(store);
+    if (!callId) return;
+    const call = await calls.state(callId);
+    if (!isWanted()) return;
+    if (!aMissedCallWorthSaying(call?.status)) {
+      return trace(`the ring stopped and it was ${call?.status}; said nothing`);
+    }
+    await SystemNotices.instance.sayACallWasMissed(call?.peerName.trim() || (written?.peerName ?? ''));
+    trace(`said a call from ${call?.peerName || 'somebody'} was missed`);
+  }
+
+  /** The press that opened the app, or that was made while nobody here could hear it. It is given once. */
+  async pressedWhileAway(store = prefs()): Promise<CallNoticePress | null> {
+    const launch = await LocalNotifications.takeLaunchPress(isOfACall);
+    // A press on the phone's own panel over the lock screen comes next.
+    notBuiltYet('calls');
+    const pending = await takePendingPress(store).catch(() => null);
+    return launch ? pressOf(launch.actionId, launch.payload.trim()) : pending;
+  }
+
+  async takeUpAnyPressThatDidNotLand(): Promise<void> {
+    const press = await this.pressedWhileAway();
+    if (press) this.pressed.next(press);
+  }
+
+  /** They would stay listed in the phone's settings for ever. */
+  private retireChannels(): void {
+    if (this.hasRetiredChannels) return;
+    this.hasRetiredChannels = true;
+    for (const id of retiredChannels) void LocalNotifications.deleteChannel(id);
+  }
+}
+
+/** A call of which nothing can be learnt counts as missed. */
+const aMissedCallWorthSaying = (status = '') =>
+  ['', 'missed', 'cancelled'].includes(status.trim().toLowerCase());
+
+const pressOf = (actionId: string | null | undefined, callId: string): CallNoticePress => ({
+  action: actionId === 'answer' || actionId === 'decline' ? actionId : 'open',
+  callId,
+});
+
+const isOfACall = ({ payload }: NotificationPress) =>
+  payload.trim() !== '' && !payload.trim().startsWith('invite|') && !NoticeRoute.decode(payload);
+
+async function takePendingPress(store: SharedPrefsStorageService): Promise<CallNoticePress | null> {
+  await store.reload();
+  const text = store.getStringValue(pendingPressKey)?.trim();
+  if (!text) return null;
+  await store.removeKey(pendingPressKey);
+  const [actionId, callId, ...more] = text.split('|');
+  return callId?.trim() && more.length === 0 ? pressOf(actionId, callId.trim()) : null;
+}
+
+function startTheRing(store: SharedPrefsStorageService): void {
+  if (!store.getBoolValue('sounds', true) || !store.getBoolValue('sound_incoming_call', true)) return;
+  AudioPlayerHelper.playCallRingtone(callRingtoneChoice(store.getStringValue('call_ringtone')).id);
+}
+
+const noticeFor = (call: CallState): LocalNotification => ({
+  id: noticeId,
+  // It is silent: the ring comes from the ringer.
+  channel: {
+    id: 'corvane_incoming_calls_quiet',
+    name: NoticeWords.text('notice.channel.ring.name'),
+    description: NoticeWords.text('notice.channel.ring.about'),
+    importance: 'max',
+    sound: null,
+    vibration: false,
+  },
+  title: call.peerName,
+  body: NoticeWords.text('notice.ring.text'),
+  payload: call.callId,
+  priority: 'high',
+  category: 'call',
+  ongoing: true,
+  fullScreen: true,
+  buttons: [
+    { id: 'decline', label: NoticeWords.text('notice.action.decline'), opensTheApp: false },
+    { id: 'answer', label: NoticeWords.text('notice.action.answer'), opensTheApp: true },
+  ],
+});

@@ -1,0 +1,189 @@
+import { filter, skip } from 'rxjs';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { whileLeading } from '../../host/whileLeading.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ActiveCallGuard } from '../ActiveCallGuard.ts';
+import { CustomerCallService } from '../CustomerCallService.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import { CallState } from '../records/CallState.ts';
+import type { CallFlow } from '../screen/CallFlow.ts';
+import { CallPage } from '../screen/CallPage.tsx';
+import { type CallNoticePress, CallNotifications } from './CallNotifications.ts';
+import { RingtoneController } from './RingtoneController.ts';
+import { lastRingId, ringingRightNow } from './writtenRing.ts';
+
+const asksEvery = 3000;
+/** No call rings longer, so a ring ends then also where the server can't be asked. */
+const ringsAtMost = 60_000;
+
+const guard = ActiveCallGuard.instance;
+const notices = CallNotifications.instance;
+const ringtone = RingtoneController.instance;
+
+/** A call that the server named as ringing for this person, and what was done about it. */
+interface Ring {
+  readonly call: CallState;
+  lastHeardAt: number;
+  /** Of the page that shows it, or did last. */
+  flow?: CallFlow;
+  hasANotice?: boolean;
+  /** The server may not know yet, and still say that it rings. */
+  wasDeclined?: boolean;
+}
+
+/**
+ * Asks whether somebody calls, and tells the person: by the call's page in each window that is on screen, else by a
+ * notification. Only the leading window makes a sound.
+ */
+export class IncomingCallWatch {
+  static readonly of = perVisit((visit) => new IncomingCallWatch(visit));
+
+  private readonly visit: AccountVisit;
+  private readonly calls: CustomerCallService;
+  private ring: Ring | null = null;
+  private leads = false;
+
+  private constructor(visit: AccountVisit) {
+    this.visit = visit;
+    this.calls = new CustomerCallService({ visit });
+  }
+
+  start(during: AccountVisit): void {
+    if (during.isOver) return;
+    const cameBack = appLifecycle.pipe(
+      skip(1),
+      filter((state) => state === 'resumed'),
+    );
+    during.add(whileLeading(() => this.lead()));
+    during.add(cameBack.subscribe(() => void this.look(during)));
+    during.add(OngoingCall.instance.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
+    during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
+    during.add(() => this.stop());
+    notices.listening = true;
+    void notices.takeUpAnyPressThatDidNotLand();
+    new SteadyPoll({ every: asksEvery, round: () => this.look(during), atStart: true }).startFor(during);
+  }
+
+  /** For an app that opens on a ring: its page is there before the server has said a word. */
+  showTheRingWrittenDown(): void {
+    const call = ringingRightNow(prefs());
+    const ring = call && this.hold(call);
+    if (ring) this.showThePage(ring);
+  }
+
+  private lead(): () => void {
+    this.leads = true;
+    return () => {
+      this.leads = false;
+    };
+  }
+
+  private async look(during: AccountVisit): Promise<void> {
+    const { ring: before } = this;
+    const { call, reachable } = await this.calls.incoming();
+    if (during.isOver) return;
+    if (call && CallState.isRinging(call)) {
+      const ring = this.hold(call);
+      if (ring) this.announce(ring);
+    } else if (reachable ? before === this.ring : this.hasOutlivedItsCall) await this.takeDown();
+  }
+
+  private get hasOutlivedItsCall(): boolean {
+    return this.ring !== null && Date.now() - this.ring.lastHeardAt > ringsAtMost;
+  }
+
+  /** Null for a call that is dealt with, and while another one is placed or up. */
+  private hold(call: CallState): Ring | null {
+    const { callId } = call;
+    if (this.ring && this.ring.call.callId !== callId) this.letGo();
+    if (!guard.canStartCall && !(guard.shouldOfferAnswer && guard.callId === callId)) return null;
+    this.ring ??= { call, lastHeardAt: 0 };
+    const { ring } = this;
+    ring.lastHeardAt = Date.now();
+    if (ring.wasDeclined || ring.flow?.isDealtWith) return null;
+    guard.ringing(callId);
+    return ring;
+  }
+
+  private announce(ring: Ring): void {
+    if (appLifecycle.value === 'resumed') {
+      if (ring.hasANotice || lastRingId(prefs())) void notices.hideTheNotice();
+      ring.hasANotice = false;
+      this.showThePage(ring);
+      if (this.leads) ringtone.ringFor(ring.call.callId);
+    } else if (this.leads && !ring.hasANotice) {
+      ring.hasANotice = true;
+      void notices.showIncoming(ring.call);
+    }
+  }
+
+  private showThePage(ring: Ring): CallFlow {
+    ring.flow = CallPage.open(ring.call, { incoming: true }).flow;
+    return ring.flow;
+  }
+
+  /** Also what an earlier run of the app has left standing. */
+  private async takeDown(): Promise<void> {
+    const store = prefs();
+    const isOnScreen = this.ring?.flow !== undefined && appLifecycle.value === 'resumed';
+    this.letGo();
+    if (!this.leads || !lastRingId(store)) return;
+    if (isOnScreen) await ringtone.stopAndTakeTheNoticeDown();
+    else await notices.takeDownRingAndSayIfNobodyGotToIt(store, this.calls, () => !this.visit.isOver);
+  }
+
+  private letGo(): void {
+    const { ring } = this;
+    if (!ring) return;
+    this.ring = null;
+    ringtone.stopIfItIsFor(ring.call.callId, 'theCallIsOver');
+    // A page finds out by itself what has become of its call.
+    const hasAPage = ring.flow && !ring.flow.isGone;
+    if (!hasAPage && guard.shouldOfferAnswer) guard.ended(ring.call.callId);
+  }
+
+  private async takeUp({ action, callId }: CallNoticePress): Promise<void> {
+    notices.pressed.next(null);
+    if (OngoingCall.instance.callId === callId) return CallPage.returnToTheCall();
+    if (action !== 'open') {
+      ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');
+      void notices.takeDownAnyRing();
+    }
+    if (action === 'decline') return this.decline(callId);
+
+    const call = this.known(callId) ?? (await this.calls.state(callId));
+    if (this.visit.isOver) return;
+    if (!call) return AppNotifications.instance.warning(t('call.notAnswered'));
+    if (!CallState.isRinging(call) || call.outgoing) return;
+    const ring = this.hold(call);
+    const flow = ring && this.showThePage(ring);
+    if (action === 'answer') await flow?.answer();
+  }
+
+  private async decline(callId: string): Promise<void> {
+    const call = this.known(callId);
+    const ring = call && this.hold(call);
+    if (ring) ring.wasDeclined = true;
+    if (ring?.flow && !ring.flow.isGone) return ring.flow.reject();
+    if (ring) guard.ended(callId);
+    await this.calls.reject(callId);
+  }
+
+  private known(callId: string): CallState | undefined {
+    return [this.ring?.call, ringingRightNow(prefs()) ?? undefined].find((call) => call?.callId === callId);
+  }
+
+  private stop(): void {
+    notices.listening = false;
+    notices.pressed.next(null);
+    if (!this.ring) return;
+    ringtone.stop('nobodyIsSignedIn');
+    void notices.takeDownAnyRing();
+    this.letGo();
+  }
+}

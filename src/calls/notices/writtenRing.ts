@@ -1,0 +1,35 @@
+import { readInt, readObject } from '../../host/readers.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { CallState } from '../records/CallState.ts';
+
+// A ring is written down so that every window and every run of the app can see it.
+const ringKey = 'call_ringing_now';
+const callIdKey = 'call_watch_last_ring';
+const freshFor = 60_000;
+
+export async function writeTheRingDown(store: SharedPrefsStorageService, call: CallState): Promise<void> {
+  await write(store, call.callId, JSON.stringify({ at: Date.now(), call: CallState.toJson(call) }));
+}
+
+export async function strikeTheRingOut(store: SharedPrefsStorageService): Promise<void> {
+  if (lastRingId(store) || store.getStringValue(ringKey)) await write(store, '', '');
+}
+
+/** The call that was written down within the last minute. */
+export function ringingRightNow(store: SharedPrefsStorageService): CallState | null {
+  try {
+    const ring = readObject(JSON.parse(store.getStringValue(ringKey) ?? ''));
+    const age = Date.now() - (readInt(ring?.at) ?? 0);
+    return age >= 0 && age <= freshFor ? CallState.fromJson(ring?.call) : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Of a ring that nobody has taken down, however old. Empty when there is none. */
+export const lastRingId = (store: SharedPrefsStorageService): string =>
+  store.getStringValue(callIdKey)?.trim() || (ringingRightNow(store)?.callId ?? '');
+
+/** A store that fails must not keep a phone from ringing, or from falling silent. */
+const write = (store: SharedPrefsStorageService, callId: string, ring: string) =>
+  Promise.allSettled([store.setStringValue(callIdKey, callId), store.setStringValue(ringKey, ring)]);

@@ -1,0 +1,101 @@
+import AnswerIcon from '~icons/material-symbols/call';
+import HangUpIcon from '~icons/material-symbols/call-end';
+import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import MutedIcon from '~icons/material-symbols/mic-off-rounded';
+import MicrophoneIcon from '~icons/material-symbols/mic-rounded';
+import { Button } from '../../ui/controls/Button.tsx';
+import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
+import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { routeIcons } from '../../voice/AudioControlSheet.tsx';
+import { openAudioSheet } from '../../voice/openAudioSheet.tsx';
+import { useAudioRoute } from '../../voice/useAudioRoute.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import styles from './CallControls.module.css';
+import type { CallFlow } from './CallFlow.ts';
+import { callQuestions } from './callQuestions.tsx';
+import { RoundButton } from './RoundButton.tsx';
+import { SlideToAnswer } from './SlideToAnswer.tsx';
+
+export function IncomingControls({ flow }: { flow: CallFlow }) {
+  const { isWatch, width } = useResponsive();
+  const { busy } = useValue(flow.state);
+  const rejectWithAReason = async () => {
+    const reason = await callQuestions.whyNot();
+    if (reason) await flow.reject(reason);
+  };
+  return (
+    <>
+      <div className={styles.row}>
+        <RoundButton
+          colour="danger"
+          icon={<HangUpIcon />}
+          label={t('call.decline')}
+          hint={t('call.declineHint')}
+          disabled={busy}
+          onPress={() => flow.reject()}
+        />
+        {width < 600 && !isWatch ? (
+          <SlideToAnswer enabled={!busy} onAnswer={() => flow.answer()} />
+        ) : (
+          <RoundButton
+            colour="positive"
+            icon={<AnswerIcon />}
+            label={t('call.answer')}
+            hint={t('call.answerHint')}
+            disabled={busy}
+            onPress={() => flow.answer()}
+          />
+        )}
+      </div>
+      {!isWatch && (
+        <Button
+          kind="text"
+          className={styles.sayWhy}
+          icon={<ReasonIcon />}
+          disabled={busy}
+          data-testid="decline-with-a-reason"
+          onClick={rejectWithAReason}
+        >
+          {t('call.declineAndSayWhy')}
+        </Button>
+      )}
+    </>
+  );
+}
+
+export function ActiveControls({ flow }: { flow: CallFlow }) {
+  const muted = useValue(OngoingCall.instance.muted);
+  const { route } = useAudioRoute();
+  const RouteIcon = routeIcons[route];
+  return (
+    <div className={styles.row}>
+      <RoundButton
+        colour="danger"
+        icon={<HangUpIcon />}
+        label={t('call.end')}
+        hint={t('call.hangUp')}
+        disabled={flow.isGone}
+        onPress={() => flow.hangUp()}
+      />
+      <RoundButton
+        colour={muted ? 'grey' : 'neutral'}
+        icon={muted ? <MutedIcon /> : <MicrophoneIcon />}
+        label={t(muted ? 'call.muted' : 'call.mute')}
+        hint={t(muted ? 'call.mutedHint' : 'call.muteHint')}
+        toggled={muted}
+        onPress={() => flow.toggleMute()}
+      />
+      <RoundButton
+        colour={route === 'earpiece' ? 'neutral' : 'positive'}
+        icon={<RouteIcon />}
+        label={t(`call.route.${route}`)}
+        hint={t('call.routeHint')}
+        toggled={route !== 'earpiece'}
+        testId="call-audio-route"
+        onPress={() => openAudioSheet(lockSafePopup)}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { pushPage } from '../../ui/pages/pushPage.ts';
+import { CustomerCallService } from '../CustomerCallService.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import type { CallState } from '../records/CallState.ts';
+import { CallFlow } from './CallFlow.ts';
+import { CallScreen } from './CallScreen.tsx';
+import { callQuestions } from './callQuestions.tsx';
+
+/** The page of a call. There is one at a time. */
+export class CallPage {
+  private static shown: CallPage | null = null;
+
+  /** Gives the one that is open already, if it is this call's. */
+  static open(call: CallState, { incoming }: { incoming: boolean }): CallPage {
+    const { shown } = CallPage;
+    if (shown?.flow.callId === call.callId && !shown.flow.isGone) return shown;
+    shown?.close();
+    const page = new CallPage(call, incoming);
+    CallPage.shown = page;
+    page.flow.start();
+    return page;
+  }
+
+  static returnToTheCall(): void {
+    const call = OngoingCall.instance.current.value;
+    if (call) CallPage.open(call, { incoming: false });
+  }
+
+  static get isOpen(): boolean {
+    return CallPage.shown !== null;
+  }
+
+  readonly flow: CallFlow;
+  readonly closed: Promise<void>;
+  private pop = () => {};
+
+  private constructor(call: CallState, incoming: boolean) {
+    const visit = AccountVisit.current.value;
+    const close = () => this.close();
+    this.flow = new CallFlow(call, incoming, {
+      calls: new CustomerCallService({ visit }),
+      mayLeaveTheChannel: callQuestions.leaveToAnswer,
+      close,
+    });
+    const build = (pop: () => void) => {
+      this.pop = pop;
+      return <CallScreen flow={this.flow} onStepOut={close} />;
+    };
+    this.closed = pushPage(build, { name: 'call', slides: false }).then(close);
+  }
+
+  private close(): void {
+    if (CallPage.shown === this) CallPage.shown = null;
+    this.flow.dispose();
+    this.pop();
+  }
+}

@@ -1,0 +1,33 @@
+import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import menu from '../../ui/elements/showActionMenu.module.css';
+import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import styles from './DeclineReasons.module.css';
+
+interface DeclineReasonsProps {
+  reasons: readonly string[];
+  onChoose: (reason: string) => void;
+}
+
+export function DeclineReasons({ reasons, onChoose }: DeclineReasonsProps) {
+  return (
+    <div className={menu.menu}>
+      <div className={styles.heading}>
+        <ModalTitle className={styles.title}>{t('call.sayWhy')}</ModalTitle>
+        <p>{t('call.sayWhyHint')}</p>
+      </div>
+      {reasons.map((reason) => (
+        <button
+          key={reason}
+          type="button"
+          className={menu.entry}
+          data-testid={`reason-${reason}`}
+          onClick={() => onChoose(reason)}
+        >
+          <ReasonIcon aria-hidden="true" />
+          {reason}
+        </button>
+      ))}
+    </div>
+  );
+}

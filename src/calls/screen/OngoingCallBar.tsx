@@ -1,0 +1,40 @@
+import CallIcon from '~icons/material-symbols/call';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { callClockText } from '../callClockText.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import { CallState } from '../records/CallState.ts';
+import { CallPalette } from './CallPalette.ts';
+import { callTitle } from './callInWords.ts';
+import styles from './OngoingCallBar.module.css';
+import { useTalkTime } from './useTalkTime.ts';
+
+const returnToTheCall = async () => (await import('./CallPage.tsx')).CallPage.returnToTheCall();
+
+/** What stays of a call on screen once its page is left, and the way back to it. */
+export function OngoingCallBar() {
+  const call = useValue(OngoingCall.instance.current);
+  return call && CallState.isAnswered(call) && <Bar name={callTitle(call)} />;
+}
+
+function Bar({ name }: { name: string }) {
+  const muted = useValue(OngoingCall.instance.muted);
+  const clock = callClockText(useTalkTime());
+  return (
+    <section className={`${CallPalette.colours} ${styles.bar}`} aria-label={t('notice.call.title')}>
+      <button type="button" className={styles.back} data-testid="ongoing-call-bar" onClick={returnToTheCall}>
+        <CallIcon aria-hidden="true" />
+        <span className={styles.title}>{muted ? t('call.mutedTitle', { name }) : name}</span>
+        {clock}
+      </button>
+      <button
+        type="button"
+        className={styles.hangUp}
+        data-testid="ongoing-call-hang-up"
+        onClick={() => OngoingCall.instance.hangUp()}
+      >
+        {t('call.hangUp')}
+      </button>
+    </section>
+  );
+}

@@ -1,0 +1,53 @@
+import CallIcon from '~icons/material-symbols/call';
+import GroupIcon from '~icons/material-symbols/groups-rounded';
+import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
+import { showSheetOrDialog } from '../../ui/layout/modals.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { OneVoicePath } from '../OneVoicePath.ts';
+import { DeclineReasons } from './DeclineReasons.tsx';
+
+/** What a person is asked around a call. Closing a question counts as no. */
+export const callQuestions = {
+  place: (name: string) =>
+    askQuestion({
+      title: t('call.place.title', { name }),
+      body: t('call.place.body'),
+      no: { label: t('call.cancel') },
+      yes: { label: t('call.place.yes'), icon: <CallIcon /> },
+    }),
+
+  startGroup: (count: number) =>
+    askQuestion({
+      title: t('call.start.title', { count }),
+      body: t('call.start.body'),
+      no: { label: t('call.cancel') },
+      yes: { label: t('call.start.yes'), icon: <GroupIcon /> },
+    }),
+
+  leaveToCall: (channel: string) =>
+    askQuestion({
+      title: t('call.oneAtATime'),
+      body: OneVoicePath.callWhileOnAChannelQuestion(channel),
+      no: { label: t('call.stay'), key: 'keep-the-channel' },
+      yes: { label: t('call.leaveAndCall'), key: 'leave-and-call' },
+    }),
+
+  leaveToAnswer: (channel: string) =>
+    askQuestion({
+      ...lockSafePopup,
+      title: t('call.oneAtATime'),
+      body: OneVoicePath.answerWhileOnAChannelQuestion(channel),
+      no: { label: t('call.stay'), key: 'stay-on-the-channel' },
+      yes: { label: t('call.take'), key: 'take-the-call' },
+    }),
+
+  whyNot(): Promise<string | undefined> {
+    const voice = OneVoicePath.instance;
+    const reasons = OneVoicePath.whyNotACallRightNow(voice.isOnAChannel ? voice.channelName : '');
+    return showSheetOrDialog<string>((close) => <DeclineReasons reasons={reasons} onChoose={close} />, {
+      ...lockSafePopup,
+      showDragHandle: true,
+    });
+  },
+};

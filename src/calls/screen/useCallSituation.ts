@@ -1,0 +1,24 @@
+import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
+import type { CallFlow } from './CallFlow.ts';
+import type { CallSituation } from './callInWords.ts';
+import { useTalkTime } from './useTalkTime.ts';
+
+export function useCallSituation(flow: CallFlow): CallSituation {
+  const voice = CallVoiceSession.instance;
+  const { call, isOutOfTouch } = useValue(flow.state);
+  return {
+    call,
+    isOutOfTouch,
+    incoming: flow.incoming,
+    link: useValue(voice.link).state,
+    reading: useValue(voice.linkReading),
+    elapsed: useTalkTime(),
+    muted: useValue(OngoingCall.instance.muted),
+    microphoneWorks: useValue(voice.microphoneWorks),
+    missedWhileLocked: useValue(MicrophoneReadiness.missedWhileLocked),
+    voiceWay: useValue(voice.voiceWay),
+  };
+}
