@@ -1,3 +1,4 @@
+import { personName } from '../messages/fields.ts';
 import { type JsonObject, optionalInt, textForm } from '../network/contractReaders.ts';
 import { readEach } from './requests/askTheChat.ts';
 
@@ -32,7 +33,7 @@ export function readMessageInfo(json: JsonObject): MessageInfo {
 function readReceipt(json: JsonObject): MessageReceipt {
   return {
     memberId: optionalInt(json, 'user_id') ?? 0,
-    memberName: textForm(json.name ?? 'Member'),
+    memberName: personName(json.name),
     hasPicture: json.has_avatar === true,
     delivered: (json.delivered_at ?? null) !== null,
     read: (json.read_at ?? null) !== null,

@@ -7,7 +7,7 @@ interface Waiting {
   readonly send: () => Promise<ChatResult<unknown>>;
 }
 
-/** The texts, edits and reactions that found no network. They go out in their order, and end with the account. */
+/** The texts, edits and reactions that found no network. They go out in their order, for as long as the visit lasts. */
 export class WaitingToSend {
   static readonly of = perVisit((visit) => new WaitingToSend(visit));
 

@@ -1,5 +1,6 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
+import { callForHelpText } from '../../messages/callForHelpText.ts';
 import { optionalInt } from '../../network/contractReaders.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { act, notAsked, writeToChat } from './askTheChat.ts';
@@ -37,7 +38,7 @@ export async function callForHelp(
 ): Promise<ChatResult<SosSent>> {
   const body = {
     kind: 'sos',
-    body: `CORVANE-SOS\n${displayName.trim() || 'Somebody'} asked for help.`,
+    body: callForHelpText(displayName),
     ...(position && {
       latitude: position.latitude,
       longitude: position.longitude,

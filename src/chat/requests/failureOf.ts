@@ -1,6 +1,7 @@
 import type { Answered, ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
 import { parseInteger, textForm } from '../../network/contractReaders.ts';
+import { readRankReason } from '../../voice/Rank.ts';
 import type { ChatFailure, ChatRefusal } from '../ChatResult.ts';
 
 /** What an answer means that is not the one hoped for. */
@@ -16,12 +17,7 @@ function refusalOf({ status, body }: Answered): ChatRefusal {
   const error = readObject(body.error) ?? {};
   const code = textForm(error.code);
   if (code === 'customer_chat_block_outranked') {
-    const word = textForm(error.because).trim();
-    return {
-      kind: 'refused',
-      why: 'outranked',
-      because: word === 'team' || word === 'person' ? word : 'neither',
-    };
+    return { kind: 'refused', why: 'outranked', because: readRankReason(error.because) };
   }
   if (status !== 403) return { kind: 'refused', why: 'other' };
   if (code.includes('menu_off')) return { kind: 'refused', why: 'menuClosed' };
