@@ -131,10 +131,25 @@ it('keeps what was written through a lost network and a reload, and away from th
   await page.reload();
   await openConversation(page, 'Mei Chen');
   expect(await composer(page).inputValue()).toBe('And a blank');
+
+  // A second window looks after them too, and a reload of the first loses none.
+  const other = await page.context().newPage();
+  await other.goto(here.server.origin);
+  await isIn(other, 'Amara Okafor');
+  await page.context().route('**/chat/send', (route) => route.abort());
+  await write(page, 'Left ankle');
+  await write(page, 'And the right');
+  await page.reload();
+  await openConversation(page, 'Mei Chen');
+  await eventually(() => page.locator('[data-row^="-"]').count()).toBe(2);
+  await page.route('**/chat/send', (route) => route.abort());
+  await page.context().unroute('**/chat/send');
+  await eventually(() => written().slice(3)).toEqual(['Left ankle', 'And the right']);
+  await eventually(() => page.locator('[data-row^="-"]').count()).toBe(0);
+  await other.close();
   await leaveConversation(page);
 
   // Both are in the team's conversation, and a text of hers still waits there.
-  await page.route('**/chat/send', (route) => route.abort());
   await openConversation(page, 'Team chat');
   await write(page, 'Only Amara says this');
   await composer(page).fill('Only Amara thinks this');
@@ -151,4 +166,9 @@ it('keeps what was written through a lost network and a reload, and away from th
   expect(here.server.organisation.chat.messages.filter(({ body }) => body.includes('Only Amara'))).toEqual(
     [],
   );
+
+  await leaveConversation(page);
+  await openAccount(page);
+  await press(page, /^Amara Okafor/);
+  await eventually(() => lastOf('team', 1)[0]?.body).toBe('Only Amara says this');
 });

@@ -4,6 +4,7 @@ import { alerts } from '../alerts/start.ts';
 import { calls } from '../calls/start.ts';
 import { channel } from '../channel/start.ts';
 import { chat } from '../chat/start.ts';
+import { conversation } from '../conversation/start.ts';
 import { diagnostics } from '../diagnostics/start.ts';
 import { home } from '../home/start.ts';
 import { keys } from '../keys/start.ts';
@@ -30,6 +31,7 @@ export const subjects: Readonly<Record<string, SubjectStart>> = {
   calls,
   people,
   alerts,
+  conversation,
   talk,
   keys,
   home,

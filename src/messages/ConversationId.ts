@@ -1,3 +1,5 @@
+import { readInt, readObject, readText } from '../host/readers.ts';
+
 /**
  * Names one conversation of an account. It is fixed when the conversation opens, the channel too: what is written
  * there must not end up on the channel that the person has joined meanwhile.
@@ -7,6 +9,18 @@ export type ConversationId =
   | { readonly scope: 'private'; readonly peer: number | 'system' }
   | { readonly scope: 'team' | 'branch' }
   | { readonly scope: 'group'; readonly groupId: number };
+
+/** Reads one back that was stored as JSON. */
+export function readConversationId(stored: unknown): ConversationId | null {
+  const { scope, ...json } = readObject(stored) ?? {};
+  const channelId = readText(json.channelId);
+  const peer = json.peer === 'system' ? 'system' : readInt(json.peer);
+  const groupId = readInt(json.groupId);
+  if (scope === 'channel' && typeof channelId === 'string') return { scope, channelId };
+  if (scope === 'private' && peer) return { scope, peer };
+  if (scope === 'group' && groupId) return { scope, groupId };
+  return scope === 'team' || scope === 'branch' ? { scope } : null;
+}
 
 /** The conversation in which the system writes, and nobody can reply. */
 export function isSystemThread(conversation: ConversationId): boolean {

@@ -7,8 +7,11 @@ import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import type { Echo } from '../thread/ThreadState.ts';
 import { clientKeyFor } from './clientKeyFor.ts';
 import { sendingToasts } from './sendingWords.ts';
+import type { Unsent, UnsentEdit, UnsentText } from './Unsent.ts';
+import { UnsentStore } from './UnsentStore.ts';
 
 export interface Reply {
   readonly to: ChatMessage;
@@ -16,35 +19,39 @@ export interface Reply {
   readonly quote: string;
 }
 
-export interface Written {
-  readonly text: string;
+interface Written extends Pick<UnsentText, 'text' | 'isPrepared' | 'writtenAfter'> {
   readonly reply: Reply | null;
-  /** Tapped and not typed: it never goes into the draft. */
-  readonly isPrepared: boolean;
 }
 
-export interface UnsentText extends Written {
-  readonly clientKey: string;
-  readonly echo: ChatMessage;
+export interface TextOnItsWay extends UnsentText {
+  readonly echo: Echo;
+  /** The message it answers, where it was written in this window. */
+  readonly answered: ChatMessage | null;
   /** It waits for the network. */
   isHeld: boolean;
 }
 
 export type OutboxNews =
-  | { readonly kind: 'written' | 'sent'; readonly unsent: UnsentText }
-  | { readonly kind: 'refused'; readonly unsent: UnsentText; readonly failure: ChatFailure }
+  | { readonly kind: 'written' | 'sent' | 'settledElsewhere'; readonly unsent: TextOnItsWay }
+  | { readonly kind: 'refused'; readonly unsent: TextOnItsWay; readonly failure: ChatFailure }
   | { readonly kind: 'editHeld'; readonly id: number; readonly text: string }
   | { readonly kind: 'editSettled'; readonly id: number };
 
-const outboxesOf = perVisit(() => new Map<string, Outbox>());
+/** What the queue is told of something that another window has settled. */
+const nothingLeftToDo = { kind: 'ok', value: undefined } as const;
+/** And of something whose account is going, or has no session just now. */
+const waitsForItsAccount = { kind: 'offline' } as const;
+
+const outboxesOf = perVisit((visit) => ({ visit, all: new Map<string, Outbox>() }));
 
 /**
  * The texts and edits of one conversation that the server has not taken yet. It belongs to the account and not to a
- * screen, so that leaving the conversation loses none of them. Texts go one after the other, to arrive in their order.
+ * screen, and is stored, so that neither leaving the conversation nor a reload loses any of them. Texts go one after
+ * the other, to arrive in their order.
  */
 export class Outbox {
-  static of(visit: AccountVisit, conversation: ConversationId): Outbox {
-    const all = outboxesOf(visit);
+  static of(during: AccountVisit, conversation: ConversationId): Outbox {
+    const { visit, all } = outboxesOf(during);
     const outbox = all.get(keyOf(conversation)) ?? new Outbox(visit, conversation);
     all.set(keyOf(conversation), outbox);
     return outbox;
@@ -53,12 +60,13 @@ export class Outbox {
   /** Heard where the conversation is open. */
   readonly news = new Subject<OutboxNews>();
   /** The oldest first. */
-  texts: readonly UnsentText[] = [];
-  readonly heldEdits = new Map<number, string>();
+  texts: readonly TextOnItsWay[] = [];
+  readonly heldEdits = new Map<number, UnsentEdit>();
 
   private readonly visit: AccountVisit;
   private readonly conversation: ConversationId;
   private readonly chat: CustomerChatService;
+  private readonly store: UnsentStore;
   private count = 0;
   private turn = Promise.resolve();
   /** It failed in a way that leaves open whether the server took it. */
@@ -70,23 +78,31 @@ export class Outbox {
     this.visit = visit;
     this.conversation = conversation;
     this.chat = new CustomerChatService(visit);
+    this.store = UnsentStore.of(visit);
   }
 
   /** Done when the text is sent, refused or held. */
-  send(written: Written): Promise<void> {
+  send({ text, reply, isPrepared, writtenAfter }: Written): Promise<void> {
     // Sent again under its first key, a doubtful text can't arrive twice.
-    const again = this.doubtful?.text === written.text ? this.doubtful : null;
-    const clientKey = again?.clientKey ?? clientKeyFor(written.text, this.count);
-    const unsent = {
-      ...written,
-      clientKey,
-      echo: optimisticMessage(written.text, -++this.count),
-      isHeld: false,
+    const again = this.doubtful?.text === text ? this.doubtful : null;
+    const written: UnsentText = {
+      kind: 'text',
+      clientKey: again?.clientKey ?? clientKeyFor(text, this.count),
+      conversation: this.conversation,
+      text,
+      writtenAt: this.store.nextTime(),
+      replyToId: reply?.to.id ?? null,
+      quotedText: reply?.quote ?? null,
+      isPrepared,
+      writtenAfter: again?.writtenAfter ?? writtenAfter,
     };
     this.doubtful = null;
     this.returned = '';
-    this.texts = [...this.texts, unsent];
-    this.news.next({ kind: 'written', unsent });
+    // Before its first try: a bad connection can take a long time to fail.
+    this.store.keep(written);
+    // Saved later, the emptied draft could wipe out what another window has put back.
+    ChatDrafts.of(this.visit).saveNow();
+    const unsent = this.add(written, reply?.to ?? null);
     this.turn = this.turn.then(() => this.tryFirst(unsent));
     return this.turn;
   }
@@ -98,50 +114,75 @@ export class Outbox {
     const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
     if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id });
     if (result.kind !== 'offline') return result;
-    this.heldEdits.set(id, text);
-    this.news.next({ kind: 'editHeld', id, text });
-    this.waiting.hold(`edit:${id}`, () => this.editAgain(id, text));
+    const edit: UnsentEdit = {
+      kind: 'edit',
+      clientKey: clientKeyFor(text, id),
+      conversation: this.conversation,
+      text,
+      writtenAt: this.store.nextTime(),
+      messageId: id,
+    };
+    this.store.keep(edit);
+    this.holdEdit(edit);
     if (isBehind) void this.waiting.flush();
     return result;
+  }
+
+  /** Holds what was found in the store. */
+  resume(unsent: Unsent): void {
+    if (unsent.kind === 'edit') this.holdEdit(unsent);
+    else this.hold(this.add(unsent, null));
   }
 
   private get waiting(): WaitingToSend {
     return WaitingToSend.of(this.visit);
   }
 
-  private async tryFirst(unsent: UnsentText): Promise<void> {
+  private add(written: UnsentText, answered: ChatMessage | null): TextOnItsWay {
+    const { text, writtenAt, writtenAfter } = written;
+    const echo = { ...optimisticMessage(text, -++this.count), at: new Date(writtenAt), writtenAfter };
+    const unsent = { ...written, echo, answered, isHeld: false };
+    this.texts = [...this.texts, unsent];
+    this.news.next({ kind: 'written', unsent });
+    return unsent;
+  }
+
+  private async tryFirst(unsent: TextOnItsWay): Promise<void> {
     if (this.texts.some(({ isHeld }) => isHeld)) {
       this.hold(unsent);
       void this.waiting.flush().then(() => this.sayItWaits(unsent));
-      return;
-    }
-    const result = await this.post(unsent);
-    if (result.kind === 'offline') {
+    } else if ((await this.post(unsent)).kind === 'offline') {
       this.hold(unsent);
       this.sayItWaits(unsent);
-    } else this.settle(unsent, result);
+    }
   }
 
-  private post({ text, clientKey, reply }: UnsentText): Promise<ChatResult> {
-    const answered = { replyToId: reply?.to.id ?? null, quotedText: reply?.quote ?? null };
-    return this.chat.send(this.conversation, { text, clientKey, ...answered });
-  }
-
-  private hold(unsent: UnsentText): void {
-    unsent.isHeld = true;
-    this.waiting.hold(`send:${unsent.clientKey}`, async () => {
-      const result = await this.post(unsent);
-      if (!isPassingFailure(result)) this.settle(unsent, result);
+  /** One try, which settles the text unless it has to wait. */
+  private async post(unsent: TextOnItsWay): Promise<ChatResult> {
+    const tried = await this.store.tryAlone(unsent, async () => {
+      const result = await this.chat.send(this.conversation, unsent);
+      if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
+      if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
+      this.settle(unsent, result);
+      await this.store.drop(unsent);
       return result;
     });
+    if (tried) return tried;
+    this.texts = this.texts.filter((other) => other !== unsent);
+    this.news.next({ kind: 'settledElsewhere', unsent });
+    return nothingLeftToDo;
   }
 
-  private sayItWaits(unsent: UnsentText): void {
+  private hold(unsent: TextOnItsWay): void {
+    unsent.isHeld = true;
+    this.waiting.hold(`send:${unsent.clientKey}`, () => this.post(unsent));
+  }
+
+  private sayItWaits(unsent: TextOnItsWay): void {
     if (!this.visit.isOver && this.texts.includes(unsent)) sendingToasts.waitsForTheNetwork();
   }
 
-  private settle(unsent: UnsentText, result: ChatResult): void {
-    if (this.visit.isOver) return;
+  private settle(unsent: TextOnItsWay, result: ChatResult): void {
     this.texts = this.texts.filter((other) => other !== unsent);
     if (result.kind === 'ok') {
       this.news.next({ kind: 'sent', unsent });
@@ -161,11 +202,28 @@ export class Outbox {
     const rest = earlier ? draft.slice(earlier.length + 1) : draft;
     this.returned = earlier ? `${earlier}\n${text}` : text;
     drafts.write(this.conversation, rest ? `${this.returned}\n${rest}` : this.returned);
+    drafts.saveNow();
   }
 
-  private async editAgain(id: number, text: string): Promise<ChatResult> {
-    const result = await this.chat.editForOutcome(id, text);
-    const isOvertaken = this.heldEdits.get(id) !== text;
+  private holdEdit(edit: UnsentEdit): void {
+    const { messageId: id, text } = edit;
+    const older = this.heldEdits.get(id);
+    if (older) void this.store.drop(older);
+    this.heldEdits.set(id, edit);
+    this.news.next({ kind: 'editHeld', id, text });
+    this.waiting.hold(`edit:${id}`, () => this.editAgain(edit));
+  }
+
+  private async editAgain(edit: UnsentEdit): Promise<ChatResult> {
+    const { messageId: id, text } = edit;
+    const tried = await this.store.tryAlone(edit, async () => {
+      const result = await this.chat.editForOutcome(id, text);
+      if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
+      if (!isPassingFailure(result)) await this.store.drop(edit);
+      return result;
+    });
+    const result = tried ?? nothingLeftToDo;
+    const isOvertaken = this.heldEdits.get(id) !== edit;
     if (isPassingFailure(result) || isOvertaken || this.visit.isOver) return result;
     this.heldEdits.delete(id);
     if (result.kind !== 'ok') sendingToasts.editRefused();

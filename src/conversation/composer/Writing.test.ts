@@ -1,17 +1,21 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
+import type { WhyAnAccountLeaves } from '../../account/visit/AccountLeaving.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { conversation as subject } from '../start.ts';
 import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
+import { resumeUnsent } from './resumeUnsent.ts';
 
 const withBen: ConversationId = { scope: 'private', peer: 2 };
 const team: ConversationId = { scope: 'team' };
@@ -234,6 +238,94 @@ describe('without a network', () => {
       0,
       ['Your change to a message was not saved.'],
     ]);
+  });
+});
+
+describe('what waits is stored', () => {
+  async function leave(why: WhyAnAccountLeaves) {
+    visit.end();
+    await subject.forget?.({ ...visit, why, wasInForce: true, elsewhere: false }, prefs());
+  }
+
+  function comeBack() {
+    visit = new AccountVisit(visit);
+    AccountVisit.current.next(visit);
+    resumeUnsent(visit);
+  }
+
+  it.each(['switched', 'endedByServer'] as const)('and goes out in order after %s', async (why) => {
+    const ben = open();
+    answer = () => offline;
+    ben.writing.startQuote(aMessage({ id: 5, body: 'Where?' }));
+    await ben.write('one');
+    await open({ scope: 'channel', channelId: 'north' }).write('two');
+    ben.writing.startEdit(mine);
+    await ben.write('three');
+    answer = () => new Promise(() => {});
+    void open({ scope: 'group', groupId: 3 }).write('still under way');
+    await vi.waitFor(() => expect(server.to('/chat/send')).toHaveLength(3));
+    const keys = server.to('/chat/send').map(({ body }) => body.client_key);
+    // A page that closes lets go of its locks; this one never gets an answer.
+    vi.stubGlobal('navigator', { locks: { request: (_: string, work: () => unknown) => work() } });
+    onTestFinished(() => void vi.unstubAllGlobals());
+    await leave(why);
+
+    answer = () => undefined;
+    comeBack();
+    expect(open().echoes()).toEqual(['one']);
+    await vi.waitFor(() => expect(prefs().keys().join()).not.toContain('chat_unsent'));
+    expect(taken).toMatchObject([
+      { body: 'one', recipient_user_id: 2, reply_to: 5, quoted_text: 'Where?', client_key: keys[0] },
+      { body: 'two', channel_id: 'north', client_key: keys[1] },
+      { body: 'three', message_id: 7 },
+      { body: 'still under way', group_id: 3, client_key: keys[2] },
+    ]);
+  });
+
+  it('until a sign-out', async () => {
+    answer = () => offline;
+    await open().write('never mind');
+    await leave('signedOut');
+    comeBack();
+    expect([open().echoes(), WaitingToSend.of(visit).isEmpty]).toEqual([[], true]);
+  });
+
+  it.each([
+    [undefined, ''],
+    [refused, 'once'],
+  ])('and of two windows only one settles it (%#)', async (said, draft) => {
+    answer = () => offline;
+    const { writing, write } = open();
+    await write('once');
+    const first = visit;
+    onTestFinished(() => first.end());
+    answer = () => said;
+    comeBack();
+    await WaitingToSend.of(first).flush();
+    expect([server.to('/chat/send').length, writing.text.value]).toEqual([2, draft]);
+  });
+});
+
+it('an echo gives way to its own message only, whatever words that comes back in', async () => {
+  const { thread, write, echoes } = open();
+  const listed = [aMessage({ id: 7, mine: true, body: 'ok' })];
+  vi.spyOn(thread.chat, 'history').mockImplementation(async () => ({ kind: 'ok', value: [...listed] }));
+  await thread.loading.refresh();
+  answer = () => offline;
+  for (const text of ['ok', 'ok', '[e:1f600]']) await write(text);
+  await thread.loading.refresh();
+  expect(echoes()).toEqual(['ok', 'ok', '[e:1f600]']);
+
+  listed.push(aMessage({ id: 8, mine: true, body: 'ok' }));
+  await thread.loading.refresh();
+  await thread.loading.refresh();
+  expect(echoes()).toEqual(['ok', '[e:1f600]']);
+
+  listed.push(aMessage({ id: 9, mine: true, body: 'ok' }), aMessage({ id: 10, mine: true, body: '😀' }));
+  answer = () => undefined;
+  await vi.waitFor(async () => {
+    await flush();
+    expect(echoes()).toEqual([]);
   });
 });
 

@@ -1,5 +1,6 @@
 import { BehaviorSubject, filter, skip } from 'rxjs';
 import { ChatDrafts } from '../../chat/ChatDrafts.ts';
+import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
@@ -154,6 +155,12 @@ export class Writing {
     return this.thread.inputs.conversation.scope !== 'private';
   }
 
+  /** The mark also knows it while old messages are shown, or none. */
+  private get newestListed(): number {
+    const { visit, inputs, state } = this.thread;
+    return Math.max(ChatOpenedUpTo.read(visit, inputs.conversation), state.value.messages.at(-1)?.id ?? 0);
+  }
+
   private get mustWait(): boolean {
     return this.thread.isClosed || this.state.value.sending || this.cooldown.isRunning;
   }
@@ -186,7 +193,7 @@ export class Writing {
     const { reply } = this.state.value;
     this.update({ reply: null, error: null });
     if (!isPrepared) this.text.set('');
-    await this.outbox.send({ text, reply, isPrepared });
+    await this.outbox.send({ text, reply, isPrepared, writtenAfter: this.newestListed });
   }
 
   private async saveEdit(edit: Edit, text: string): Promise<void> {
@@ -206,10 +213,13 @@ export class Writing {
     if (news.kind === 'sent' && this.isGroupLike) {
       this.lastGroupText = news.unsent.text;
       if (!news.unsent.isHeld) this.cooldown.start(groupCooldownSeconds);
+    } else if (news.kind === 'settledElsewhere') {
+      // Where the other window was refused, the words are back in the draft.
+      this.showTheDraft();
     } else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
       this.showTheDraft();
-      const answered = news.unsent.reply && { to: news.unsent.reply.to, quote: '' };
+      const answered = news.unsent.answered && { to: news.unsent.answered, quote: '' };
       this.update({ reply: this.state.value.reply ?? answered, error: whyItWasNotSent(news.failure) });
       this.cooldown.start(waitAskedBy(news.failure));
       if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent);

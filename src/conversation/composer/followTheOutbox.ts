@@ -1,11 +1,14 @@
 import { withPendingEdit } from '../../messages/ChatMessage.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
-import type { Outbox, OutboxNews, UnsentText } from './Outbox.ts';
+import type { Outbox, OutboxNews, TextOnItsWay } from './Outbox.ts';
 import { sendingToasts } from './sendingWords.ts';
 
 /** Shows among the messages what is on its way, also what was written before the conversation was last left. */
 export function followTheOutbox(thread: ChatThread, outbox: Outbox): void {
-  thread.update({ echoes: outbox.texts.map(({ echo }) => echo), pendingEdits: new Map(outbox.heldEdits) });
+  thread.update({
+    echoes: outbox.texts.map(({ echo }) => echo),
+    pendingEdits: new Map([...outbox.heldEdits].map(([id, { text }]) => [id, text])),
+  });
   thread.add(outbox.news.subscribe((news) => show(thread, news)));
 }
 
@@ -18,11 +21,11 @@ function show(thread: ChatThread, news: OutboxNews): void {
       thread.scrolling.jumpToBottom();
       break;
     case 'sent':
-      if (!thread.inputs.mayRead) {
-        dropEcho(thread, news.unsent);
-        sendingToasts.sent();
-      }
-      showWhatChanged(thread);
+      if (!thread.inputs.mayRead) sendingToasts.sent();
+      void replaceEcho(thread, news.unsent);
+      break;
+    case 'settledElsewhere':
+      void replaceEcho(thread, news.unsent);
       break;
     case 'refused':
       dropEcho(thread, news.unsent);
@@ -35,16 +38,23 @@ function show(thread: ChatThread, news: OutboxNews): void {
       break;
     case 'editSettled':
       thread.update({ pendingEdits: new Map([...pendingEdits].filter(([id]) => id !== news.id)) });
-      showWhatChanged(thread);
+      void showWhatChanged(thread);
       break;
   }
 }
 
-function dropEcho(thread: ChatThread, { echo }: UnsentText): void {
+function dropEcho(thread: ChatThread, { echo }: TextOnItsWay): void {
   thread.update({ echoes: thread.state.value.echoes.filter(({ id }) => id !== echo.id) });
 }
 
-function showWhatChanged(thread: ChatThread): void {
-  if (thread.inputs.mayRead) void thread.loading.refresh();
+/** A load that follows the send has the last word, also where the server gives the text back in other words. */
+async function replaceEcho(thread: ChatThread, unsent: TextOnItsWay): Promise<void> {
+  await showWhatChanged(thread);
+  const isListed = thread.state.value.echoes.some(({ id }) => id === unsent.echo.id);
+  if (isListed && !thread.loading.failure.value) dropEcho(thread, unsent);
+}
+
+function showWhatChanged(thread: ChatThread): Promise<void> {
   thread.inputs.afterSend?.();
+  return thread.loading.refresh();
 }

@@ -115,7 +115,9 @@ it('lays unconfirmed changes over every answer, until the server has them', asyn
   const thread = open();
   await answered();
   thread.update({
-    echoes: [optimisticMessage('Yes ', -1), optimisticMessage('Yes', -2), optimisticMessage('Hello', -3)],
+    echoes: [optimisticMessage('Yes ', -1), optimisticMessage('Yes', -2), optimisticMessage('Hello', -3)].map(
+      (echo) => ({ ...echo, writtenAfter: 2 }),
+    ),
     pendingEdits: new Map([[2, 'Gate 5']]),
     pendingMarks: new Map([[1, '👍']]),
   });

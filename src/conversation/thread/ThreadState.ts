@@ -1,5 +1,11 @@
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 
+/** Stands in the list for a text on its way. */
+export interface Echo extends ChatMessage {
+  /** Only a message with a higher id can be the server's copy of it. */
+  readonly writtenAfter: number;
+}
+
 /** What the parts of an open conversation share. What only one of them needs stays with that one. */
 export interface ThreadState {
   /** Nothing has been shown yet. */
@@ -7,7 +13,7 @@ export interface ThreadState {
   /** As the server last gave them, with the person's unconfirmed changes laid over them; the oldest first. */
   readonly messages: readonly ChatMessage[];
   /** Texts sent from here that the server has not returned yet. Their ids are below 0. */
-  readonly echoes: readonly ChatMessage[];
+  readonly echoes: readonly Echo[];
   /** Reactions that the server has not confirmed, by message. The empty text takes one off. */
   readonly pendingMarks: ReadonlyMap<number, string>;
   /** Edits that the server has not confirmed, by message. */

@@ -1,7 +1,7 @@
 import { type ChatMessage, withPendingEdit } from '../../messages/ChatMessage.ts';
 import { guessReactions } from '../actions/guessReactions.ts';
 import { keepUnchanged, sameData } from './keepUnchanged.ts';
-import type { ThreadState } from './ThreadState.ts';
+import type { Echo, ThreadState } from './ThreadState.ts';
 
 /** The server's messages with the person's unconfirmed changes laid over them, and what is still unconfirmed. */
 export function mergeAnswer(
@@ -30,13 +30,17 @@ function looksTheSame(before: ChatMessage, fresh: ChatMessage): boolean {
   return sameData(before, fresh.at ? { ...fresh, ago: before.ago } : fresh);
 }
 
-/** Each own message of the server's accounts for one echo with its words. */
-function notYetReturned(echoes: readonly ChatMessage[], answer: readonly ChatMessage[]) {
-  if (echoes.length === 0) return echoes;
-  const returned = answer.filter(({ mine }) => mine).map(({ body }) => body.trim());
-  return echoes.filter(({ body }) => {
-    const place = returned.indexOf(body.trim());
-    if (place >= 0) returned.splice(place, 1);
-    return place < 0;
-  });
+/** Each own message of the server's accounts for one echo with its words, written before it was listed. */
+function notYetReturned(echoes: readonly Echo[], answer: readonly ChatMessage[]): readonly Echo[] {
+  let left = echoes;
+  for (const { id, body } of answer.filter(({ mine }) => mine)) {
+    const fits = (echo: Echo) => id > echo.writtenAfter && echo.body.trim() === body.trim();
+    const returned = left.find(fits);
+    if (!returned) continue;
+    // The next answer lists the message again, and it must not account for a second one then.
+    left = left
+      .filter((echo) => echo !== returned)
+      .map((echo) => (fits(echo) ? { ...echo, writtenAfter: id } : echo));
+  }
+  return left;
 }
