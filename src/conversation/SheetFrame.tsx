@@ -9,7 +9,7 @@ export function SheetFrame({ children, ...heading }: SheetHeadingProps & { child
     <div className={styles.frame}>
       <SheetGrabHandle />
       <SheetHeading {...heading} />
-      {children}
+      <div data-first-focus>{children}</div>
     </div>
   );
 }

@@ -12,9 +12,12 @@ import { ThreadBody } from './ThreadBody.tsx';
 /** An open conversation: its bars, its messages and its composer. It fills the room it is given. */
 export function ChatThreadView({ thread }: { thread: ChatThread }) {
   const isChoosing = useValue(thread.choosing.chosen).size > 0;
+  // In a low window, the bars that are not in use give their room to those that are.
+  const panel = useValue(thread.writing.panels.panel);
+  const isSearching = useValue(thread.search.marked).text !== '';
   return (
     <div className={styles.room} data-testid="chat-thread">
-      <div className={styles.thread}>
+      <div className={styles.thread} data-panel={panel} data-searching={isSearching || undefined}>
         {isChoosing && <ChoosingBar thread={thread} />}
         <FurtherBackLine thread={thread} />
         <ChatTopBar thread={thread} />

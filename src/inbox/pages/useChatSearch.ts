@@ -17,7 +17,10 @@ export function useChatSearch(thread: ChatThread | null, maySearch: boolean) {
     isOpen: text !== null,
     text: text ?? '',
     setText,
-    open: () => setText(''),
+    open() {
+      thread?.writing.putTheKeyboardAway();
+      setText('');
+    },
     close: () => setText(null),
   };
 }

@@ -1,6 +1,6 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { Drawer } from '@base-ui/react/drawer';
-import { type CSSProperties, useState } from 'react';
+import { type CSSProperties, useRef, useState } from 'react';
 import { useValue } from '../useValue.ts';
 import styles from './DrawnModals.module.css';
 import { type OpenModal, openModals } from './modals.ts';
@@ -35,12 +35,15 @@ interface ModalProps {
 function ModalDialog({ modal, open, onGone }: ModalProps) {
   const { label, maxWidth = 480, barrierColor, barrierDismissible = true } = modal.options;
   const isFullScreen = modal.kind === 'fullScreen';
+  const popup = useRef<HTMLDivElement>(null);
   return (
     <Dialog.Root {...rootProps(modal, open, onGone)} disablePointerDismissal={!barrierDismissible}>
       <Dialog.Portal>
         <Dialog.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Dialog.Viewport className={styles.middle}>
           <Dialog.Popup
+            ref={popup}
+            initialFocus={() => firstFocusIn(popup.current)}
             className={isFullScreen ? styles.fullScreen : styles.dialog}
             style={isFullScreen ? undefined : { maxWidth }}
             aria-label={label}
@@ -77,6 +80,15 @@ function ModalSheet({ modal, open, onGone }: ModalProps) {
       </Drawer.Portal>
     </Drawer.Root>
   );
+}
+
+/** A dialog begins at its first control, or in the part marked `data-first-focus`: that passes over a close button. */
+function firstFocusIn(popup: HTMLElement | null): HTMLElement | true {
+  const part = popup?.querySelector('[data-first-focus]');
+  if (!popup || !part) return true;
+  // On a touch screen, a field would bring up the keyboard.
+  const hasKeys = matchMedia('(pointer: fine)').matches;
+  return (hasKeys && part.querySelector<HTMLElement>('input, button:enabled')) || popup;
 }
 
 /** Only the topmost modal hears the person; the app itself closes the others. */
