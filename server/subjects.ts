@@ -4,6 +4,7 @@ import { channels } from './channels/subject.ts';
 import { chat } from './chat/subject.ts';
 import { invites } from './invites/subject.ts';
 import { maker } from './maker/subject.ts';
+import { map } from './map/subject.ts';
 import { notices } from './notices/subject.ts';
 import { organisation } from './organisation/subject.ts';
 import { people } from './people/subject.ts';
@@ -25,6 +26,7 @@ export const subjects: readonly Subject[] = [
   people,
   calls,
   invites,
+  map,
   notices,
   reports,
   support,

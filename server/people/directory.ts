@@ -39,7 +39,7 @@ export function directoryRoutes(api: FastifyInstance, server: PracticeServer): v
 }
 
 /** Nobody, on a channel that is not the asker's. */
-function onTheChannel(organisation: Organisation, asker: Person, channelId: unknown): Person[] {
+export function onTheChannel(organisation: Organisation, asker: Person, channelId: unknown): Person[] {
   const belongs = (one: Person) => channelsOf(organisation, one).some(({ id }) => id === channelId);
   const isThere = ({ approval, visit }: Person) =>
     approval === 'approved' && (!visit || visit.endsAt.getTime() > Date.now());

@@ -1,4 +1,5 @@
 import { readObject, readText } from '../../src/host/readers.ts';
+import { notePosition } from '../map/positions.ts';
 import { nameOf, tell } from './Room.ts';
 import { type Answers, done, refusal } from './requests.ts';
 
@@ -12,6 +13,7 @@ export const placeAnswers: Answers = {
     if (!service.may(member, 'showPlace')) return refusal('location_not_allowed');
     const place = readPlace(payload.location);
     if (!place) return refusal('request_malformed');
+    notePosition(service.organisation, member.person, place);
     const source = readText(readObject(payload.location)?.source) ?? '';
     tell(room, 'user-location', { ...nameOf(member, room), location: { ...place, source } }, member);
     return done;

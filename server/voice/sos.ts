@@ -1,4 +1,5 @@
 import { readText } from '../../src/host/readers.ts';
+import { notePosition } from '../map/positions.ts';
 import { endTalk, floorState, giveFloor } from './floor.ts';
 import { readPlace } from './places.ts';
 import { type Alert, type Member, type Room, tell } from './Room.ts';
@@ -10,8 +11,10 @@ export const sosAnswers: Answers = {
     if (!service.may(member, 'sos')) return refusal('sos_not_allowed');
     const { person, name, socket } = member;
     const requestId = readText(payload.request_id) ?? '';
+    const told = readPlace(payload.location);
+    if (told) notePosition(service.organisation, person, told);
     // An SOS that is sent again after a lost connection comes without its place.
-    const place = readPlace(payload.location) ?? room.alerts.get(person.id)?.place;
+    const place = told ?? room.alerts.get(person.id)?.place;
     const alert = { socketId: socket.id, name, requestId, place };
     keepAlert(room, person.id, alert);
     endWhisper(member, 'sos');
