@@ -8,6 +8,7 @@ export function links(wire: HostWire) {
     open: wire.events('corvane/app_links'),
   };
   wire.answer('corvane/app_links', {
+    openInAnotherApp: () => true,
     consumeInitialLink() {
       const link = phone.initial;
       phone.initial = null;

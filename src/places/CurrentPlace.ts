@@ -1,4 +1,5 @@
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
+import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { lastKnownPosition, readPosition } from '../host/readPosition.ts';
 
 export type CurrentPlace =
@@ -9,6 +10,7 @@ export type CurrentPlace =
 export const CurrentPlace = {
   /** Where the device is, or else where it was found last. Asks for the permission once, and never fails. */
   async read(): Promise<CurrentPlace> {
+    if ((await permissionsChannel.isLocationOn()) === false) return { outcome: 'off' };
     let status = await PlatformPermissions.status('location');
     if (status === 'denied') status = await PlatformPermissions.request('location');
     if (status === 'denied') return { outcome: 'refused' };

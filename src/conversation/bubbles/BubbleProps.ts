@@ -1,11 +1,14 @@
 import type { ChatEntry } from '../../messages/ChatEntry.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { GeoPoint } from '../../places/GeoPoint.ts';
 
 /** What a bubble can ask for. One object serves a whole conversation, so that no bubble is drawn again for it. */
 export interface BubbleActions {
   showQuoted(messageId: number): void;
   openPerson(person: { userId: number; name: string }): void;
   openMenu(message: ChatMessage, at: DOMRect): void;
+  openPlace(message: ChatMessage, place: GeoPoint): void;
+  stopSharing(message: ChatMessage): void;
   /** Left out, as the next, where nobody can react. */
   react?(message: ChatMessage, mark: string): void;
   showWhoReacted?(message: ChatMessage): void;

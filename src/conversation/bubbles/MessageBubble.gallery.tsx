@@ -25,6 +25,8 @@ function Bubbles({ sent, marked = '' }: { sent: object[]; marked?: string }) {
     showQuoted: () => say('Goes to the quoted message'),
     openPerson: ({ name }) => say(`Opens ${name}`),
     openMenu: () => say('Opens the menu'),
+    openPlace: () => say('Opens the place'),
+    stopSharing: () => say('Stops sharing'),
     showWhoReacted: () => say('Shows who reacted'),
     react: ({ id, reactions }, mark) =>
       setMessages(
@@ -102,6 +104,8 @@ export const page: GalleryPage = {
         { call: { call_id: 'a', outcome: 'answered', seconds: 187 } },
         { call: { call_id: 'b', outcome: 'missed' } },
         { is_timed: true },
+        { body: 'CORVANE-LOCATION 60.39 5.32' },
+        { live_location: { latitude: 60.39, longitude: 5.32, sharing: true, seconds_left: 900 } },
       ),
     ),
     'Systems and priorities': shown([

@@ -18,6 +18,8 @@ function show(given: Partial<ChatMessage>, props: Partial<BubbleProps> = {}) {
     showQuoted: vi.fn(),
     openPerson: vi.fn(),
     openMenu: vi.fn(),
+    openPlace: vi.fn(),
+    stopSharing: vi.fn(),
     react: vi.fn(),
     showWhoReacted: vi.fn(),
   };

@@ -86,7 +86,7 @@ function lookOf({ mine, origin, kind }: ChatMessage): 'mine' | 'system' | 'their
 }
 
 function timePlaceOf(content: BubbleContent): TimePlace {
-  if (content.kind === 'contact' || content.kind === 'call') return 'below';
+  if (['contact', 'call', 'place', 'livePlace'].includes(content.kind)) return 'below';
   return 'text' in content && chatTextDirection(content.text) === 'rtl' ? 'leftCorner' : 'corner';
 }
 

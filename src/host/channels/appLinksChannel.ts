@@ -12,3 +12,8 @@ export const appLinks: Observable<string> = merge(
   map(readText),
   filter((link) => link !== null),
 );
+
+/** Whether an app of the phone took the address. A browser can't tell which addresses anybody takes. */
+export async function openInAnotherApp(address: string): Promise<boolean> {
+  return (await hostLink.call(name, 'openInAnotherApp', { address })) === true;
+}

@@ -1,6 +1,7 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import type { SosModel } from '../../channel/records/SosModel.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import { PlaceMapCard } from '../../places/cards/PlaceMapCard.tsx';
+import { openPlace } from '../../places/page/openPlace.tsx';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { PttControlStyle } from '../PttControlStyle.ts';
@@ -19,8 +20,7 @@ interface EmergencyBannerProps {
 export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps) {
   if (calls.length === 0) return null;
   const names = [...new Set(calls.map(({ name }) => name.trim()).filter(Boolean))].join(', ');
-  const place = !compact && calls.map(whereIs).find(Boolean);
-  if (place) notBuiltYet('map');
+  const caller = !compact && calls.map(whereIs).find(Boolean);
   return (
     <div
       className={styles.banner}
@@ -30,24 +30,32 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
       data-testid="ptt-emergency"
     >
       {!compact && <SosIcon aria-hidden="true" />}
-      <div>
+      <div className={styles.words}>
         <p className={styles.who}>{names ? t('ptt.needsHelp', { names }) : t('ptt.emergency')}</p>
         {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
-        {place && <p>{place}</p>}
+        {caller && <p>{caller.inWords}</p>}
         {onEnd && (
           <Button kind="outlined" className={styles.end} onClick={onEnd}>
             {t('sos.end')}
           </Button>
         )}
       </div>
+      {caller && (
+        <PlaceMapCard
+          place={caller.place}
+          label="Map"
+          width="100%"
+          height={88}
+          onTap={() => void openPlace({ title: caller.title, place: caller.place })}
+        />
+      )}
     </div>
   );
 }
 
-function whereIs({ name, latitude, longitude }: SosModel): string | null {
+function whereIs({ name, latitude, longitude }: SosModel) {
   if (latitude === null || longitude === null) return null;
-  return t('sos.theirPlace', {
-    name: name.trim() || t('ptt.someone'),
-    place: placeInWords({ latitude, longitude }),
-  });
+  const title = name.trim() || t('ptt.someone');
+  const place = { latitude, longitude };
+  return { title, place, inWords: t('sos.theirPlace', { name: title, place: placeInWords(place) }) };
 }

@@ -1,6 +1,5 @@
 import FileIcon from '~icons/material-symbols/draft-outline-rounded';
 import PictureIcon from '~icons/material-symbols/image-outline-rounded';
-import PlaceIcon from '~icons/material-symbols/location-on-outline-rounded';
 import VoiceIcon from '~icons/material-symbols/mic-outline-rounded';
 import HelpIcon from '~icons/material-symbols/sos-rounded';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
@@ -8,6 +7,8 @@ import VideoIcon from '~icons/material-symbols/videocam-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
 import { askedForHelp } from '../../../messages/callForHelpText.ts';
 import { notBuiltYet } from '../../../notBuiltYet.ts';
+import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
+import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import type { BubbleProps } from '../BubbleProps.ts';
 import { CallEventCard } from './CallEventCard.tsx';
 import { ContactCard } from './ContactCard.tsx';
@@ -61,11 +62,22 @@ function cardOf(content: BubbleContent, { message, together, actions }: BubblePr
       notBuiltYet('media');
       return <InWords icon={FileIcon} text={message.attachment?.name || 'File'} />;
     case 'place':
-      notBuiltYet('places');
-      return <InWords icon={PlaceIcon} text={locationSummary(content.place)} />;
+      return (
+        <PlaceMapCard
+          place={content.place}
+          label={locationSummary(content.place)}
+          onTap={() => actions.openPlace(message, content.place)}
+        />
+      );
     case 'livePlace':
-      notBuiltYet('places');
-      return <InWords icon={PlaceIcon} text="Live location" />;
+      return (
+        <LivePlaceCard
+          place={content.share}
+          mine={message.mine}
+          onOpen={(place) => actions.openPlace(message, place)}
+          onStop={() => actions.stopSharing(message)}
+        />
+      );
     case 'callForHelp':
       notBuiltYet('asking for help');
       return <InWords icon={HelpIcon} text={askedForHelp} />;

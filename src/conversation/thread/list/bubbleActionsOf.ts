@@ -1,12 +1,16 @@
 import { isSystemThread } from '../../../messages/ConversationId.ts';
+import { openPlaceOf, stopSharing } from '../../actions/placeActions.ts';
 import type { BubbleActions } from '../../bubbles/BubbleProps.ts';
 import type { ChatThread } from '../ChatThread.ts';
 
-export function bubbleActionsOf({ inputs, scrolling, actions }: ChatThread): BubbleActions {
+export function bubbleActionsOf(thread: ChatThread): BubbleActions {
+  const { inputs, scrolling, actions } = thread;
   const everywhere: BubbleActions = {
     showQuoted: (messageId) => void scrolling.showQuoted(messageId),
     openPerson: inputs.openPerson,
     openMenu: (message, at) => actions.openMenu(message, at),
+    openPlace: openPlaceOf,
+    stopSharing: (message) => void stopSharing(thread, message),
   };
   if (isSystemThread(inputs.conversation)) return everywhere;
   return {

@@ -1,7 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import Close from '~icons/material-symbols/close-rounded';
-import { IconButton } from '../ui/controls/IconButton.tsx';
-import { ModalTitle } from '../ui/layout/ModalTitle.tsx';
+import { IconButton } from '../controls/IconButton.tsx';
+import { ModalTitle } from './ModalTitle.tsx';
 import styles from './SheetHeading.module.css';
 
 export interface SheetHeadingProps {

@@ -1,0 +1,108 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { emptyAllConversations, writes } from '../server/chat/verbs.fixture.ts';
+import { locationWire } from '../src/messages/ChatLocationMessage.ts';
+import { openConversation } from './chatting.ts';
+import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
+import { practice } from './support.ts';
+
+const here = practice();
+
+const hut = { latitude: 47, longitude: 11.25 };
+/** 0.009° to the south and 0.0132° to the west: 1,001 m each, so 1.4 km to the north-east. */
+const valley = { latitude: 46.991, longitude: 11.2368 };
+
+async function middleOf(element: Locator): Promise<[number, number]> {
+  const { x, y, width, height } = (await element.boundingBox()) ?? expect.fail();
+  return [x + width / 2, y + height / 2];
+}
+
+/** The colour in the middle of a map as red, green, blue and alpha. */
+const colourOf = (map: Locator) =>
+  map
+    .locator('canvas')
+    .evaluate((canvas: HTMLCanvasElement) => [
+      ...(canvas.getContext('2d')?.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data ?? []),
+    ]);
+
+async function showsANightMap(map: Locator): Promise<void> {
+  await eventually(async () => (await colourOf(map))[3]).toBe(255);
+  expect(Math.max(...(await colourOf(map)).slice(0, 3))).toBeLessThan(60);
+}
+
+const howFar = (page: Page) => page.getByTestId('how-far');
+
+it('shows a place as a card and on its page, with the way there, and from kept tiles', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  writes(server, 'jonas', { to: 'amara' }, locationWire(hut), { kind: 'location', ...hut });
+  const { page, host } = await here.newPhone({ geolocation: valley });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Jonas Lindqvist');
+  const card = page.getByTestId('place-card');
+  await showsANightMap(card);
+
+  await press(page, 'Open the map');
+  const place = page.getByTestId('place-page');
+  const pin = place.getByTestId('place-pin');
+  await showsANightMap(place);
+  const offTheMiddle = async () => {
+    const [[x, y], [mapX, mapY]] = [await middleOf(pin), await middleOf(place.getByRole('application'))];
+    return Math.hypot(x - mapX, y - mapY);
+  };
+  await eventually(offTheMiddle).toBeLessThan(1);
+
+  host.permissions.isLocationOn = false;
+  await press(page, 'Directions');
+  await sees(page, 'Turn location on to be shown the way there.');
+  host.permissions.isLocationOn = true;
+  await press(page, 'Directions');
+  await howFar(page).getByText('1.4 km').waitFor();
+  expect(await howFar(page).locator('svg').getAttribute('style')).toContain('45deg');
+  // Both are in view, as far from the edges as each other.
+  await eventually(async () => Math.round((await middleOf(pin))[0])).toBe(330);
+  expect((await middleOf(place.getByTestId('my-place')))[0]).toBeCloseTo(60, -1);
+  await page.context().setGeolocation({ ...hut, latitude: 46.9991 });
+  await howFar(page).getByText('100 m').waitFor();
+
+  await place.getByRole('button', { name: 'Open in maps' }).click();
+  await eventually(() => host.told('corvane/app_links', 'openInAnotherApp')).toEqual([
+    { address: 'geo:47.0,11.25?q=47.0,11.25' },
+  ]);
+  await press(page, 'Stop');
+  await page.getByTestId('map-line').waitFor({ state: 'detached' });
+
+  await page.goBack();
+  await place.waitFor({ state: 'detached' });
+  await page.context().setOffline(true);
+  await press(page, 'Open the map');
+  await showsANightMap(place);
+});
+
+it('counts a live place down, and stops it or says that it could not', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  writes(server, 'amara', { to: 'jonas' }, locationWire(hut), {
+    kind: 'live_location',
+    for_seconds: 900,
+    ...hut,
+  });
+  const { page } = await here.newPhone({ geolocation: hut });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Jonas Lindqvist');
+  await sees(page, 'You are sharing where you are');
+  await sees(page, '14 minutes left');
+  await press(page, 'Open the map');
+  await page.getByRole('heading', { name: 'Live location' }).waitFor();
+  await page.getByTestId('place-page').getByText('You', { exact: true }).waitFor();
+  await page.goBack();
+
+  server.disturb('/chat/live-location/stop', { status: 500 });
+  await press(page, 'Stop');
+  await sees(page, 'That could not be stopped. Try again in a moment.');
+  await press(page, 'Stop');
+  await sees(page, 'Sharing stopped');
+  await sees(page, 'Last known a moment ago');
+});

@@ -1,0 +1,49 @@
+// @vitest-environment jsdom
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import type { LivePlace } from '../../messages/LivePlace.ts';
+import { LivePlaceCard } from './LivePlaceCard.tsx';
+import { lastKnown, timeLeft } from './livePlaceWords.ts';
+
+const share: LivePlace = {
+  sharing: true,
+  secondsLeft: 3,
+  latitude: null,
+  longitude: null,
+  movedAt: null,
+  stopped: false,
+};
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it('counts down between the answers of the server, and offers to stop only what runs', () => {
+  vi.useFakeTimers();
+  const card = (change: Partial<LivePlace>) => (
+    <LivePlaceCard place={{ ...share, ...change }} mine onStop={() => {}} />
+  );
+  const { container, rerender } = render(card({}));
+  const after = (seconds: number) => {
+    act(() => vi.advanceTimersByTime(seconds * 1000));
+    return container.textContent;
+  };
+  expect(after(1)).toContain('2 seconds left');
+  rerender(card({}));
+  expect(after(1)).toContain('1 second left');
+  expect(after(1)).toBe('Sharing has endedNo position was shared');
+  rerender(card({ secondsLeft: 60 }));
+  expect(after(0)).toContain('1 minute left');
+  screen.getByRole('button', { name: 'Stop' });
+  rerender(card({ secondsLeft: 60, sharing: false, stopped: true }));
+  expect(after(0)).toBe('Sharing stoppedNo position was shared');
+});
+
+it('words the time left and the age of the last position', () => {
+  expect([3599, 3660, 5400].map(timeLeft)).toEqual(['59 minutes left', '1 h 01 m left', '1 h 30 m left']);
+  const place = { ...share, latitude: 1, longitude: 1, movedAt: new Date(0) };
+  expect([-5, 59, 90, 3000].map((minutes) => lastKnown(place, minutes * 60_000))).toEqual(
+    ['a moment', '59 min', '1 h', '2 days'].map((age) => `Last known ${age} ago`),
+  );
+});

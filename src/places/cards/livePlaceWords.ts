@@ -1,0 +1,18 @@
+import type { LivePlace } from '../../messages/LivePlace.ts';
+
+export function timeLeft(seconds: number): string {
+  const counted = (count: number, unit: string) => `${count} ${unit}${count === 1 ? '' : 's'} left`;
+  if (seconds < 60) return counted(seconds, 'second');
+  const minutes = Math.floor(seconds / 60);
+  if (minutes < 60) return counted(minutes, 'minute');
+  return `${Math.floor(minutes / 60)} h ${`${minutes % 60}`.padStart(2, '0')} m left`;
+}
+
+export function lastKnown({ movedAt, latitude, longitude }: LivePlace, now: number): string {
+  if (!movedAt || latitude === null || longitude === null) return 'No position was shared';
+  const minutes = Math.floor((now - movedAt.getTime()) / 60_000);
+  if (minutes < 1) return 'Last known a moment ago';
+  if (minutes < 60) return `Last known ${minutes} min ago`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `Last known ${hours} h ago` : `Last known ${Math.floor(hours / 24)} days ago`;
+}

@@ -1,0 +1,40 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
+import { PlacePicker } from './PlacePicker.ts';
+
+const me = { latitude: 47, longitude: 11 };
+const away = { latitude: 47, longitude: 11.0003 };
+
+async function started() {
+  const picker = new PlacePicker();
+  picker.start();
+  onTestFinished(() => picker.stop());
+  await found(picker);
+  return picker;
+}
+const found = (picker: PlacePicker) => vi.waitUntil(() => !picker.state.value.finding);
+
+it('sends the pin once it is away, but shares only where the person is', async () => {
+  new LocationInTest().now = me;
+  const picker = await started();
+  picker.mapMovedTo(away);
+  expect(picker.choice()).toEqual({ ...away, forSeconds: 0 });
+  expect(picker.choice(3600)).toEqual({ ...me, forSeconds: 3600 });
+  picker.mapMovedTo({ ...me, latitude: 47.0001 });
+  expect(picker.choice()).toEqual({ ...me, forSeconds: 0 });
+});
+
+it('lets a place be picked without a position, and looks again when the app comes back', async () => {
+  const location = new LocationInTest();
+  const picker = await started();
+  expect([picker.state.value.problem, picker.choice()]).toEqual(['off', null]);
+  picker.mapMovedTo(away);
+  expect([picker.choice(), picker.choice(900)]).toEqual([{ ...away, forSeconds: 0 }, null]);
+
+  location.now = me;
+  appLifecycle.next('paused');
+  appLifecycle.next('resumed');
+  await found(picker);
+  expect([picker.state.value.problem, picker.choice()]).toEqual([null, { ...me, forSeconds: 0 }]);
+});

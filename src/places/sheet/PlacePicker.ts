@@ -1,0 +1,79 @@
+import { BehaviorSubject, filter, Subscription, skip } from 'rxjs';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { CurrentPlace } from '../CurrentPlace.ts';
+import type { GeoPoint } from '../GeoPoint.ts';
+
+export interface PlaceToSend extends GeoPoint {
+  /** For how long it is shared live; 0 for this one place. */
+  readonly forSeconds: number;
+}
+
+export type PlaceProblem = Exclude<CurrentPlace['outcome'], 'ok'>;
+
+export interface PlacePickerState {
+  readonly finding: boolean;
+  readonly whereIAm: GeoPoint | null;
+  /** What lies under the pin, once that is away from where the person is. */
+  readonly picked: GeoPoint | null;
+  readonly problem: PlaceProblem | null;
+}
+
+/** In degrees: some twenty metres. A finger that slips has picked nothing. */
+const slack = 0.0002;
+
+/** Which place to send: the person's own, or one that they have brought under the pin. */
+export class PlacePicker {
+  readonly state = new BehaviorSubject<PlacePickerState>({
+    finding: true,
+    whereIAm: null,
+    picked: null,
+    problem: null,
+  });
+
+  private running = Subscription.EMPTY;
+
+  start(): void {
+    // Whoever comes back may have been to the settings.
+    this.running = appLifecycle
+      .pipe(
+        skip(1),
+        filter((lifecycle) => lifecycle === 'resumed' && this.state.value.problem !== null),
+      )
+      .subscribe(() => void this.findThem());
+    void this.findThem();
+  }
+
+  stop(): void {
+    this.running.unsubscribe();
+  }
+
+  async findThem(): Promise<void> {
+    const { running } = this;
+    // The map starts afresh afterwards: a point picked on the old one would be sent unseen.
+    this.update({ finding: true, problem: null, picked: null });
+    const place = await CurrentPlace.read();
+    if (running.closed) return;
+    if (place.outcome !== 'ok') return this.update({ finding: false, problem: place.outcome });
+    this.update({ finding: false, whereIAm: { latitude: place.latitude, longitude: place.longitude } });
+  }
+
+  mapMovedTo(centre: GeoPoint): void {
+    const { whereIAm } = this.state.value;
+    const isAway =
+      !whereIAm ||
+      Math.abs(centre.latitude - whereIAm.latitude) > slack ||
+      Math.abs(centre.longitude - whereIAm.longitude) > slack;
+    this.update({ picked: isAway ? centre : null });
+  }
+
+  /** A live share follows the device, never a picked point. */
+  choice(forSeconds = 0): PlaceToSend | null {
+    const { picked, whereIAm } = this.state.value;
+    const place = forSeconds > 0 ? whereIAm : (picked ?? whereIAm);
+    return place && { ...place, forSeconds };
+  }
+
+  private update(change: Partial<PlacePickerState>): void {
+    this.state.next({ ...this.state.value, ...change });
+  }
+}
