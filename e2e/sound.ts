@@ -8,6 +8,9 @@ interface Sound {
   /** As the browser counts it. Both only grow. */
   heard(): Promise<number>;
   sent(): Promise<number>;
+  /** How many of the voices that it receives now have made a sound. */
+  voicesHeard(): Promise<number>;
+  openMicrophones(): number;
   /** The names of the devices that its voices go to. */
   playsThrough(): Promise<string[]>;
 }
@@ -29,11 +32,18 @@ export const countSound = (page: Page): Promise<unknown> =>
         connections.push(this);
       }
     };
-    const sumOf = async (type: string, key: string) => {
+    const microphones: MediaStreamTrack[] = [];
+    const { getUserMedia } = MediaDevices.prototype;
+    MediaDevices.prototype.getUserMedia = async function (wanted) {
+      const stream = await getUserMedia.call(this, wanted);
+      microphones.push(...stream.getAudioTracks());
+      return stream;
+    };
+    const sumOf = async (type: string, key: string, count: (value: unknown) => number = Number) => {
       let sum = 0;
       for (const connection of connections) {
         for (const entry of (await connection.getStats()).values()) {
-          if (entry.type === type) sum += Number(entry[key] ?? 0);
+          if (entry.type === type) sum += count(entry[key] ?? 0);
         }
       }
       return sum;
@@ -47,6 +57,8 @@ export const countSound = (page: Page): Promise<unknown> =>
     window.sound = {
       heard: () => sumOf('inbound-rtp', 'totalAudioEnergy'),
       sent: () => sumOf('outbound-rtp', 'bytesSent'),
+      voicesHeard: () => sumOf('inbound-rtp', 'totalAudioEnergy', (energy) => Number(Number(energy) > 0.001)),
+      openMicrophones: () => microphones.filter(({ readyState }) => readyState === 'live').length,
       async playsThrough() {
         const devices = await navigator.mediaDevices.enumerateDevices();
         const voices = [...players].filter(({ srcObject }) => srcObject);

@@ -1,0 +1,90 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { CallState } from '../records/CallState.ts';
+import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
+import { WhereALaunchLands } from '../WhereALaunchLands.ts';
+import { CallNotifications } from './CallNotifications.ts';
+import { IncomingCallWatch } from './IncomingCallWatch.ts';
+
+vi.mock('../../host/whileLeading.ts', () => ({ whileLeading: (begin: () => unknown) => begin() }));
+
+let here: Awaited<ReturnType<typeof callsInTest>>;
+beforeEach(async () => {
+  here = await callsInTest();
+});
+
+const titles = () => [...here.shade.values()].map(({ title }) => title);
+
+async function ring(where: 'resumed' | 'hidden'): Promise<void> {
+  appLifecycle.next(where);
+  IncomingCallWatch.of(here.api.visit).start(here.api.visit);
+  await here.pass(0);
+  expect(here.held()).toEqual(['ringtone', 'ringing']);
+}
+
+it('moves a ring from the notification to the page, and brings back a page that was taken away', async () => {
+  await ring('hidden');
+  expect([titles(), openPages.value]).toEqual([['Mei'], []]);
+  appLifecycle.next('resumed');
+  await here.pass(0);
+  expect([titles(), openPages.value.length]).toEqual([[], 1]);
+
+  dismissPushedPages();
+  await here.pass(3000);
+  expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
+});
+
+it.each(['resumed', 'hidden'] as const)(
+  'does not ring again for a decline that the server missed (%s)',
+  async (where) => {
+    await ring(where);
+    CallNotifications.takeResponse({ actionId: 'decline', payload: '7' });
+    await here.pass(10_000);
+    expect([here.held(), titles(), openPages.value, here.asked('reject')]).toEqual([['free'], [], [], 1]);
+  },
+);
+
+it.each([
+  ['cancelled', ['Missed call from Mei']],
+  ['answered', []],
+  ['rejected', []],
+])('takes down the ring of a call that is %s', async (status, left) => {
+  await ring('hidden');
+  here.call = wireCall(status);
+  await here.pass(3000);
+  await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], left]));
+});
+
+it('rings on while the server is out of reach, but no longer than a call can', async () => {
+  await ring('hidden');
+  here.api.answer = () => noNetwork;
+  await here.pass(57_000);
+  expect(titles()).toEqual(['Mei']);
+  await here.pass(9000);
+  await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call']]));
+});
+
+it('falls silent when the account goes', async () => {
+  await ring('hidden');
+  here.api.visit.end();
+  await here.pass(0);
+  expect([here.held(), titles()]).toEqual([['free'], []]);
+});
+
+it('opens the app on a ring for a minute, and takes a written press up once', async () => {
+  const { store } = here.api;
+  const notices = CallNotifications.instance;
+  await notices.showIncoming(CallState.fromJson(here.call) ?? expect.unreachable());
+  await here.pass(60_000);
+  expect(await WhereALaunchLands.onTheCall(store)).toBe(true);
+  await here.pass(1);
+  expect(await WhereALaunchLands.onTheCall(store)).toBe(false);
+
+  const presses = { 'decline|7': { action: 'decline', callId: '7' }, 'answer| ': null, 'answer|7|8': null };
+  for (const [text, press] of Object.entries(presses)) {
+    await store.setStringValue('call_notice_pending_action', text);
+    expect([await notices.pressedWhileAway(), await notices.pressedWhileAway()]).toEqual([press, null]);
+  }
+});

@@ -1,0 +1,129 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { answerWith, noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { CallLauncher } from '../CallLauncher.ts';
+import { OneVoicePath } from '../OneVoicePath.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import { CallState } from '../records/CallState.ts';
+import { CallPage } from './CallPage.tsx';
+import { callsInTest, wireCall } from './CallsInTest.fixture.ts';
+import { callQuestions } from './callQuestions.tsx';
+
+let here: Awaited<ReturnType<typeof callsInTest>>;
+beforeEach(async () => {
+  here = await callsInTest();
+});
+
+const open = (incoming: boolean) =>
+  CallPage.open(CallState.fromJson(here.call) ?? expect.unreachable(), { incoming }).flow;
+
+/** The next request waits for the answer that is given to the result. */
+async function hold(begin: () => unknown) {
+  const held = here.api.holdNextAnswer();
+  await begin();
+  return held;
+}
+
+it('hangs up at once, and a poll that says "answered" afterwards opens no microphone', async () => {
+  const flow = open(false);
+  await here.pass(0);
+  expect(here.held()).toEqual(['ringback', 'ringing']);
+  const answerThePoll = await hold(() => here.pass(700));
+  await hold(() => void flow.hangUp());
+  expect(here.held()).toEqual(['free']);
+
+  answerThePoll(answerWith(wireCall('answered')));
+  await here.pass(900);
+  expect([here.held(), openPages.value]).toEqual([['free'], []]);
+});
+
+it('is not set back to ringing by a poll that the answer overtook', async () => {
+  const flow = open(true);
+  const answerThePoll = await hold(() => here.pass(700));
+  here.call = wireCall('answered');
+  await flow.answer();
+  answerThePoll(answerWith(wireCall('ringing')));
+  await here.pass(0);
+  expect([flow.state.value.call.status, here.held()]).toEqual(['answered', ['microphone', 'inCall']]);
+});
+
+it('opens no microphone for a call that was answered somewhere else, and leaves that call alone', async () => {
+  open(true);
+  here.call = wireCall('answered');
+  await here.pass(1600);
+  expect([here.held(), openPages.value, here.asked('end')]).toEqual([['free'], [], 0]);
+});
+
+it('says so when an answer does not get through', async () => {
+  const flow = open(true);
+  here.api.answer = () => noNetwork;
+  void flow.answer();
+  await here.pass(3000);
+  expect(here.told()).toEqual([expect.stringContaining('could not be answered')]);
+  expect([here.held(), openPages.value]).toEqual([['free'], []]);
+});
+
+it('leaves nobody waiting when the page is taken away from a call that is not up', async () => {
+  open(false);
+  dismissPushedPages();
+  await here.pass(0);
+  expect([here.held(), here.asked('end')]).toEqual([['free'], 1]);
+
+  const flow = open(true);
+  const letItLand = await hold(() => void flow.answer());
+  dismissPushedPages();
+  letItLand(answerWith(wireCall('answered')));
+  await here.pass(0);
+  expect([here.held(), here.asked('end')]).toEqual([['free'], 2]);
+});
+
+it('hands a group call that nobody has joined yet to the bar, muted as it was', async () => {
+  here.call = wireCall('answered', {
+    is_group: true,
+    participants: [{ state: 'joined' }, { state: 'ringing' }],
+  });
+  open(false).toggleMute();
+  dismissPushedPages();
+  await here.pass(0);
+  const { callId, muted } = OngoingCall.instance;
+  expect([callId, muted.value]).toEqual(['7', true]);
+
+  CallPage.returnToTheCall();
+  CallPage.returnToTheCall();
+  expect(openPages.value).toHaveLength(1);
+  void OngoingCall.instance.hangUp();
+  await here.pass(900);
+  expect([here.held(), openPages.value]).toEqual([['free'], []]);
+});
+
+it('places no second call, and no group call of one', async () => {
+  await CallLauncher.confirmAndStartGroup([3]);
+  open(true);
+  await CallLauncher.confirmAndCall('Mei', 3);
+  expect(here.told()).toEqual([
+    'Pick at least two people for a group call.',
+    'Finish the call you are on first.',
+  ]);
+  expect(here.asked('start')).toBe(0);
+});
+
+it.each([
+  ['customer_call_not_while_on_channel', 'This person does not take calls while they are on a channel.'],
+  ['something_new', 'Could not place the call.'],
+])('offers the channel back when the server refuses with %s', async (code, said) => {
+  const leaveTheChannel = vi.fn();
+  OneVoicePath.instance.hooks = {
+    isOnAChannel: () => true,
+    channelId: () => '11',
+    channelName: () => 'Valley',
+    leaveTheChannel,
+  };
+  here.api.answer = () => ({ status: 409, data: { ok: false, error: { code } } });
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  vi.spyOn(callQuestions, 'leaveToCall').mockResolvedValueOnce(false).mockResolvedValue(true);
+
+  await CallLauncher.confirmAndCall('Mei', 3);
+  expect([leaveTheChannel.mock.calls, here.asked('start')]).toEqual([[], 0]);
+  await CallLauncher.confirmAndCall('Mei', 3);
+  expect(here.told()).toEqual(['Left Valley to take this call', said, 'Go back to Valley?']);
+});

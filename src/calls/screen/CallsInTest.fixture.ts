@@ -1,0 +1,74 @@
+import { onTestFinished, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { answerWith, ChatInTest } from '../../chat/ChatInTest.fixture.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { dismissPushedPages } from '../../ui/pages/openPages.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ActiveCallGuard } from '../ActiveCallGuard.ts';
+import { OneVoicePath } from '../OneVoicePath.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
+
+export const wireCall = (status: string, more: object = {}) => ({
+  call_id: '7',
+  rtc_room: 'call-7',
+  peer_name: 'Mei',
+  status,
+  ...more,
+});
+
+/** For tests: a server with one call, and a device that notes what is open, sounds and shows. Time stands still. */
+export async function callsInTest() {
+  vi.spyOn(console, 'log').mockReturnValue();
+  const api = await ChatInTest.start();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  const sounding = new Set<string>();
+  const shade = new Map<number, LocalNotification>();
+  const voice = CallVoiceSession.instance;
+  const here = {
+    api,
+    shade,
+    call: wireCall('ringing'),
+    /** All that must not outlast a call. */
+    held: () => [...sounding, ...(voice.room ? ['microphone'] : []), ActiveCallGuard.instance.busy.value],
+    told: () => AppNotifications.instance.showing.value.map(({ message }) => message),
+    asked: (action: string) => api.asked.filter(({ path }) => path.endsWith(`/${action}`)).length,
+    pass: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
+  };
+  api.answer = (path) => answerWith(path.endsWith('/incoming') ? { call: here.call } : here.call);
+
+  const sounds = [
+    ['ringtone', 'playCallRingtone', 'stopCallRingtone'],
+    ['ringback', 'playCallRingback', 'stopCallRingback'],
+  ] as const;
+  for (const [name, play, stop] of sounds) {
+    vi.spyOn(AudioPlayerHelper, play).mockImplementation(() => void sounding.add(name));
+    vi.spyOn(AudioPlayerHelper, stop).mockImplementation(() => void sounding.delete(name));
+  }
+  vi.spyOn(LocalNotifications, 'show').mockImplementation(async (one) => !!shade.set(one.id, one));
+  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
+  vi.spyOn(voice, 'prepare').mockResolvedValue(true);
+  vi.spyOn(voice, 'start').mockImplementation(async (room) => {
+    voice.room = room;
+    return true;
+  });
+  const toastHostLeaves = AppNotifications.instance.hostIsPresent();
+
+  onTestFinished(async () => {
+    api.visit.end();
+    dismissPushedPages();
+    await here.pass(0);
+    OneVoicePath.instance.hooks = null;
+    ActiveCallGuard.instance.reset();
+    await OngoingCall.instance.ended('7');
+    appLifecycle.next('resumed');
+    toastHostLeaves();
+    AppNotifications.instance.clear();
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+  return here;
+}

@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { CallState } from '../records/CallState.ts';
+import { type CallSituation, callStatus, microphoneLine, networkLine } from './callInWords.ts';
+
+const situation = (wire: object, change: Partial<CallSituation> = {}): CallSituation => ({
+  call:
+    CallState.fromJson({ status: 'answered', peer_name: 'Mei Ling Chen', ...wire }) ?? expect.unreachable(),
+  incoming: false,
+  isOutOfTouch: false,
+  link: 'connected',
+  reading: { connected: true, quality: 'good' },
+  elapsed: 247_000,
+  muted: false,
+  microphoneWorks: true,
+  missedWhileLocked: false,
+  voiceWay: 'open',
+  ...change,
+});
+const group = (...states: string[]) => ({ is_group: true, participants: states.map((state) => ({ state })) });
+
+it.each<[object, Partial<CallSituation>, string]>([
+  [{ status: 'ringing' }, { incoming: true }, 'waiting: Incoming call'],
+  [{ status: 'missed' }, { link: 'failed' }, 'over: Call ended'],
+  [group('joined', 'ringing', 'ringing'), {}, 'waiting: Ringing 2 people…'],
+  [group('joined', 'joined', 'ringing'), {}, 'live: 04:07 · 2 on the call'],
+  [{}, { link: 'failed' }, 'trouble: No connection'],
+  [{}, { isOutOfTouch: true }, 'trouble: Reconnecting…'],
+  [{}, { voiceWay: 'opening' }, 'waiting: Connecting…'],
+  [{}, { voiceWay: 'blocked' }, 'waiting: Reconnecting…'],
+  [{}, { voiceWay: 'opening', microphoneWorks: false }, 'live: 04:07'],
+  [{ peer_reconnecting: true }, {}, 'waiting: Mei Ling is reconnecting…'],
+  [
+    { peer_reconnecting: true, peer_name: 'Maximiliana Zielińska' },
+    {},
+    'waiting: Maximiliana Zieli… is reconnecting…',
+  ],
+])('says how the call stands: %j %j', (wire, change, said) => {
+  const { mood, line } = callStatus(situation(wire, change));
+  expect(`${mood}: ${line}`).toBe(said);
+});
+
+it('says why nobody hears the person, and whose network is weak', () => {
+  expect(microphoneLine(situation({}))).toBeNull();
+  expect(microphoneLine(situation({}, { microphoneWorks: false }))).toMatch(/microphone does not work/);
+  expect(microphoneLine(situation({}, { voiceWay: 'refused' }))).toMatch(/voice does not go out/);
+  expect(microphoneLine(situation({}, { microphoneWorks: false, missedWhileLocked: true }))).toMatch(
+    /Unlock/,
+  );
+
+  const theirs = { peer_link: 'bad' };
+  expect(networkLine(situation(theirs))).toBe("Mei Ling's network is very weak");
+  expect(networkLine(situation(theirs, { reading: { connected: true, quality: 'weak' } }))).toBe(
+    'Your network is weak',
+  );
+});
