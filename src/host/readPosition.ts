@@ -1,3 +1,4 @@
+import { Observable } from 'rxjs';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
 
 /** Where the device was at one moment. What it can't tell is null. */
@@ -37,6 +38,30 @@ export function readPosition({
   return within(timeout, async (isOver) => {
     if (!(await (mayAsk ? askToReadPosition() : isAllowed()))) return none('refused');
     return isOver() ? none('timedOut') : locate({ enableHighAccuracy: accuracy === 'high', timeout });
+  });
+}
+
+/**
+ * Every new position, or why there is none, until it is unsubscribed. A failure doesn't end it: the next position
+ * may follow. Unsubscribed while the person is being asked, it starts nothing.
+ */
+export function watchPosition({
+  accuracy,
+  mayAsk = false,
+}: Omit<PositionWish, 'timeout'>): Observable<PositionReading> {
+  return new Observable((watcher) => {
+    const watch = async () => {
+      const may = await (mayAsk ? askToReadPosition() : isAllowed());
+      if (watcher.closed) return;
+      if (!may) return watcher.next(none('refused'));
+      const id = navigator.geolocation.watchPosition(
+        (position) => watcher.next({ fix: fixOf(position) }),
+        ({ code }) => watcher.next(none(reasons[code] ?? 'unavailable')),
+        { enableHighAccuracy: accuracy === 'high' },
+      );
+      watcher.add(() => navigator.geolocation.clearWatch(id));
+    };
+    watch().catch(() => watcher.next(none('unavailable')));
   });
 }
 
