@@ -17,7 +17,8 @@ interface LivePlaceCardProps {
   onStop?: (() => void) | undefined;
 }
 
-const ground = appPanelColor({ dark: 0.34, light: 0.9 });
+/** On a ground of its own: the colour of a bubble would shine through and drown the words. */
+const ground = `linear-gradient(${appPanelColor({ dark: 0.34, light: 0.9 })} 0 0), var(--surface-container-high)`;
 
 /** Somebody shares where they are as they go: for how much longer, or how old their last position is. */
 export function LivePlaceCard({ place, mine, onOpen, onStop }: LivePlaceCardProps) {

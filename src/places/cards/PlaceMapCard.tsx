@@ -12,7 +12,7 @@ interface PlaceMapCardProps {
   live?: boolean;
   footer?: ReactNode;
   /** The card's, where there is that much room. */
-  width?: number | '100%';
+  width?: number;
   /** The map's. */
   height?: number;
 }

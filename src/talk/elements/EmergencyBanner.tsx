@@ -29,7 +29,18 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
       role="alert"
       data-testid="ptt-emergency"
     >
-      {!compact && <SosIcon aria-hidden="true" />}
+      {/* In the place of the symbol: a taller banner would reach under the talk button. */}
+      {caller ? (
+        <PlaceMapCard
+          place={caller.place}
+          label="Map"
+          width={80}
+          height={84}
+          onTap={() => void openPlace({ title: caller.title, place: caller.place })}
+        />
+      ) : (
+        !compact && <SosIcon aria-hidden="true" />
+      )}
       <div className={styles.words}>
         <p className={styles.who}>{names ? t('ptt.needsHelp', { names }) : t('ptt.emergency')}</p>
         {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
@@ -40,15 +51,6 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
           </Button>
         )}
       </div>
-      {caller && (
-        <PlaceMapCard
-          place={caller.place}
-          label="Map"
-          width="100%"
-          height={88}
-          onTap={() => void openPlace({ title: caller.title, place: caller.place })}
-        />
-      )}
     </div>
   );
 }
