@@ -4,12 +4,13 @@ import LockIcon from '~icons/material-symbols/lock-outline';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { keyOf } from '../messages/ConversationId.ts';
+import { CenteredNote } from '../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../ui/elements/InlineSearchField.tsx';
 import { MeasuredSize } from '../ui/elements/MeasuredSize.tsx';
 import { useBackStop } from '../ui/pages/thisPage.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
+import { useScreenSecurity } from '../ui/useScreenSecurity.ts';
 import { useValue } from '../ui/useValue.ts';
-import { CenteredNote } from './CenteredNote.tsx';
 import styles from './ChatScopesScreen.module.css';
 import { ChatList } from './list/ChatList.tsx';
 import { OpenChatPage } from './OpenChatPage.tsx';
@@ -23,6 +24,7 @@ const twoPanesFrom = 720;
 
 /** The chat tab: every conversation of the account, and the search through them. */
 export function ChatScopesScreen() {
+  useScreenSecurity('chat', { secure: false });
   const visit = useValue(AccountVisit.current);
   return visit && <OfTheAccount key={visit.scopeId} visit={visit} />;
 }

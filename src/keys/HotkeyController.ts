@@ -5,9 +5,9 @@ import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { TalkPress, type TalkPressInputs } from '../talk/button/TalkPress.ts';
 import { mayTalkHere } from '../talk/mayTalkHere.ts';
 import { openModals } from '../ui/layout/modals.ts';
+import { TalkPress, type TalkPressInputs } from '../voice/TalkPress.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { talkKey } from './talkKey.ts';
 

@@ -2,9 +2,10 @@ import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { TalkPress, type TalkPressInputs } from '../../voice/TalkPress.ts';
+import { useHeld } from '../../voice/useHeld.ts';
 import { animateTalk } from './animateTalk.ts';
 import styles from './SoundRecordingButton.module.css';
-import { TalkPress, type TalkPressInputs } from './TalkPress.ts';
 import { type TalkButtonLook, talkColours } from './talkButtonLook.ts';
 import {
   type HowMuchRoom,
@@ -12,7 +13,6 @@ import {
   type TalkButtonSize,
   talkButtonSize,
 } from './talkButtonSize.ts';
-import { useHeld } from './useHeld.ts';
 import { WalkieTalkieMark } from './WalkieTalkieMark.tsx';
 
 export interface SoundRecordingButtonProps extends TalkPressInputs {

@@ -6,7 +6,7 @@ import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { getIt } from '../../services.ts';
-import { TalkPress } from '../button/TalkPress.ts';
+import { TalkPress } from '../../voice/TalkPress.ts';
 import { ParticipantsList } from './ParticipantsList.tsx';
 
 afterEach(() => {

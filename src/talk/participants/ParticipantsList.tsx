@@ -17,8 +17,8 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { TalkPress } from '../button/TalkPress.ts';
-import { useHeld } from '../button/useHeld.ts';
+import { TalkPress } from '../../voice/TalkPress.ts';
+import { useHeld } from '../../voice/useHeld.ts';
 import styles from './ParticipantsList.module.css';
 
 /** Who is on the channel and what each of them is doing. Whoever holds a face whispers to that person. */

@@ -2,6 +2,7 @@ import { memo } from 'react';
 import Chosen from '~icons/material-symbols/check-circle-rounded';
 import NotChosen from '~icons/material-symbols/circle-outline';
 import { isSystemThread } from '../../../messages/ConversationId.ts';
+import { useRowPresses } from '../../../ui/elements/useRowPresses.ts';
 import { MessageLeaving } from '../../actions/MessageLeaving.tsx';
 import type { BubbleActions } from '../../bubbles/BubbleProps.ts';
 import { MessageBubble } from '../../bubbles/MessageBubble.tsx';
@@ -11,7 +12,6 @@ import type { ChatThread } from '../ChatThread.ts';
 import styles from './MessageRow.module.css';
 import { RowBoundary } from './RowBoundary.tsx';
 import type { EntryRow } from './threadRows.ts';
-import { useRowPresses } from './useRowPresses.ts';
 
 interface MessageRowProps {
   row: EntryRow;

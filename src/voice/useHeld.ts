@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect } from 'react';
-import { useIsInFront } from '../../ui/pages/thisPage.ts';
+import { useIsInFront } from '../ui/pages/thisPage.ts';
 import type { TalkPress } from './TalkPress.ts';
 
 /**

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import type { Glyph } from '../ui/elements/symbolInstead.tsx';
 import styles from './CenteredNote.module.css';
+import type { Glyph } from './symbolInstead.tsx';
 
 interface CenteredNoteProps {
   icon: Glyph;
@@ -10,7 +10,7 @@ interface CenteredNoteProps {
   children?: ReactNode;
 }
 
-/** Stands where the chat tab has nothing to show, and says why. */
+/** Stands where a list or a page has nothing to show, and says why. */
 export function CenteredNote({ icon: Icon, title, body, children }: CenteredNoteProps) {
   return (
     <div className={styles.note}>

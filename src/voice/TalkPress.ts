@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
-import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { VoiceTrace } from './VoiceTrace.ts';
 
 /** What a press does, and what stands in its way now. */
 export interface TalkPressInputs {
