@@ -85,13 +85,4 @@ export const CallState = {
 
   waitingForTheFirst: (call: CallState): boolean =>
     call.isGroup && !CallState.anybodyElseIsOn(call) && CallState.ringingCount(call) > 0,
-
-  /** For a call that was answered on its notification, while the server's word is still on its way. */
-  asAnswered: (call: CallState): CallState => ({
-    ...call,
-    status: 'answered',
-    peerLink: null,
-    peerReconnecting: false,
-    declineReason: '',
-  }),
 };

@@ -1,5 +1,6 @@
 import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -115,7 +116,9 @@ export class CallFlow {
     void CallNotifications.instance.takeDownAnyRing();
     await oneVoice.takeTheVoiceForACall();
     if (this.isGone) return;
+    const handOver = LockSafeSurfaces.handOver();
     const answered = await this.services.calls.answer(this.callId);
+    handOver.done();
     if (!this.isGone) return this.answerCameBack(answered);
     // The caller would sit in a call with nobody.
     const isAbandoned = answered && CallState.isAnswered(answered) && ongoing.callId !== this.callId;

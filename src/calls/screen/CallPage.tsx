@@ -1,4 +1,5 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import { OngoingCall } from '../OngoingCall.ts';
@@ -47,7 +48,9 @@ export class CallPage {
       this.pop = pop;
       return <CallScreen flow={this.flow} onStepOut={close} />;
     };
-    this.closed = pushPage(build, { name: 'call', slides: false }).then(close);
+    // A locked phone must not cover the app again before the page is drawn.
+    const handOver = LockSafeSurfaces.handOver();
+    this.closed = pushPage(build, { name: 'call', slides: false }).then(close).then(handOver.done);
   }
 
   private close(): void {

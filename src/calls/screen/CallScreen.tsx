@@ -1,8 +1,8 @@
 import StepOutIcon from '~icons/material-symbols/keyboard-arrow-down-rounded';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
+import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
@@ -25,8 +25,7 @@ const faceRadius = { watch: 30, regular: 46, tall: 64 };
 
 /** One call, from the first ring to the end. `CallPage` opens it. */
 export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () => void }) {
-  // It may show over the lock screen.
-  notBuiltYet('calls');
+  useLockSafeScreen();
   const { isWatch, height } = useResponsive();
   const now = useCallSituation(flow);
   const link = useValue(CallVoiceSession.instance.link);

@@ -1,4 +1,5 @@
 import CallIcon from '~icons/material-symbols/call';
+import MutedIcon from '~icons/material-symbols/mic-off-rounded';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { callClockText } from '../callClockText.ts';
@@ -23,7 +24,7 @@ function Bar({ name }: { name: string }) {
   return (
     <section className={`${CallPalette.colours} ${styles.bar}`} aria-label={t('notice.call.title')}>
       <button type="button" className={styles.back} data-testid="ongoing-call-bar" onClick={returnToTheCall}>
-        <CallIcon aria-hidden="true" />
+        {muted ? <MutedIcon aria-hidden="true" /> : <CallIcon aria-hidden="true" />}
         <span className={styles.title}>{muted ? t('call.mutedTitle', { name }) : name}</span>
         {clock}
       </button>

@@ -1,8 +1,5 @@
 import { BehaviorSubject, filter, merge, take, timer } from 'rxjs';
 
-/** The `routeName` of a sheet or dialog that may be seen over the lock screen, as its page may. */
-export const lockSafePopup = 'corvane-popup-of-a-lock-safe-screen';
-
 const longestHandOver = 20_000;
 
 export interface LockSafeHandOver {

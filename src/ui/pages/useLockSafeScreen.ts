@@ -1,7 +1,8 @@
 import { useLayoutEffect } from 'react';
+import { lockSafePopup } from '../layout/lockSafePopup.ts';
 import { openModals } from '../layout/modals.ts';
 import { useValue } from '../useValue.ts';
-import { LockSafeSurfaces, lockSafePopup } from './LockSafeSurfaces.ts';
+import { LockSafeSurfaces } from './LockSafeSurfaces.ts';
 import { useIsInFront } from './thisPage.ts';
 
 /** Pages and sheets come and go within this time. What moves for longer belongs to the page itself. */
@@ -11,7 +12,7 @@ const longestTransition = 400;
 export function useLockSafeScreen(): void {
   const isInFront = useIsInFront();
   const hasOnlyItsOwnPopups = useValue(openModals).every(
-    ({ options }) => options.routeName === lockSafePopup,
+    ({ options }) => options.routeName === lockSafePopup.routeName,
   );
   const isOnTop = isInFront && hasOnlyItsOwnPopups;
 
