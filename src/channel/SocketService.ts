@@ -1,4 +1,5 @@
 import type { LinkReading } from '../network/LinkWatch.ts';
+import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
@@ -82,6 +83,11 @@ export class SocketService extends SessionEvents {
   /** From now on this is a call: it leaves alone what is stored about the talk channel. */
   useCallAdmission(token: string, signalingUrl: string): void {
     this.session.admission.useCallAdmission(token, signalingUrl);
+  }
+
+  /** Fetches now what a join would otherwise have to wait for. */
+  prepareTheSound(): void {
+    void quietly(() => this.session.media.newDevice());
   }
 
   connect(): Promise<void> {

@@ -1,9 +1,11 @@
 import { Device } from 'mediasoup-client';
 import { io } from 'socket.io-client';
 
-/** The libraries alone on a talk channel: what talking costs without anything that the app does besides. */
-window.joinBare = async (room, rtc_admission_token) => {
+/** The libraries alone on a talk channel or a call: what talking costs without anything that the app does besides. */
+window.joinBare = async (room, rtc_admission_token, isCall) => {
   const socket = io({ path: '/rtc/signaling', transports: ['websocket'], auth: { rtc_admission_token } });
+  // The app connects while it rings, so its time begins here as well.
+  socket.once('connect', () => (window.talk.answered = performance.now()));
   const ask = (event: string, payload: object) => socket.emitWithAck(event, { room, ...payload });
   // The server is our own: what it says is taken as it comes.
   const joined = new Promise<Awaited<ReturnType<typeof ask>>>((resolve) =>
@@ -40,6 +42,7 @@ window.joinBare = async (room, rtc_admission_token) => {
   if (!track) throw new Error('There is no microphone.');
   // The shortest packets there are: the first one need not wait for 20 ms of voice.
   const { rtpSender } = await send.produce({ track, codecOptions: { opusPtime: 10 } });
+  if (isCall) return;
   if (!rtpSender) throw new Error('Nothing sends the voice.');
   // Not `pause`, which goes on sending silence: the first word would queue behind it in the listener's jitter buffer.
   const letThrough = (isHeard: boolean) => rtpSender.replaceTrack(isHeard ? track : null);
@@ -63,6 +66,6 @@ window.joinBare = async (room, rtc_admission_token) => {
 
 declare global {
   interface Window {
-    joinBare(room: string, admission: string): Promise<void>;
+    joinBare(room: string, admission: string, isCall: boolean): Promise<void>;
   }
 }

@@ -1,6 +1,7 @@
 import type { LaunchOptions } from 'playwright-core';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import type { Measurement } from './Measurement.ts';
+import { measureCalling } from './measureCalling.ts';
 import { measureChat } from './measureChat.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
 import {
@@ -22,5 +23,6 @@ export const groups: Group[] = [
   { name: 'talk', measure: measureTalking },
   { name: 'crowd', measure: measureTalkingInACrowd },
   { name: 'support', measure: measureTalkingWhileSupportWatches },
+  { name: 'call', measure: measureCalling },
   { name: 'chat', measure: measureChat },
 ];

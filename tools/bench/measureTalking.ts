@@ -1,14 +1,11 @@
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
-import { build } from 'vite';
 import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
-import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { supportAsks } from '../../server/support/verbs.fixture.ts';
 import { gatherCrowd } from './gatherCrowd.ts';
 import { type Measurement, median } from './Measurement.ts';
-import { type Talk, watchTalks } from './watchTalks.ts';
+import { bareClient, loadBareClient, openPage, phone, signedInDevice, when } from './pages.ts';
 
 /** Two people on a channel. */
 interface Pair {
@@ -23,7 +20,6 @@ const pressesInAnHour = 600;
 const pressesUntilWarm = 100;
 const crowd = 500;
 const channels = { app: '11', bare: '12' };
-const phone = { width: 390, height: 844 };
 /** The list of people stands beside the talk button. */
 const desktop = { width: 1280, height: 800 };
 
@@ -79,8 +75,12 @@ async function withPairs(
     };
     const code = await bareClient();
     const bare: Pair = {
-      speaker: await openBareClient(browser, server, 'amara', code),
-      listener: await openBareClient(browser, server, 'jonas', code),
+      speaker: await loadBareClient(await openPage(browser), await signedInDevice(server, 'amara'), code, {
+        room: channels.bare,
+      }),
+      listener: await loadBareClient(await openPage(browser), await signedInDevice(server, 'jonas'), code, {
+        room: channels.bare,
+      }),
     };
     return await measure(app, bare);
   } finally {
@@ -134,12 +134,6 @@ async function measurePresses(app: Pair, bare: Pair): Promise<Measurement[]> {
   ];
 }
 
-async function openPage(browser: Browser, viewport = phone): Promise<Page> {
-  const page = await browser.newPage({ viewport, hasTouch: true, permissions: ['microphone'] });
-  await page.addInitScript(watchTalks);
-  return page;
-}
-
 async function openApp(browser: Browser, server: PracticeServer, handle: string, size: Size): Promise<Page> {
   const page = await openPage(browser, size);
   await comeOnTheChannel(page, server, handle);
@@ -151,42 +145,6 @@ async function openApp(browser: Browser, server: PracticeServer, handle: string,
     };
     new MutationObserver(look).observe(element, { subtree: true, childList: true, characterData: true });
   });
-  return page;
-}
-
-async function bareClient(): Promise<string> {
-  const built = await build({
-    configFile: false,
-    logLevel: 'error',
-    build: {
-      write: false,
-      target: 'chrome120',
-      rollupOptions: { input: join(import.meta.dirname, 'bareClient.ts') },
-    },
-  });
-  const [file] = 'output' in built ? built.output : [];
-  return file?.type === 'chunk' ? file.code : '';
-}
-
-async function openBareClient(
-  browser: Browser,
-  server: PracticeServer,
-  handle: string,
-  code: string,
-): Promise<Page> {
-  const channel = channels.bare;
-  const device = new AppInTest(server);
-  await device.signIn(handle);
-  const requested_scope = { channel_id: channel, operation: 'push_to_talk', media_intent: 'push_to_talk' };
-  const { data } = await device.ask('/rtc/admission', { requested_scope });
-  const page = await openPage(browser);
-  // Any page of the server's will do, but the app.
-  await page.goto(`${server.origin}/api/customer/v1/config`);
-  await page.addScriptTag({ type: 'module', content: code });
-  await page.evaluate(([channel, admission]) => window.joinBare(channel, admission), [
-    channel,
-    String(data.rtc_admission_token),
-  ] as const);
   return page;
 }
 
@@ -217,15 +175,6 @@ async function pressButton({ speaker }: Pair): Promise<() => Promise<void>> {
     await letGo();
     await when(speaker, 'released');
   };
-}
-
-/** By a clock that all pages share. */
-async function when(page: Page, what: keyof Talk): Promise<number> {
-  const found = await page.waitForFunction((what) => {
-    const at = window.talk[what];
-    return at && performance.timeOrigin + at;
-  }, what);
-  return (await found.jsonValue()) ?? Number.NaN;
 }
 
 async function growthWithinAnHour(pair: Pair): Promise<number> {

@@ -4,6 +4,8 @@ export interface Talk {
   /** The floor is theirs, and the browser has been told to send the voice. */
   granted?: number;
   released?: number;
+  /** A caller has learnt that the other side is there. */
+  answered?: number;
   /** On the listener's page. */
   heard?: number;
 }
@@ -22,6 +24,17 @@ export function watchTalks(): void {
   // Not printed: each line would go to the debugger that drives this page, which no person's device has to wait for.
   console.debug = (...line) => {
     if (String(line[0]).includes('"transmit.start"')) window.talk.granted ??= performance.now();
+  };
+
+  window.XMLHttpRequest = class extends XMLHttpRequest {
+    constructor() {
+      super();
+      this.addEventListener('load', () => {
+        const isPoll = /\/calls\/.+\/state$/.test(this.responseURL);
+        if (isPoll && this.responseText.includes('"status":"answered"'))
+          window.talk.answered ??= performance.now();
+      });
+    }
   };
 
   const sounds = new AudioContext();

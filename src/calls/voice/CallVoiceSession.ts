@@ -117,6 +117,7 @@ export class CallVoiceSession {
     this.watch.watch(client);
     // After each break as well: the microphone comes back as it was.
     client.joinedRoom.subscribe(() => this.setTheMicrophone());
+    client.prepareTheSound();
     await client.connect();
     return true;
   }

@@ -88,7 +88,7 @@ export class RemoteSpeakers extends SessionPart {
       const { delay } = guardrails.mediaAttemptDecision(operation);
       // On a call the other one is speaking already: the first attempt waits for nothing.
       const pause = this.state.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt;
-      await new Promise((resolve) => setTimeout(resolve, pause + delay));
+      if (pause + delay > 0) await new Promise((resolve) => setTimeout(resolve, pause + delay));
       if (!isWanted()) return;
       // Between two sessions there is nobody to ask, which is no fault of the connection.
       if (!this.state.recvTransport) continue;
