@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, configure, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { answerWith, ChatInTest, noNetwork } from '../../chat/ChatInTest.fixture.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
@@ -139,6 +139,19 @@ describe('forwarding', () => {
     await forwarding;
     expect(sent()).toMatchObject([1, 2, 3].map((message_id) => ({ body: { message_id, group_id: 7 } })));
     expect(toasts).toEqual(told.map((words) => expect.stringMatching(words)));
+  });
+
+  it('tells of each forward, also right after the same toast has gone, and names a restriction', async () => {
+    vi.restoreAllMocks();
+    const cards = AppNotifications.instance;
+    onTestFinished(cards.hostIsPresent());
+    const restricted = { status: 403, data: { ok: false, error: { code: 'customer_chat_restricted' } } };
+    answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted];
+    for (const words of [/^Sent to/, /^Sent to/, /were not passed on/, /your warning is in force/]) {
+      await forwardChosen(threadOf([]), [one], crew);
+      expect(cards.showing.value).toMatchObject([{ message: expect.stringMatching(words) }]);
+      for (const { id } of cards.showing.value) cards.remove(id);
+    }
   });
 
   it('offers only where the account may write, and the channel only to somebody on one', async () => {

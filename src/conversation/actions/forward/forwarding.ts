@@ -1,7 +1,9 @@
 import Forward from '~icons/material-symbols/forward-rounded';
+import type { ChatRefusal } from '../../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
-import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
+import { AppNotifications, type ToastOptions } from '../../../ui/toasts/AppNotifications.ts';
+import { whyItWasNotSent } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { ForwardTarget } from './ForwardTarget.ts';
 
@@ -39,19 +41,31 @@ async function forward(
   wordsFor: (failure: Failure) => string,
 ): Promise<void> {
   let sent = 0;
-  let someRefused = false;
+  const refusals: ChatRefusal[] = [];
   for (const { id } of messages) {
     const result = await thread.chat.forward(conversation, id, `fwd-${id}-${Date.now() * 1000}`);
     if (result.kind === 'dropped') return;
     if (result.kind === 'ok') sent++;
-    if (result.kind === 'refused' && result.why !== 'other') someRefused = true;
+    if (result.kind === 'refused' && result.why !== 'other') refusals.push(result);
   }
 
-  const toasts = AppNotifications.instance;
-  if (sent > 0) toasts.success(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { icon: Forward });
+  if (sent > 0)
+    tell(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { type: 'success', icon: Forward });
   if (sent < messages.length) {
-    toasts.error(wordsFor({ someRefused, noneSent: sent === 0 }), { dedupeKey: 'chat-forward' });
+    // A warning of one's own is nothing that the sender has asked for.
+    const restriction = refusals.find(({ why }) => why === 'restricted');
+    const failure = { someRefused: refusals.length > 0, noneSent: sent === 0 };
+    tell(restriction ? whyItWasNotSent(restriction) : wordsFor(failure), {
+      type: 'error',
+      dedupeKey: 'chat-forward',
+    });
   }
   const landedHere = sent > 0 && keyOf(conversation) === keyOf(thread.inputs.conversation);
   if (landedHere && !thread.isClosed) await thread.loading.refresh();
+}
+
+/** Also right after a toast like it has gone: nothing else shows what came of a forward. */
+function tell(words: string, options: ToastOptions): void {
+  AppNotifications.instance.resolve(options.dedupeKey ?? words);
+  AppNotifications.instance.show(words, options);
 }
