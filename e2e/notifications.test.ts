@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
@@ -9,14 +8,9 @@ import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice();
-
-const turn = (page: Page, visibility: DocumentVisibilityState) =>
-  page.evaluate((value) => {
-    Object.defineProperty(document, 'visibilityState', { value, configurable: true });
-    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
-  }, visibility);
 
 const toTheChatWith = (handle: string, more: object = {}) =>
   JSON.stringify({

@@ -32,7 +32,12 @@ export function directoryRoutes(api: FastifyInstance, server: PracticeServer): v
     if (onlyBranch) return { ok: true, data: branch };
 
     const team = colleagues.filter(({ team }) => team !== null && team.name === person.team?.name);
-    const channel = onTheChannel(organisation, person, asked.active_channel_id);
+    // Those who are there now: whoever else belongs to it can be asked onto it.
+    const isThere = (one: Person) =>
+      [...(server.signaling.rooms.get(String(asked.active_channel_id))?.members.values() ?? [])].some(
+        (member) => member.person === one,
+      );
+    const channel = onTheChannel(organisation, person, asked.active_channel_id).filter(isThere);
     const lists = { team: entries(scopes.team ? team : []), channel: entries(scopes.channel ? channel : []) };
     return { ok: true, data: { ...branch, ...lists } };
   });

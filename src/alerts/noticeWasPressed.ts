@@ -1,3 +1,4 @@
+import { ChannelInviteNotifications } from '../calls/invites/ChannelInviteNotifications.ts';
 import { CallNotifications } from '../calls/notices/CallNotifications.ts';
 import type { NotificationPress } from '../host/notifications/LocalNotification.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
@@ -15,9 +16,8 @@ export function noticeWasPressed(press: NotificationPress): void {
   } else if (route) {
     traceOnDevice('CorvaneNotice', `pressed, goes to ${route.target}`);
     NoticeRoute.pending.next(route);
-  } else if (press.payload.startsWith('invite|')) {
-    // ChannelInviteNotifications.takePress
-    notBuiltYet('calls');
+  } else if (ChannelInviteNotifications.isOurs(press.payload)) {
+    void ChannelInviteNotifications.instance.takePress(press.payload, press.actionId);
   } else {
     CallNotifications.takeResponse(press);
   }

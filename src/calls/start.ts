@@ -1,6 +1,8 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { forgetInvitations } from './invites/forgetInvitations.ts';
+import { TheFirstFrameOverTheKeyguard } from './locked/TheFirstFrameOverTheKeyguard.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
 import { OneVoicePath, offerChannelBack } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
@@ -8,8 +10,8 @@ import { OngoingCall } from './OngoingCall.ts';
 export const calls: SubjectStart = {
   atStart: {
     ongoingCall: () => OngoingCall.instance.startListening(),
-    phoneLock: () => notBuiltYet('calls'),
-    firstFrameOverTheKeyguard: () => notBuiltYet('calls'),
+    phoneLock: ({ running }) => running.add(ThePhoneIsLocked.instance.start()),
+    firstFrameOverTheKeyguard: ({ running, store }) => running.add(TheFirstFrameOverTheKeyguard.start(store)),
   },
 
   // A call's notice may have been pressed while nobody here could hear it.
@@ -22,11 +24,12 @@ export const calls: SubjectStart = {
     },
   },
 
-  async forget({ wasInForce }) {
+  async forget({ wasInForce }, store) {
     if (!wasInForce) return;
     OneVoicePath.instance.forgetTheChannelLeft();
     offerChannelBack.next(null);
     ActiveCallGuard.instance.reset();
     await OngoingCall.instance.ended(OngoingCall.instance.callId ?? '');
+    await forgetInvitations(store);
   },
 };

@@ -1,5 +1,6 @@
 import { BehaviorSubject, filter, map, merge, type Subscription, skip } from 'rxjs';
 import type { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { pendingChannelJoin } from '../calls/OneVoicePath.ts';
 import { pendingChatPeer, pendingChatScope } from '../navigation/pendingChatPeer.ts';
 import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
 import type { HomeTab } from '../navigation/shownTab.ts';
@@ -66,6 +67,7 @@ export class HomeTabs {
       asked(pendingChatPeer, 'chat'),
       asked(pendingChatScope, 'chat'),
       asked(pendingPeopleTab, 'people'),
+      asked(pendingChannelJoin, 'talk'),
     ).subscribe((tab) => this.goOnTo(tab));
   }
 

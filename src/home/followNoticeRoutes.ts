@@ -2,6 +2,8 @@ import type { Subscription } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { openCallHistory } from '../calls/history/openCallHistory.tsx';
+import { invitationAskedFor } from '../calls/invites/InvitationWatch.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import type { HomeTab } from '../navigation/shownTab.ts';
@@ -86,11 +88,10 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
       pendingChatScope.next(route.scope ?? 'branch');
       break;
     case 'talkScreen':
-      // With `route.invite`, the watch for invitations looks again at once, also for one that it has shown before.
-      notBuiltYet('calls');
+      if (route.invite) invitationAskedFor.next(route.invite);
       break;
     case 'callHistory':
-      notBuiltYet('calls');
+      void openCallHistory();
       break;
     case 'notices':
       notBuiltYet('notices');

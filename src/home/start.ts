@@ -2,8 +2,8 @@ import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { pollUnreadChat } from '../chat/pollUnreadChat.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { HomeTabs } from './HomeTabs.ts';
+import { watchInvitations } from './watchInvitations.ts';
 import { watchTheSession } from './watchTheSession.ts';
 
 export const home: SubjectStart = {
@@ -13,7 +13,7 @@ export const home: SubjectStart = {
       const { IncomingCallWatch } = await import('../calls/notices/IncomingCallWatch.ts');
       IncomingCallWatch.of(visit).start(visit);
     },
-    invitationWatch: () => notBuiltYet('calls'),
+    invitationWatch: (visit, { store }) => watchInvitations(visit, store),
     unreadChatPoll: pollUnreadChat,
   },
 

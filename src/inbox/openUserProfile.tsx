@@ -1,4 +1,6 @@
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { CallLauncher } from '../calls/CallLauncher.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { BaseResponsiveFramework } from '../ui/layout/AppResponsive.ts';
 import { showDialog } from '../ui/layout/modals.ts';
 import { pushPage } from '../ui/pages/pushPage.ts';
@@ -7,9 +9,12 @@ import type { WaysToReach } from './profile/ProfileActions.tsx';
 import { PublicProfilePage } from './profile/PublicProfilePage.tsx';
 
 /** A colleague's public card: a page on a phone, a dialog where there is room. Resolves when it is closed. */
-export function openUserProfile({ userId }: PersonToOpen, ways: WaysToReach = {}): Promise<void> {
-  // Whoever may start calls gets `onCall` as well.
-  notBuiltYet('calls');
+export function openUserProfile({ userId, name }: PersonToOpen, given: WaysToReach = {}): Promise<void> {
+  const mayCall = AppPermissions.of(prefs()).allows('call_start');
+  const ways = {
+    onCall: mayCall ? () => void CallLauncher.confirmAndCall(name, userId) : undefined,
+    ...given,
+  };
   const asDialog = !BaseResponsiveFramework.isSmallThanTablet();
   const page = (close: () => void) => <PublicProfilePage {...{ userId, ways, asDialog, close }} />;
   return asDialog ? showDialog(page, { maxWidth: 440, barrierColor: 'rgb(0 0 0 / 62%)' }) : pushPage(page);

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { addVolunteers } from '../../server/people/verbs.fixture.ts';
+import { MemberInTest } from '../../server/voice/MemberInTest.fixture.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
@@ -101,10 +102,11 @@ it('teaches the app its people in one shared request, and lists a channel only w
   // Of another branch, and not yet let in.
   expect([names.label(9, ' Sofia '), names.label(12, ' ')]).toEqual(['Sofia', 'Someone']);
 
+  await MemberInTest.join(server, 'jonas');
   await device.store.setStringValue('active_channel_id', '11');
   expect((await service.fetch())?.channel).toEqual([]);
   await device.store.setStringValue('room_name', '11');
-  expect((await service.fetch())?.channel).toContainEqual(expect.objectContaining({ id: 2, self: false }));
+  expect((await service.fetch())?.channel).toMatchObject([{ id: 2, self: false }]);
 });
 
 it('pages a branch of 2,000 without a gap or a double, and searches what is not paged in', async () => {

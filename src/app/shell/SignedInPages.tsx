@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect } from 'react';
 import { Outlet, useOutletContext } from 'react-router';
 import { Subscription } from 'rxjs';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
+import { OnlyTheCallWhileLocked } from '../../calls/locked/OnlyTheCallWhileLocked.tsx';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { OpenApp } from '../router.tsx';
 import { registerSubjects } from './registerSubjects.ts';
@@ -32,5 +33,10 @@ export function SignedInPages() {
     const watch = watchTheTrust(prefs());
     return () => watch.unsubscribe();
   }, []);
-  return <Outlet />;
+  return (
+    <>
+      <Outlet />
+      <OnlyTheCallWhileLocked />
+    </>
+  );
 }

@@ -1,4 +1,4 @@
-import { filter, merge, type Observable, skip } from 'rxjs';
+import { filter, merge, type Observable, Subject, skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
@@ -17,6 +17,9 @@ import { sayTheInvitationEnded } from './sayTheInvitationEnded.ts';
 
 const looksEvery = 10_000;
 const notices = ChannelInviteNotifications.instance;
+
+/** The id of an invitation that the person wants to see, also if it was shown before. */
+export const invitationAskedFor = new Subject<number>();
 
 export interface InvitationScreen {
   /** False while something is in front that must not be covered. */
@@ -52,10 +55,13 @@ export class InvitationWatch {
       skip(1),
       filter((state) => state === 'resumed'),
     );
-    this.visit.add(merge(news, cameBack, notices.pressed.pipe(skip(1))).subscribe(() => this.look()));
+    const pressed = notices.pressed.pipe(skip(1));
+    this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
+    this.visit.add(merge(news, cameBack, pressed, invitationAskedFor).subscribe(() => this.look()));
     this.visit.add(
       whileLeading(() => {
         this.leads = true;
+        void this.look();
       }),
     );
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);

@@ -1,8 +1,8 @@
 import { BehaviorSubject } from 'rxjs';
+import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import type { LocalNotification, NotificationPress } from '../../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -82,10 +82,10 @@ export class CallNotifications {
   /** The press that opened the app, or that was made while nobody here could hear it. It is given once. */
   async pressedWhileAway(store = prefs()): Promise<CallNoticePress | null> {
     const launch = await LocalNotifications.takeLaunchPress(isOfACall);
-    // A press on the phone's own panel over the lock screen comes next.
-    notBuiltYet('calls');
+    const onThePanel = await firstFrameOverKeyguardChannel.takePressed();
     const pending = await takePendingPress(store).catch(() => null);
-    return launch ? pressOf(launch.actionId, launch.payload.trim()) : pending;
+    if (launch) return pressOf(launch.actionId, launch.payload.trim());
+    return onThePanel?.kind === 'call' && onThePanel.id ? pressOf(onThePanel.action, onThePanel.id) : pending;
   }
 
   async takeUpAnyPressThatDidNotLand(): Promise<void> {

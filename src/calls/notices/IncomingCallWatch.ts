@@ -5,6 +5,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { whileLeading } from '../../host/whileLeading.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
@@ -156,7 +157,10 @@ export class IncomingCallWatch {
     }
     if (action === 'decline') return this.decline(callId);
 
+    // The window stays over the lock screen while the server is asked, and until the page is there.
+    const handOver = LockSafeSurfaces.handOver();
     const call = this.known(callId) ?? (await this.calls.state(callId));
+    if (!call || !CallState.isRinging(call)) handOver.done();
     if (this.visit.isOver) return;
     if (!call) return AppNotifications.instance.warning(t('call.notAnswered'));
     if (!CallState.isRinging(call) || call.outgoing) return;

@@ -5,15 +5,16 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './DeclineReasons.module.css';
 
 interface DeclineReasonsProps {
+  title?: string;
   reasons: readonly string[];
   onChoose: (reason: string) => void;
 }
 
-export function DeclineReasons({ reasons, onChoose }: DeclineReasonsProps) {
+export function DeclineReasons({ title = t('call.sayWhy'), reasons, onChoose }: DeclineReasonsProps) {
   return (
     <div className={menu.menu}>
       <div className={styles.heading}>
-        <ModalTitle className={styles.title}>{t('call.sayWhy')}</ModalTitle>
+        <ModalTitle className={styles.title}>{title}</ModalTitle>
         <p>{t('call.sayWhyHint')}</p>
       </div>
       {reasons.map((reason) => (

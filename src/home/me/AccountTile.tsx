@@ -2,9 +2,9 @@ import ActiveIcon from '~icons/material-symbols/check-circle-rounded';
 import RemoveIcon from '~icons/material-symbols/close-rounded';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { Initial } from '../../ui/elements/Initial.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './AccountsSection.module.css';
-import { Initial } from './Initial.tsx';
 
 interface AccountTileProps {
   account: AccountProfileEntity;

@@ -5,6 +5,7 @@ import type { OwnStanding } from '../../account/profile/MyAccount.ts';
 import { prettyRole } from '../../account/profile/prettyRole.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Initial } from '../../ui/elements/Initial.tsx';
 import { RankBadge } from '../../ui/elements/RankBadge.tsx';
 import { RankRing } from '../../ui/elements/RankRing.tsx';
 import { UserHandle } from '../../ui/elements/UserHandle.tsx';
@@ -12,7 +13,6 @@ import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ownName } from '../accountActions.ts';
 import { ConnectionStatus } from '../frame/ConnectionStatus.tsx';
-import { Initial } from './Initial.tsx';
 import styles from './OwnCard.module.css';
 
 /** The signed-in person, as their organisation knows them. */

@@ -1,10 +1,13 @@
 import { useEffect } from 'react';
+import HistoryIcon from '~icons/material-symbols/history-rounded';
 import SignOutIcon from '~icons/material-symbols/logout-rounded';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
+import { openCallHistory } from '../../calls/history/openCallHistory.tsx';
 import { appVersion } from '../../host/appVersion.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
+import { ZelkActionCard } from '../../ui/elements/ZelkActionCard.tsx';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -26,7 +29,11 @@ export function ProfileAndSettingsTab() {
   return (
     <div className={styles.page}>
       <OwnCard standing={standing} />
-      <div className={styles.rows}>{/* What a subject offers here is one `ZelkActionCard`. */}</div>
+      <div className={styles.rows}>
+        {hasAccount && (
+          <ZelkActionCard title="Call history" icon={HistoryIcon} chevron onTap={openCallHistory} />
+        )}
+      </div>
       {hasAccount && (
         <>
           <AccountsSection onSwitch={meActions.switchTo} onAdd={meActions.add} onRemove={meActions.remove} />

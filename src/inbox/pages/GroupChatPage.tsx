@@ -15,6 +15,7 @@ import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { LivePulse } from '../LivePulse.tsx';
+import { CallEverybodyButton } from './CallEverybodyButton.tsx';
 import { ChatPageFrame } from './ChatPageFrame.tsx';
 import type { ChatPageProps } from './ChatPageProps.ts';
 import styles from './GroupChatPage.module.css';
@@ -49,9 +50,8 @@ export function GroupChatPage(props: GroupChatPageProps) {
   const [Icon, colour] = looks[conversation.scope];
   const tinted = { '--colour': colour } as CSSProperties;
 
-  // The call for help, the call to everybody, and the page that says what this conversation is.
+  // The call for help, and the page that says what this conversation is.
   notBuiltYet('asking for help');
-  notBuiltYet('calls');
   notBuiltYet('media');
 
   return (
@@ -73,13 +73,18 @@ export function GroupChatPage(props: GroupChatPageProps) {
       }
       subtitle={subtitle}
       actions={
-        rights.allows('chat_search') && (
-          <IconButton
-            icon={search.isOpen ? <Close aria-hidden="true" /> : <Search aria-hidden="true" />}
-            label={search.isOpen ? 'Close search' : 'Search messages'}
-            onClick={search.isOpen ? search.close : search.open}
-          />
-        )
+        <>
+          {conversation.scope !== 'channel' && rights.allows('call_start') && (
+            <CallEverybodyButton conversation={conversation} />
+          )}
+          {rights.allows('chat_search') && (
+            <IconButton
+              icon={search.isOpen ? <Close aria-hidden="true" /> : <Search aria-hidden="true" />}
+              label={search.isOpen ? 'Close search' : 'Search messages'}
+              onClick={search.isOpen ? search.close : search.open}
+            />
+          )}
+        </>
       }
       search={
         search.isOpen && (

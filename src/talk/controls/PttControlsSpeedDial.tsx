@@ -1,10 +1,11 @@
 import { type CSSProperties, type ReactNode, useState } from 'react';
 import LeftIcon from '~icons/material-symbols/keyboard-arrow-left-rounded';
 import UpIcon from '~icons/material-symbols/keyboard-arrow-up-rounded';
+import PersonAddIcon from '~icons/material-symbols/person-add-outline-rounded';
 import TuneIcon from '~icons/material-symbols/tune-rounded';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
+import { PutSomebodyOnTheChannel } from '../invite/PutSomebodyOnTheChannel.tsx';
 import { PttControlStyle } from '../PttControlStyle.ts';
 import styles from './PttControlsSpeedDial.module.css';
 import { SosButton } from './SosButton.tsx';
@@ -22,8 +23,6 @@ interface PttControlsSpeedDialProps {
 export function PttControlsSpeedDial({ direction, maxExtent }: PttControlsSpeedDialProps) {
   const [isOpen, setIsOpen] = useState(false);
   const audio = useAudioOutput();
-  // Asking somebody onto the channel, as the third action.
-  notBuiltYet('calls');
   const BackIcon = direction === 'across' ? LeftIcon : UpIcon;
   const look: Record<`--${string}`, string> = {
     '--ring': isOpen || audio.isCut ? PttControlStyle.danger : PttControlStyle.accent,
@@ -46,6 +45,14 @@ export function PttControlsSpeedDial({ direction, maxExtent }: PttControlsSpeedD
         </FanAction>
         <FanAction label={audio.button.label}>
           <CircleIconButton {...audio.button} />
+        </FanAction>
+        <FanAction label="Ask on">
+          <CircleIconButton
+            label="Ask somebody onto this channel"
+            icon={<PersonAddIcon />}
+            data-testid="ptt-ask-somebody-on"
+            onTap={() => void PutSomebodyOnTheChannel.open()}
+          />
         </FanAction>
       </div>
     </div>

@@ -31,7 +31,7 @@ export function IconButton({
         disabled={disabled || busy}
         focusableWhenDisabled={busy}
         aria-busy={busy || undefined}
-        aria-label={label}
+        aria-label={rest['aria-label'] ?? label}
       >
         {busy ? <Spinner /> : icon}
       </BaseButton>

@@ -1,0 +1,139 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import CloseIcon from '~icons/material-symbols/close-rounded';
+import JoinIcon from '~icons/material-symbols/podcasts-rounded';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { initialOf } from '../../ui/elements/initialOf.ts';
+import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
+import { showSheetOrDialog } from '../../ui/layout/modals.ts';
+import { pushPage } from '../../ui/pages/pushPage.ts';
+import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { pendingChannelJoin } from '../OneVoicePath.ts';
+import { CallPalette } from '../screen/CallPalette.ts';
+import { DeclineReasons } from '../screen/DeclineReasons.tsx';
+import { RoundButton } from '../screen/RoundButton.tsx';
+import type { ChannelInvite } from './ChannelInvite.ts';
+import styles from './ChannelInviteScreen.module.css';
+import { ChannelInvitesService } from './ChannelInvitesService.ts';
+import { sayTheInvitationEnded } from './sayTheInvitationEnded.ts';
+
+const longest = 3600;
+const reasons = [
+  'I am on a call.',
+  'I cannot join a channel right now.',
+  'I will come to the channel when this call ends.',
+];
+
+interface ChannelInviteScreenProps {
+  invite: ChannelInvite;
+  visit: AccountVisit;
+  close: () => void;
+}
+
+/** Ends when the page is closed. Going back gives no answer. */
+export function openChannelInvite(invite: ChannelInvite, visit: AccountVisit): Promise<void> {
+  void AudioPlayerHelper.playChannelInvite();
+  return pushPage((close) => <ChannelInviteScreen {...{ invite, visit, close }} />, {
+    name: 'invitation',
+    slides: false,
+  });
+}
+
+function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps) {
+  useLockSafeScreen();
+  const secondsLeft = useCountdown(Math.min(invite.expiresIn, longest), close);
+  const [answering, setAnswering] = useState(false);
+  const service = new ChannelInvitesService({ visit });
+
+  // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.
+  async function join() {
+    setAnswering(true);
+    const answer = await service.accept(invite.invitationId);
+    if (visit.isOver) return;
+    if (answer?.status === 'accepted') pendingChannelJoin.next(invite.channelId);
+    else sayTheInvitationEnded();
+    close();
+  }
+
+  async function decline(reason = '') {
+    setAnswering(true);
+    await service.decline(invite.invitationId, reason);
+    close();
+  }
+
+  async function declineWithAReason() {
+    const reason = await showSheetOrDialog<string>(
+      (choose) => <DeclineReasons title="Say no, and say why" reasons={reasons} onChoose={choose} />,
+      { ...lockSafePopup, showDragHandle: true, isScrollControlled: true },
+    );
+    if (reason) await decline(reason);
+  }
+
+  return (
+    <main className={CallPalette.page} aria-label="Channel invitation">
+      <div className={styles.column}>
+        <div className={styles.who}>
+          <span className={styles.face} aria-hidden="true">
+            {initialOf(invite.inviterName)}
+          </span>
+          <h1 dir="auto">{invite.inviterName}</h1>
+          <p className={styles.asks}>is asking you to join</p>
+          <p className={styles.channel} dir="auto" data-testid="invite-channel-name">
+            {invite.channelName || invite.channelId}
+          </p>
+          <p className={styles.countdown} role="timer" data-testid="invite-countdown">
+            {secondsLeft < 1 ? 'This invitation has ended' : `This invitation ends in ${secondsLeft}s`}
+          </p>
+        </div>
+        <div className={styles.answers}>
+          <RoundButton
+            colour="danger"
+            icon={<CloseIcon />}
+            label="No thanks"
+            hint="Says no to the invitation"
+            testId="invite-decline"
+            disabled={answering}
+            onPress={decline}
+          />
+          <RoundButton
+            colour="positive"
+            icon={<JoinIcon />}
+            label="Join"
+            hint="Takes you onto the channel"
+            testId="invite-join"
+            disabled={answering}
+            onPress={join}
+          />
+        </div>
+        <Button
+          kind="text"
+          className={styles.why}
+          icon={<ReasonIcon aria-hidden="true" />}
+          data-testid="invite-decline-with-a-reason"
+          disabled={answering}
+          onClick={declineWithAReason}
+        >
+          No, and say why
+        </Button>
+      </div>
+    </main>
+  );
+}
+
+/** By the clock, since the timers of a page that is out of sight are slowed. */
+function useCountdown(seconds: number, onEnd: () => void): number {
+  const [left, setLeft] = useState(seconds);
+  const end = useEffectEvent(onEnd);
+  useEffect(() => {
+    const endsAt = Date.now() + seconds * 1000;
+    const timer = setInterval(() => {
+      const now = Math.round((endsAt - Date.now()) / 1000);
+      setLeft(now);
+      if (now < 1) end();
+    }, 1000);
+    return () => clearInterval(timer);
+  }, [seconds]);
+  return left;
+}

@@ -1,0 +1,137 @@
+import axios from 'axios';
+import { NEVER } from 'rxjs';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
+import { settle } from '../../../server/invites/invitations.ts';
+import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
+import { personCalled } from '../../../server/organisation/people.ts';
+import { PracticeServer } from '../../../server/PracticeServer.ts';
+import { ChatInTest } from '../../chat/ChatInTest.fixture.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
+import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { pendingChannelJoin } from '../OneVoicePath.ts';
+import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
+import { ChannelInvitesService } from './ChannelInvitesService.ts';
+import { forgetInvitations } from './forgetInvitations.ts';
+import { InvitationWatch } from './InvitationWatch.ts';
+
+const notices = ChannelInviteNotifications.instance;
+let server: PracticeServer;
+let app: ChatInTest;
+let notice: LocalNotification | null;
+let said: string[];
+let opened: number[];
+let mayOpen: boolean;
+
+beforeAll(async () => {
+  server = await PracticeServer.start({ port: 0 });
+});
+afterAll(() => server.stop());
+
+beforeEach(async () => {
+  const jonas = new AppInTest(server);
+  await jonas.signIn('jonas');
+  app = await ChatInTest.start();
+  Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
+  await app.store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
+  await app.store.setStringValue('active_customer_panel_code', jonas.panelCode);
+  await app.store.setSecureStringValue('api_token', jonas.token);
+  server.organisation.invitations = [];
+  [notice, said, opened, mayOpen] = [null, [], [], true];
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
+  vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
+  vi.spyOn(LocalNotifications, 'takeLaunchPress').mockResolvedValue(null);
+  vi.spyOn(LocalNotifications, 'show').mockImplementation(async (shown) => {
+    notice = shown;
+    return true;
+  });
+  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async () => {
+    notice = null;
+  });
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    appLifecycle.next('resumed');
+    pendingChannelJoin.next(null);
+  });
+});
+
+async function watching(): Promise<InvitationWatch> {
+  const open = async ({ invitationId }: { invitationId: number }) => opened.push(invitationId);
+  const watch = new InvitationWatch(app.visit, app.store, { mayOpen: () => mayOpen, open });
+  watch.start(NEVER);
+  // The window takes the lead a moment later.
+  await watch.look();
+  await watch.look();
+  return watch;
+}
+
+it('tells the refusals of an invitation apart', async () => {
+  const refusal = async (channel: string, id: number) =>
+    (await new ChannelInvitesService().invite(channel, id)).refusal;
+  const answers = [refusal('12', 1), refusal('12', 3), refusal('14', 3), refusal('12', 999)];
+  expect(await Promise.all(answers)).toEqual(['none', 'notAllowedThere', 'notYours', 'failed']);
+  const { permissions } = personCalled(server.organisation, 'jonas');
+  permissions.channel_join = false;
+  expect(await refusal('12', 1)).toBe('notYours');
+  permissions.channel_join = true;
+});
+
+it('says each outcome once, also over a restart, and only to somebody who looks', async () => {
+  appLifecycle.next('hidden');
+  settle(server, asksOnto(server, 'jonas', 'amara', '11'), 'declined', ' Driving ');
+  asksOnto(server, 'jonas', 'mei', '11').endsAt = new Date();
+  asksOnto(server, 'jonas', 'diego', '11');
+  const watch = await watching();
+  expect(said).toEqual([]);
+  appLifecycle.next('resumed');
+  await watch.look();
+  await watching();
+  expect(said).toEqual(['Amara Okafor said no: Driving', "Mei Chen didn't answer. You can ask again."]);
+});
+
+it('chimes once while away, and opens the page once when it may', async () => {
+  appLifecycle.next('hidden');
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const watch = await watching();
+  await watch.look();
+  expect(notice).toMatchObject({ title: 'Join Valley team?', payload: `invite|${id}|12` });
+  expect(CorvaneRinger.chime).toHaveBeenCalledOnce();
+  expect(ChannelInviteNotifications.standingRightNow(app.store)).toBe(true);
+
+  mayOpen = false;
+  appLifecycle.next('resumed');
+  await watch.look();
+  expect(opened).toEqual([]);
+  mayOpen = true;
+  await watch.look();
+  await watch.look();
+  expect([opened, notice, ChannelInviteNotifications.standingRightNow(app.store)]).toEqual([
+    [id],
+    null,
+    false,
+  ]);
+});
+
+it.each([
+  ['invite-join', false, 'accepted', '12', [], []],
+  ['invite-join', true, 'expired', null, [], ['That invitation has already ended.']],
+  ['invite-decline', false, 'declined', null, [], []],
+  [null, false, 'pending', null, [1], []],
+])('acts on %s pressed before the app ran (too late: %s)', async (action, isLate, ...expected) => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  if (isLate) invitation.endsAt = new Date();
+  await notices.takePress(`invite|${invitation.id}|12`, action);
+  await watching();
+  expect([invitation.status, pendingChannelJoin.value, opened, said]).toEqual(expected);
+});
+
+it('does not answer for one account what was pressed for another', async () => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+  await forgetInvitations(app.store);
+  await watching();
+  expect(invitation.status).toBe('pending');
+});

@@ -1,0 +1,68 @@
+import { useEffect, useState } from 'react';
+import LockIcon from '~icons/material-symbols/lock-outline';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
+import { ringingRightNow } from '../notices/writtenRing.ts';
+import { OngoingCall } from '../OngoingCall.ts';
+import { KeyguardGate } from './KeyguardGate.ts';
+import styles from './OnlyTheCallWhileLocked.module.css';
+
+const isARingWrittenDown = () =>
+  ringingRightNow(prefs()) !== null || ChannelInviteNotifications.standingRightNow(prefs());
+
+/** Covers the app on a locked phone, unless a page that anybody may see is on top. */
+export function OnlyTheCallWhileLocked() {
+  const [gate] = useState(() => new KeyguardGate(isARingWrittenDown));
+  useEffect(() => {
+    const running = gate.start();
+    return () => running.unsubscribe();
+  }, [gate]);
+  const isLocked = useValue(ThePhoneIsLocked.instance.locked);
+  const covering = useValue(LockSafeSurfaces.covering);
+  const handingOver = useValue(LockSafeSurfaces.handingOver);
+  const isRinging = useValue(gate.isRinging);
+  useTheWayBackToTheCall(isLocked);
+
+  // While a page is on its way nobody is asked to unlock, but the app stays covered.
+  return isLocked && covering === 0 && <UnlockToCarryOn isBlank={isRinging || handingOver > 0} />;
+}
+
+/** The call's bar is under the panel, and a call must be there to be ended. */
+function useTheWayBackToTheCall(isLocked: boolean): void {
+  const hasNoPage = useValue(LockSafeSurfaces.depth) === 0;
+  const isInACall = useValue(OngoingCall.instance.current) !== null;
+  useEffect(() => {
+    if (!isLocked || !hasNoPage || !isInACall) return;
+    void import('../screen/CallPage.tsx').then(({ CallPage }) => CallPage.returnToTheCall());
+  }, [isLocked, hasNoPage, isInACall]);
+}
+
+/** A modal dialog lies over sheets and toasts too, and leaves nothing under it to a finger, a key or a screen reader. */
+function UnlockToCarryOn({ isBlank }: { isBlank: boolean }) {
+  return (
+    <dialog
+      ref={showAsModal}
+      className={styles.panel}
+      closedby="none"
+      aria-label={t('locked.title')}
+      data-testid="locked-panel"
+      onClose={({ currentTarget }) => showAsModal(currentTarget)}
+    >
+      {!isBlank && (
+        <>
+          <LockIcon aria-hidden="true" />
+          <h1>{t('locked.title')}</h1>
+          <p>{t('locked.body')}</p>
+        </>
+      )}
+    </dialog>
+  );
+}
+
+function showAsModal(dialog: HTMLDialogElement | null): void {
+  if (dialog?.isConnected && !dialog.open) dialog.showModal();
+}

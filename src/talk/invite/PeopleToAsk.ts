@@ -1,0 +1,92 @@
+import { BehaviorSubject } from 'rxjs';
+import { askOntoTheChannel } from '../../calls/invites/askOntoTheChannel.ts';
+import type { CustomerMembersService } from '../../people/CustomerMembersService.ts';
+import type { DirectoryMember } from '../../people/DirectoryMember.ts';
+import type { MembersDirectory } from '../../people/MembersDirectory.ts';
+
+const searchesAfter = 280;
+
+export interface PeopleToAskState {
+  readonly list: 'loading' | 'failed' | 'loaded';
+  readonly query: string;
+  readonly shown: readonly DirectoryMember[];
+  readonly searchingServer: boolean;
+  /** Asked from here, and not refused. */
+  readonly askedIds: readonly number[];
+}
+
+type People = Pick<CustomerMembersService, 'fetch' | 'findPeople'>;
+
+/** The colleagues who are not on the channel yet, narrowed by a search. */
+export class PeopleToAsk {
+  readonly state = new BehaviorSubject<PeopleToAskState>({
+    list: 'loading',
+    query: '',
+    shown: [],
+    searchingServer: false,
+    askedIds: [],
+  });
+
+  private readonly people: People;
+  private everybody: readonly DirectoryMember[] = [];
+  private searchNumber = 0;
+  private searchTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(people: People) {
+    this.people = people;
+  }
+
+  async load(): Promise<void> {
+    this.change({ list: 'loading' });
+    const directory = await this.people.fetch().catch(() => null);
+    if (!directory) return this.change({ list: 'failed' });
+    this.everybody = notOnTheChannel(directory);
+    this.change({ list: 'loaded' });
+    // Somebody may have typed before the list was there.
+    this.search(this.state.value.query);
+  }
+
+  search(query: string): void {
+    this.stopSearching();
+    const number = this.searchNumber;
+    const wanted = query.trim().toLowerCase();
+    const searchingServer = wanted.length >= 2;
+    const shown = this.everybody.filter(({ name, handle }) =>
+      [name, handle].some((text) => text.toLowerCase().includes(wanted)),
+    );
+    this.change({ query, shown, searchingServer });
+    if (!searchingServer) return;
+    this.searchTimer = setTimeout(async () => {
+      const found = await this.people.findPeople(query);
+      if (number === this.searchNumber) this.change({ shown: found ?? shown, searchingServer: false });
+    }, searchesAfter);
+  }
+
+  stopSearching(): void {
+    clearTimeout(this.searchTimer);
+    this.searchNumber++;
+  }
+
+  async ask(member: DirectoryMember): Promise<void> {
+    this.change({ askedIds: [...this.state.value.askedIds, member.id] });
+    if (await askOntoTheChannel(member)) return;
+    this.change({ askedIds: this.state.value.askedIds.filter((id) => id !== member.id) });
+  }
+
+  private change(part: Partial<PeopleToAskState>): void {
+    this.state.next({ ...this.state.value, ...part });
+  }
+}
+
+function notOnTheChannel({
+  teamScope,
+  team,
+  branchScope,
+  branch,
+  channel,
+}: MembersDirectory): DirectoryMember[] {
+  const taken = new Set(channel.map(({ id }) => id));
+  return [...(teamScope ? team : []), ...(branchScope ? branch : [])].filter(
+    ({ id, self }) => !self && !taken.has(id) && taken.add(id),
+  );
+}

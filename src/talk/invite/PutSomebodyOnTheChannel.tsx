@@ -1,0 +1,125 @@
+import { useEffect, useState } from 'react';
+import CheckIcon from '~icons/material-symbols/check-rounded';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
+import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
+import type { DirectoryMember } from '../../people/DirectoryMember.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { Spinner } from '../../ui/controls/Spinner.tsx';
+import { Initial } from '../../ui/elements/Initial.tsx';
+import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
+import { showSheetOrDialog } from '../../ui/layout/modals.ts';
+import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
+import { useValue } from '../../ui/useValue.ts';
+import { PeopleToAsk } from './PeopleToAsk.ts';
+import styles from './PutSomebodyOnTheChannel.module.css';
+
+/** Asks colleagues onto the joined channel. */
+export const PutSomebodyOnTheChannel = {
+  open(): Promise<void> {
+    const channelName = prefs().getStringValue('active_channel_name')?.trim() ?? '';
+    return showSheetOrDialog(() => <Sheet channelName={channelName} />, {
+      isScrollControlled: true,
+      showDragHandle: true,
+      corner: 20,
+    });
+  },
+};
+
+function Sheet({ channelName }: { channelName: string }) {
+  const [people] = useState(() => new PeopleToAsk(new CustomerMembersService(prefs())));
+  useEffect(() => {
+    void people.load();
+    return () => people.stopSearching();
+  }, [people]);
+  const { query } = useValue(people.state);
+  const chats = GroupChats.of(useValue(AccountVisit.current));
+  const [branch, team] = [chats.branchWord().toLowerCase(), chats.teamWord().toLowerCase()];
+  return (
+    <div className={styles.sheet}>
+      <SheetHeading
+        title={`Ask somebody onto ${channelName || 'this channel'}`}
+        subtitle={`Anybody on this ${branch}, whichever ${team} they are on.`}
+      />
+      <search className={styles.search}>
+        <InlineSearchField
+          hint="Search by name or ID"
+          text={query}
+          onChanged={(text) => people.search(text)}
+        />
+      </search>
+      <Results people={people} />
+    </div>
+  );
+}
+
+function Results({ people }: { people: PeopleToAsk }) {
+  const { list, query, shown, searchingServer, askedIds } = useValue(people.state);
+  if (list === 'failed') {
+    return (
+      <div className={styles.instead} data-testid="ask-on-failed">
+        <p role="alert">That list did not arrive.</p>
+        <Button kind="outlined" onClick={() => people.load()}>
+          Try again
+        </Button>
+      </div>
+    );
+  }
+  if (list === 'loading' || (searchingServer && shown.length === 0)) {
+    return (
+      <div
+        className={styles.instead}
+        role="progressbar"
+        aria-label="Loading people"
+        data-testid="ask-on-loading"
+      >
+        <Spinner size={28} />
+      </div>
+    );
+  }
+  if (shown.length === 0) {
+    return (
+      <p className={styles.instead} role="status" data-testid="ask-on-empty">
+        {query.trim()
+          ? `Nobody matches "${query.trim()}".`
+          : 'There is nobody else to ask onto this channel.'}
+      </p>
+    );
+  }
+  return (
+    <ul className={styles.list} data-testid="ask-on-list" onTouchMove={closeTheKeyboard}>
+      {shown.map((member) => (
+        <Row
+          key={member.id}
+          member={member}
+          isAsked={askedIds.includes(member.id)}
+          onAsk={() => people.ask(member)}
+        />
+      ))}
+    </ul>
+  );
+}
+
+function Row({ member, isAsked, onAsk }: { member: DirectoryMember; isAsked: boolean; onAsk: () => void }) {
+  return (
+    <li>
+      <Initial name={member.name} size={40} />
+      <span className={styles.names}>
+        <bdi>{member.name}</bdi>
+        {member.team?.trim() && <small>{member.team}</small>}
+      </span>
+      {isAsked ? (
+        <CheckIcon className={styles.asked} role="img" aria-label={`Asked ${member.name}`} />
+      ) : (
+        <Button kind="outlined" aria-label={`Ask ${member.name}`} onClick={onAsk}>
+          Ask
+        </Button>
+      )}
+    </li>
+  );
+}
+
+function closeTheKeyboard(): void {
+  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
+}
