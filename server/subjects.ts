@@ -2,6 +2,7 @@ import { account } from './account/subject.ts';
 import { calls } from './calls/subject.ts';
 import { channels } from './channels/subject.ts';
 import { chat } from './chat/subject.ts';
+import { finder } from './finder/subject.ts';
 import { invites } from './invites/subject.ts';
 import { maker } from './maker/subject.ts';
 import { map } from './map/subject.ts';
@@ -27,6 +28,7 @@ export const subjects: readonly Subject[] = [
   calls,
   invites,
   map,
+  finder,
   notices,
   reports,
   support,

@@ -1,6 +1,7 @@
 import { appTask } from './appTask.ts';
 import { audio } from './audio.ts';
 import { callService } from './callService.ts';
+import { compass } from './compass.ts';
 import { device } from './device.ts';
 import { HostWire } from './HostWire.ts';
 import { keyguard } from './keyguard.ts';
@@ -26,6 +27,7 @@ export class PracticeHost extends HostWire {
   readonly appTask = appTask(this);
   readonly audio = audio(this);
   readonly callService = callService(this);
+  readonly compass = compass(this);
   readonly device = device(this);
   readonly keyguard = keyguard(this);
   readonly keys = keys(this);

@@ -1,11 +1,12 @@
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { ObservationRecorder } from './ObservationRecorder.ts';
 
 export const places: SubjectStart = {
-  register() {
-    handedToTheAccount.fill({ keepFixForLater: async () => notBuiltYet('places') });
+  register(store) {
+    handedToTheAccount.fill({ keepFixForLater: (fix) => new ObservationRecorder(store).recordSelfFix(fix) });
   },
 
-  accountCame: { keptObservations: () => notBuiltYet('places') },
+  accountCame: { keptObservations: (visit) => new ObservationRecorder(prefs()).flush(visit) },
 };

@@ -2,6 +2,7 @@ import { appVersion } from '../../host/appVersion.ts';
 import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { Cli001SensitiveDataGuard } from '../../network/Cli001SensitiveDataGuard.ts';
+import { shortHash } from '../shortHash.ts';
 
 export interface HowItHappened {
   fatal: boolean;
@@ -22,26 +23,17 @@ export function describeIncident(error: unknown, { fatal, source, context, libra
     severity: fatal ? 'fatal' : 'error',
     source: Cli001SensitiveDataGuard.sanitizeClassificationToken(source, 'unknown', 48),
     error_class: classOf(error),
-    error_fingerprint: fingerprint(`${typeAndText}|${stack}`),
-    stack_fingerprint: fingerprint(stack),
+    error_fingerprint: shortHash(`${typeAndText}|${stack}`),
+    stack_fingerprint: shortHash(stack),
     stack_frame_count: Math.min(stack.split('\n').filter((line) => line.trim()).length, 100),
     endpoint_profile: AppEndpointRegistry.resolveCurrent().name,
     platform: ClientPlatform.customerPlatform,
     app_version: appVersion,
-    ...(context !== undefined && { context_code: fingerprint(context) }),
-    ...(library !== undefined && { library_code: fingerprint(library) }),
+    ...(context !== undefined && { context_code: shortHash(context) }),
+    ...(library !== undefined && { library_code: shortHash(library) }),
   };
-  const bucketKey = [payload.source, payload.error_class, fingerprint(typeAndText), payload.severity].join(
-    '|',
-  );
+  const bucketKey = [payload.source, payload.error_class, shortHash(typeAndText), payload.severity].join('|');
   return { payload, bucketKey };
-}
-
-/** 32-bit FNV-1a. */
-function fingerprint(text: string): string {
-  let hash = 2166136261;
-  for (const byte of new TextEncoder().encode(text)) hash = Math.imul(hash ^ byte, 16777619) >>> 0;
-  return hash.toString(16).padStart(8, '0');
 }
 
 /** Anything can be thrown, also what has no text. */

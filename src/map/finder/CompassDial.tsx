@@ -1,0 +1,63 @@
+import type { CSSProperties } from 'react';
+import { distanceLabel } from '../../places/distanceLabel.ts';
+import styles from './CompassDial.module.css';
+import type { FinderReading } from './FinderGuidance.ts';
+
+interface CompassDialProps {
+  /** Without it, north is up. */
+  heading: number | null;
+  reading: FinderReading;
+  /** The distance is to the middle of an area. */
+  isRough: boolean;
+}
+
+const ticks = Array.from({ length: 24 }, (_, index) => index * 15);
+const letters = ['N', 'E', 'S', 'W'];
+
+const turned = (degrees: number): CSSProperties => ({ rotate: `${degrees}deg` });
+
+/** The ring turns so that N points north; the arrow points at the colleague. */
+export function CompassDial({ heading, reading, isRough }: CompassDialProps) {
+  const rotation = -(heading ?? 0);
+  const direction = reading.trust === 'nothing' ? null : reading;
+  return (
+    <div className={styles.dial}>
+      <div className={styles.ring} style={turned(rotation)} aria-hidden="true" data-testid="finder-ring">
+        {ticks.map((degrees) => (
+          <i
+            key={degrees}
+            className={styles.tick}
+            data-main={degrees % 90 === 0 || undefined}
+            style={turned(degrees)}
+          />
+        ))}
+        {letters.map((letter, quarter) => (
+          <div
+            key={letter}
+            className={styles.letter}
+            data-north={quarter === 0 || undefined}
+            style={turned(quarter * 90)}
+          >
+            <span style={turned(-rotation - quarter * 90)}>{letter}</span>
+          </div>
+        ))}
+      </div>
+      {direction && (
+        <div
+          className={styles.arrow}
+          style={turned(direction.turn ?? direction.bearing)}
+          data-trust={direction.trust}
+          data-testid="finder-arrow"
+        />
+      )}
+      <div className={styles.middle} data-testid="finder-distance">
+        <strong>
+          {direction
+            ? `${isRough ? '~' : ''}${distanceLabel(direction.distance, { accuracy: direction.accuracyMetres })}`
+            : '-'}
+        </strong>
+        {direction && <small>{`${Math.round(direction.bearing) % 360}°  magnetic`}</small>}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import type { GeoPoint } from '../../places/GeoPoint.ts';
+import { bearingDegrees, distanceMetres, normaliseDegrees } from '../../places/greatCircle.ts';
+import type { TargetPosition } from './FinderTarget.ts';
+
+/** How far a colleague's position can be trusted. `nothing`: theirs or the own one is missing. */
+export type FinderTrust = 'nothing' | 'stale' | 'recent' | 'live';
+
+export type FinderReading = { readonly trust: 'nothing' } | Direction;
+
+export interface Direction {
+  readonly trust: Exclude<FinderTrust, 'nothing'>;
+  /** Degrees clockwise from north. */
+  readonly bearing: number;
+  /** Degrees clockwise from where the device points. Null without a compass. */
+  readonly turn: number | null;
+  /** In metres. */
+  readonly distance: number;
+  readonly accuracyMetres: number | null;
+  readonly ageSeconds: number;
+}
+
+export const FinderGuidance = {
+  read(heading: number | null, me: GeoPoint | null, target: TargetPosition | null): FinderReading {
+    if (!me || !target) return { trust: 'nothing' };
+    const { lat, lng, ageSeconds, accuracyM } = target;
+    const bearing = bearingDegrees(me.latitude, me.longitude, lat, lng);
+    return {
+      trust: ageSeconds <= 60 ? 'live' : ageSeconds <= 900 ? 'recent' : 'stale',
+      bearing,
+      turn: heading === null ? null : normaliseDegrees(bearing - heading),
+      distance: distanceMetres(me.latitude, me.longitude, lat, lng),
+      accuracyMetres: accuracyM,
+      ageSeconds,
+    };
+  },
+
+  ageLabel(seconds: number): string {
+    if (seconds < 45) return 'just now';
+    if (seconds < 3600) return `${Math.trunc(seconds / 60)} min ago`;
+    if (seconds < 86_400) return `${Math.trunc(seconds / 3600)} h ago`;
+    return `${Math.trunc(seconds / 86_400)} d ago`;
+  },
+};

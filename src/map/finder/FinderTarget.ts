@@ -1,0 +1,50 @@
+import { readObject } from '../../host/readers.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { numberOrNull, textOrNull } from './strictReaders.ts';
+
+export interface TargetPosition {
+  readonly lat: number;
+  readonly lng: number;
+  /** How old it was when the server answered. */
+  readonly ageSeconds: number;
+  readonly accuracyM: number | null;
+}
+
+/** A colleague whom one may be walked to. */
+export interface FinderTarget {
+  readonly userId: number;
+  readonly name: string;
+  /** Their team, branch or channel, as the server words it. */
+  readonly scope: string | null;
+  readonly position: TargetPosition | null;
+  /** How the position was come by. */
+  readonly source: string | null;
+}
+
+export const FinderTarget = {
+  /** Throws a SyntaxError for a field of the wrong type. */
+  fromJson(json: JsonObject): FinderTarget {
+    const place = readObject(json.position) ?? {};
+    const name = textOrNull(json, 'name');
+    numberOrNull(place, 'observed_by');
+    return {
+      userId: Math.trunc(numberOrNull(json, 'user_id') ?? 0),
+      name: name?.trim() ? name : 'Unknown',
+      scope: textOrNull(json, 'scope'),
+      position: readPlace(place),
+      source: textOrNull(place, 'source'),
+    };
+  },
+
+  /** The position is only the middle of the area from which their phone could reach a mast. */
+  isADistrict: ({ source }: FinderTarget): boolean => source === 'area',
+
+  wasSeenByABystander: ({ source }: FinderTarget): boolean => source === 'seen_nearby',
+};
+
+function readPlace(place: JsonObject): TargetPosition | null {
+  const { lat, lng, age_seconds: age } = place;
+  if (typeof lat !== 'number' || typeof lng !== 'number') return null;
+  const ageSeconds = typeof age === 'number' ? Math.trunc(age) : 0;
+  return { lat, lng, ageSeconds, accuracyM: numberOrNull(place, 'accuracy_m') };
+}
