@@ -7,7 +7,6 @@ import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity
 import { storedAccounts } from '../account/saved/storedAccounts.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
-import { PresenceHeartbeat } from '../channel/live/PresenceHeartbeat.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
@@ -17,8 +16,7 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 type Store = SharedPrefsStorageService;
 
-// The person waits in front of a covered screen: these two and the clearing stay within 12 seconds.
-const lastHeartbeatTakesAtMost = 2_000;
+// The person waits in front of a covered screen: signing out and the clearing stay within 12 seconds.
 const signOutTakesAtMost = 8_500;
 const guestSignOutTakesAtMost = 6_000;
 const endOfSupportTakesAtMost = 2_000;
@@ -77,7 +75,6 @@ export async function signOut(store: Store): Promise<void> {
   BootstrapRouteGuard.signOutWasChosen();
   await leaveTheChannel();
   AppPermissionsController.instance.stop();
-  await quietly(() => PresenceHeartbeat.instance.stop(), lastHeartbeatTakesAtMost);
   AccountLiveLink.instance.stop();
   await signOutActiveAccount(store, signOutTakesAtMost);
   const accounts = await accountsWithASession(store);
