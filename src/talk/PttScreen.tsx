@@ -1,8 +1,7 @@
-import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { usePermissions } from '../account/rights/usePermissions.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
-import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { BuildErrorBoundary } from '../ui/elements/BuildErrorBoundary.tsx';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
@@ -39,10 +38,9 @@ export function PttScreen() {
 
 function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen }) {
   const isJoined = TuningState.isJoined(useValue(screen.tuning.state));
-  useValue(AppPermissions.changes);
   const window = useResponsive();
   const { isWatch } = room;
-  const { usersTab: mayShowPeople, chatHasAnything } = AppPermissions.of(prefs());
+  const { usersTab: mayShowPeople, chatHasAnything } = usePermissions();
   const showsPeople = isJoined && mayShowPeople && window.usesPttSidePanels;
   const isHelpCalledFor = useValue(getIt.get('SocketBloc').sosCalls).length > 0;
   const isOneRow = isWatch && room.height < 180;

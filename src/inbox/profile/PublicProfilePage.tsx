@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react';
 import Close from '~icons/material-symbols/close-rounded';
 import PersonOff from '~icons/material-symbols/person-off-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { Button } from '../../ui/controls/Button.tsx';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
@@ -36,8 +36,7 @@ export function PublicProfilePage({ userId, asDialog, close, ways }: PublicProfi
     return (
       <div className={styles.dialog}>
         <header className={styles.header}>
-          {/* It has the first focus, and a tooltip would take the first Escape. */}
-          <Button kind="text" aria-label={t('me.close.confirm')} icon={<Close />} onClick={() => close()} />
+          <IconButton label={t('me.close.confirm')} icon={<Close />} onClick={() => close()} />
           <ModalTitle className={styles.title}>{t('profile.title')}</ModalTitle>
         </header>
         <div className={styles.body}>{body}</div>

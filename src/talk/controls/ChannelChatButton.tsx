@@ -1,17 +1,14 @@
 import ChatIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
-import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { pendingChatScope } from '../../navigation/pendingChatPeer.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { useValue } from '../../ui/useValue.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
 import { PttControlStyle } from '../PttControlStyle.ts';
 
 /** Opens the channel's messages, or says that a manager has closed them. */
 export function ChannelChatButton() {
-  useValue(AppPermissions.changes);
-  const mayRead = AppPermissions.of(prefs()).chatChannel;
+  const mayRead = usePermissions().chatChannel;
   const name = t('chat.channelConversation');
   const { label: ink } = PttControlStyle;
   return (

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
-import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -14,7 +14,7 @@ import { WatchChannelControl } from './WatchChannelControl.tsx';
 /** Which channel it is, and the way onto it. */
 export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTuning; compact?: boolean }) {
   const now = useValue(tuning.state);
-  useValue(AppPermissions.changes);
+  const { channelJoin } = usePermissions();
   const { channels, isLoading, failure, selected, link } = now;
   if (channels.length === 0) {
     const retry = failure ? () => void getIt.get('ChannelListBloc').loadChannelList() : undefined;
@@ -31,7 +31,7 @@ export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTun
         onPick={(name) => void tuning.pick(name)}
         channelJoined={isJoined}
         busy={link === 'connecting'}
-        mayJoinChannels={AppPermissions.of(prefs()).channelJoin}
+        mayJoinChannels={channelJoin}
         talkAllowed={CustomerFeaturePolicySnapshot.fromPrefs(prefs()).allows('webrtcPtt')}
         onConnect={() => void tuning.connect()}
         onDisconnect={() => tuning.disconnect()}

@@ -6,8 +6,8 @@ import EarClosedIcon from '~icons/material-symbols/hearing-disabled-rounded';
 import PersonIcon from '~icons/material-symbols/person-rounded';
 import MutedIcon from '~icons/material-symbols/volume-off-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
-import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import { getIt } from '../../services.ts';
@@ -25,7 +25,8 @@ import styles from './ParticipantsList.module.css';
 export function ParticipantsList() {
   const now = useValue(getIt.get('ParticipantsBloc').state);
   const { participants, micStatus, handStatus, whisperStatus, whisperingTo } = now;
-  useValue(AppPermissions.changes);
+  // Who may whisper is read anew when the rights change.
+  usePermissions();
   if (participants.length === 0) {
     return (
       <div className={styles.nobody}>
