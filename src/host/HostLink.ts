@@ -1,7 +1,7 @@
 import { Observable, type Subscriber, share } from 'rxjs';
 import { hostPort } from './hostPort.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
-import { readInt, readObject, readText } from './readers.ts';
+import { readInt, readJson, readObject, readText } from './readers.ts';
 
 /*
  * What the app and its Android host say to each other.
@@ -86,7 +86,7 @@ export class HostLink {
   }
 
   private take(data: unknown): void {
-    const message = readObject(parsed(data));
+    const message = readObject(readJson(data));
     if (!message) return;
     const id = readInt(message.id);
     const channel = readText(message.channel);
@@ -122,11 +122,3 @@ export class HostLink {
 export const hostLink = new HostLink(
   inAndroidHost && typeof window !== 'undefined' ? hostPort(window) : null,
 );
-
-function parsed(data: unknown): unknown {
-  try {
-    return JSON.parse(readText(data) ?? '');
-  } catch {
-    return null;
-  }
-}

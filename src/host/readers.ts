@@ -24,6 +24,15 @@ export function readObject(value: unknown): Record<string, unknown> | null {
   return isObject(value) ? value : null;
 }
 
+/** What a JSON text holds; null for a damaged one too. */
+export function readJson(text: unknown): unknown {
+  try {
+    return JSON.parse(readText(text) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
 function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

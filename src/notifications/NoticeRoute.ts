@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { readJson } from '../host/readers.ts';
 import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { type ChatScope, readChatScope } from '../messages/ChatScope.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
@@ -103,7 +104,7 @@ export const NoticeRoute = {
 
   /** Null for the payloads of calls and invitations, and for a damaged one. */
   decode(payload: string | null): NoticeRoute | null {
-    return orNull(parsed(payload ?? ''), (json) => ({
+    return orNull(readJson(payload), (json) => ({
       target: targets.find((target) => target === json.to) ?? 'nowhere',
       notice: textForm(json.notice),
       person: intAt(json, 'person'),
@@ -152,14 +153,6 @@ export const NoticeRoute = {
     }
   },
 };
-
-function parsed(payload: string): unknown {
-  try {
-    return JSON.parse(payload);
-  } catch {
-    return null;
-  }
-}
 
 function routeOf(alert: AppAlert): NoticeRoute {
   switch (alert.kind) {

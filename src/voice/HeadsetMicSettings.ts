@@ -1,4 +1,4 @@
-import { readObject } from '../host/readers.ts';
+import { readJson, readObject } from '../host/readers.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { headsetKey } from './AudioOutputOption.ts';
 import { HeadsetMicCheckResult } from './HeadsetMicCheckResult.ts';
@@ -15,7 +15,9 @@ export const HeadsetMicSettings = {
 
   checks(store: SharedPrefsStorageService): Map<string, HeadsetMicCheckResult> {
     const checks = new Map<string, HeadsetMicCheckResult>();
-    for (const [headset, value] of Object.entries(parse(store.getStringValue(checksKey)))) {
+    for (const [headset, value] of Object.entries(
+      readObject(readJson(store.getStringValue(checksKey))) ?? {},
+    )) {
       const result = HeadsetMicCheckResult.fromJson(value);
       if (result) checks.set(headset, result);
     }
@@ -32,11 +34,3 @@ export const HeadsetMicSettings = {
     await store.setStringValue(checksKey, JSON.stringify(Object.fromEntries(json)));
   },
 };
-
-function parse(stored: string | null): Record<string, unknown> {
-  try {
-    return readObject(JSON.parse(stored ?? '')) ?? {};
-  } catch {
-    return {};
-  }
-}

@@ -1,5 +1,5 @@
 import { AxiosHeaders, type InternalAxiosRequestConfig } from 'axios';
-import { readObject, readText } from '../../host/readers.ts';
+import { readJson, readObject, readText } from '../../host/readers.ts';
 
 const bodyKey = 'session_token';
 
@@ -30,9 +30,5 @@ function bodyWithToken(data: unknown, token: string): unknown {
 
 /** A body that was an object is a text once it has been sent. */
 function jsonBody(data: unknown): Record<string, unknown> | null {
-  try {
-    return readObject(JSON.parse(readText(data) ?? 'null'));
-  } catch {
-    return null;
-  }
+  return readObject(readJson(data));
 }

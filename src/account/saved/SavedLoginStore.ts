@@ -1,4 +1,4 @@
-import { readObject, readText } from '../../host/readers.ts';
+import { readJson, readObject, readText } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 
@@ -111,14 +111,6 @@ function hostOf(address: string): string {
   return port && port !== '80' && port !== '443'
     ? `${hostname}:${port}`.toLowerCase()
     : hostname.toLowerCase();
-}
-
-function readJson(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? '');
-  } catch {
-    return null;
-  }
 }
 
 declare module '../../services.ts' {

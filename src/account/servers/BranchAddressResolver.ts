@@ -1,5 +1,5 @@
 import type { AxiosInstance } from 'axios';
-import { readObject, readText } from '../../host/readers.ts';
+import { readJson, readObject, readText } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 const storedKey = 'branch_for_address';
@@ -72,10 +72,6 @@ function hostOf(address: string): string {
 }
 
 function readStored(text: string | null): [string, string][] {
-  try {
-    const stored = readObject(JSON.parse(text ?? '{}')) ?? {};
-    return Object.entries(stored).flatMap(([host, code]) => (typeof code === 'string' ? [[host, code]] : []));
-  } catch {
-    return [];
-  }
+  const stored = readObject(readJson(text)) ?? {};
+  return Object.entries(stored).flatMap(([host, code]) => (typeof code === 'string' ? [[host, code]] : []));
 }
