@@ -1,5 +1,6 @@
 import type { BuildSettings } from './buildSettings.ts';
 import { buildSettings } from './buildSettings.ts';
+import { withScheme } from './withScheme.ts';
 
 export type AppEndpointProfile = 'panel' | 'staging' | 'localMock';
 
@@ -139,10 +140,6 @@ function signalingUrlOn(origin: string): string {
 function isSchemeAllowed(url: URL, plain: 'http' | 'ws', allowLoopback: boolean): boolean {
   if (url.protocol === `${plain}s:`) return true;
   return allowLoopback && url.protocol === `${plain}:` && loopbackHosts.includes(url.hostname);
-}
-
-function withScheme(text: string): string {
-  return text.includes('://') ? text : `https://${text}`;
 }
 
 /** The browser's own reader takes the first part of a path for a missing host; here a host must be written. */

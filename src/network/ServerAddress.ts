@@ -1,3 +1,5 @@
+import { withScheme } from './withScheme.ts';
+
 /** What a message about an address is worded with; the app hands in its texts. */
 export interface AddressTexts {
   text(key: string): string;
@@ -56,10 +58,6 @@ export const ServerAddress = {
     return isHost(parts.host) ? null : texts.text('address.notAnAddress');
   },
 };
-
-function withScheme(address: string): string {
-  return address.includes('://') ? address : `https://${address}`;
-}
 
 /** Reads the text as typed: the browser's URL hides usual ports, throws on impossible ones and rewrites hosts. */
 function read(address: string): AddressParts | null {

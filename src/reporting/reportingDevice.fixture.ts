@@ -1,6 +1,7 @@
 import axios from 'axios';
 import { onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { serverConfig } from '../account/contract/serverConfig.fixture.ts';
 import { signedInPrefs, trustServer } from '../account/signedInPrefs.fixture.ts';
 import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
 import { getIt } from '../services.ts';
@@ -17,21 +18,13 @@ export async function reportingDevice(policy: object = {}) {
   const store = await signedInPrefs();
   await trustServer(store, 'harbour', 100 * 86_400_000);
   await store.setStringValue('account_profiles', JSON.stringify([{ id: 'ada', serverId: 'harbour' }]));
-  const config = {
-    api_version: 'customer-c0-v1',
-    rtc_signaling_url: 'wss://harbour.example/rtc/signaling',
-    telemetry_policy: {
-      enabled: true,
-      endpoint_path: '/telemetry/location',
-      sample_interval_seconds: 10,
-      max_offline_items: 10,
-      ...policy,
-    },
-    feature_flags: {},
-    report_endpoints: { incident: '/errors', audit_event: '/audit', presence: '/state', sos_event: '/sos' },
-    channel_sync_interval_seconds: 60,
-    turn_credential_hints: { credential_endpoint_path: '/turn', ttl_hint_seconds: 60 },
+  const report_endpoints = {
+    incident: '/errors',
+    audit_event: '/audit',
+    presence: '/state',
+    sos_event: '/sos',
   };
+  const config = serverConfig({ report_endpoints }, policy);
   await CustomerAccountScope.writeForActiveAccount(
     store,
     'customer_bootstrap_config',

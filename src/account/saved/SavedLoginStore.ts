@@ -1,4 +1,5 @@
 import { readJson, readObject, readText } from '../../host/readers.ts';
+import { withScheme } from '../../network/withScheme.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 
@@ -104,8 +105,7 @@ function removePerson(logins: Map<string, SavedLogin>, address: string, username
 
 /** With its port unless that is a usual one; empty for what is no address. */
 function hostOf(address: string): string {
-  const text = address.trim();
-  const full = text.includes('://') ? text : `https://${text}`;
+  const full = withScheme(address.trim());
   if (!URL.canParse(full)) return '';
   const { hostname, port } = new URL(full);
   return port && port !== '80' && port !== '443'

@@ -1,6 +1,7 @@
 import axios from 'axios';
 import { readObject } from '../../host/readers.ts';
 import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
+import { withScheme } from '../../network/withScheme.ts';
 import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
 
 /**
@@ -14,7 +15,7 @@ export async function askABranch(
   params = {},
 ): Promise<Record<string, unknown> | null> {
   const code = panelCode.trim();
-  const typed = address.includes('://') ? address : `https://${address}`;
+  const typed = withScheme(address);
   const origin = TransportSecurityInterceptor.isAllowed(typed) ? typed : typed.replace(/^http:/i, 'https:');
   try {
     const { data } = await axios.get<unknown>(`${origin.replace(/\/+$/, '')}/api/customer/v1${path}`, {

@@ -1,6 +1,7 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
+import { serverConfig } from '../contract/serverConfig.fixture.ts';
 import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
 
 export interface SeenRequest {
@@ -74,20 +75,7 @@ export const refusal = (status: number, code: string, more = {}): FakeAnswer => 
   data: { ok: false, error: { code, ...more } },
 });
 
-const config = {
-  api_version: 'customer-c0-v1',
-  rtc_signaling_url: 'wss://harbour.example/rtc/signaling',
-  telemetry_policy: {
-    enabled: true,
-    endpoint_path: '/telemetry/location',
-    sample_interval_seconds: 30,
-    max_offline_items: 10,
-  },
-  feature_flags: { sos: true },
-  report_endpoints: {},
-  channel_sync_interval_seconds: 60,
-  turn_credential_hints: { credential_endpoint_path: '/turn', preload: false, ttl_hint_seconds: 60 },
-};
+const config = serverConfig({ feature_flags: { sos: true } }, { sample_interval_seconds: 30 });
 
 function readRequest(request: InternalAxiosRequestConfig): SeenRequest {
   const { host, pathname } = new URL(axios.getUri(request));

@@ -10,6 +10,7 @@ import {
   parseInteger,
   textForm,
 } from '../../network/contractReaders.ts';
+import { withScheme } from '../../network/withScheme.ts';
 import { CustomerBootstrapTrustException } from './CustomerBootstrapTrustException.ts';
 
 /** A key that may vouch for servers. */
@@ -149,7 +150,7 @@ function decodeBase64Url(text: string): Uint8Array {
 /** The host of a domain or of a whole address. */
 function normalizeHost(text: string): string {
   const address = text.trim().toLowerCase();
-  const url = address.includes('://') ? address : `https://${address}`;
+  const url = withScheme(address);
   const host = URL.canParse(url) ? new URL(url).hostname : '';
   return host || refuse('malformed_customer_domain');
 }

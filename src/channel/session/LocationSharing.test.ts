@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -18,20 +19,7 @@ const fix = {
 
 vi.mock('../../host/readPosition.ts');
 
-const config = {
-  api_version: 'customer-c0-v1',
-  rtc_signaling_url: 'panel',
-  telemetry_policy: {
-    enabled: true,
-    endpoint_path: '/telemetry/location',
-    sample_interval_seconds: 10,
-    max_offline_items: 10,
-  },
-  feature_flags: { map: true, location_sharing: true },
-  report_endpoints: {},
-  channel_sync_interval_seconds: 60,
-  turn_credential_hints: { credential_endpoint_path: '/turn', preload: false, ttl_hint_seconds: 60 },
-};
+const config = serverConfig({ feature_flags: { map: true, location_sharing: true } });
 
 async function onTheChannel(permission: 'granted' | 'denied' = 'granted') {
   vi.spyOn(PlatformPermissions, 'status').mockResolvedValue(permission);
