@@ -1,0 +1,47 @@
+import { expect, it, vi } from 'vitest';
+import { askTheServer } from '../../account/requests/askTheServer.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { FinderService } from './FinderService.ts';
+
+vi.mock('../../account/requests/askTheServer.ts');
+
+async function targetsIn(data: JsonObject) {
+  vi.mocked(askTheServer).mockResolvedValue({ kind: 'answered', status: 200, headers: {}, body: { data } });
+  return new FinderService(await memoryPrefs()).targets(new AbortController().signal);
+}
+
+it('reads what can be read of the colleagues, in their order', async () => {
+  const targets = [
+    { user_id: 9, name: '  ', position: { lat: '1', lng: 2, source: 'area' } },
+    7,
+    { user_id: 0, name: 'Nobody' },
+    {
+      user_id: 3,
+      name: ' Kim ',
+      scope: 'Valley',
+      position: { lat: 1, lng: 2, age_seconds: 59.9, accuracy_m: 8 },
+    },
+  ];
+  expect(
+    await targetsIn({ targets, beacon: { peers: [{ user_id: 3, tokens: ['AB', 4] }], mine: ['c'] } }),
+  ).toEqual([
+    { userId: 9, name: 'Unknown', scope: null, position: null, source: 'area' },
+    {
+      userId: 3,
+      name: ' Kim ',
+      scope: 'Valley',
+      position: { lat: 1, lng: 2, ageSeconds: 59, accuracyM: 8 },
+      source: null,
+    },
+  ]);
+});
+
+it.each([
+  { targets: {} },
+  { targets: [{ user_id: '3' }] },
+  { targets: [{ user_id: 3, position: { lat: 1, lng: 2, accuracy_m: '8' } }] },
+  { targets: [], beacon: { peers: {} } },
+])('uses nothing of %j', async (data) => {
+  await expect(targetsIn(data)).rejects.toThrow(SyntaxError);
+});
