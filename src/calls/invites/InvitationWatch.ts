@@ -2,6 +2,7 @@ import { filter, merge, type Observable, Subject, skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { whileLeading } from '../../host/whileLeading.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
@@ -76,7 +77,7 @@ export class InvitationWatch {
         this.isNextLookDue = false;
         if (!this.visit.isOver) await this.takeUpPresses();
         if (!this.visit.isOver) await this.showWhatCame();
-        if (!this.visit.isOver && isOnScreen()) await this.sayOutcomes();
+        if (!this.visit.isOver && canReadAToast()) await this.sayOutcomes();
       }),
     );
     return this.looking;
@@ -146,3 +147,4 @@ export class InvitationWatch {
 }
 
 const isOnScreen = () => appLifecycle.value === 'resumed';
+const canReadAToast = () => isOnScreen() && !ThePhoneIsLocked.instance.locked.value;

@@ -157,10 +157,10 @@ export class IncomingCallWatch {
     }
     if (action === 'decline') return this.decline(callId);
 
-    // The window stays over the lock screen while the server is asked, and until the page is there.
+    // The window stays over the lock screen while the server is asked; after that, for as long as it rings.
     const handOver = LockSafeSurfaces.handOver();
     const call = this.known(callId) ?? (await this.calls.state(callId));
-    if (!call || !CallState.isRinging(call)) handOver.done();
+    queueMicrotask(handOver.done);
     if (this.visit.isOver) return;
     if (!call) return AppNotifications.instance.warning(t('call.notAnswered'));
     if (!CallState.isRinging(call) || call.outgoing) return;

@@ -18,7 +18,8 @@ export function useLockSafeScreen(): void {
 
   useLayoutEffect(() => {
     LockSafeSurfaces.enter();
-    return LockSafeSurfaces.leave;
+    // A page that takes this one's place enters first, or the phone would put the window away in between.
+    return () => queueMicrotask(LockSafeSurfaces.leave);
   }, []);
 
   useLayoutEffect(() => {

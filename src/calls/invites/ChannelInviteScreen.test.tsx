@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { answerWith, ChatInTest } from '../../chat/ChatInTest.fixture.ts';
+import { openPages } from '../../ui/pages/openPages.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { pendingChannelJoin } from '../OneVoicePath.ts';
+import { ChannelInvite } from './ChannelInvite.ts';
+import { openChannelInvite } from './ChannelInviteScreen.tsx';
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it.each([
+  ['accepted', '12', []],
+  ['expired', null, ['That invitation has already ended.']],
+])('closes when its time is up, and still takes a late answer "%s"', async (status, ...expected) => {
+  const app = await ChatInTest.start();
+  const said: string[] = [];
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
+  vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+  pendingChannelJoin.next(null);
+  const json = { invitation_id: 4, channel_id: 12, expires_in: 2 };
+  const closed = openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit);
+  const [page] = openPages.value;
+  const { unmount } = render(page?.kind === 'pushed' && page.content);
+
+  act(() => void vi.advanceTimersByTime(1000));
+  expect(screen.getByRole('timer').textContent).toBe('This invitation ends in 1s');
+  const asked = app.holdNextAnswer();
+  fireEvent.click(screen.getByTestId('invite-join'));
+  const answer = await asked;
+  expect(screen.getByTestId('invite-decline')).toHaveProperty('disabled', true);
+  act(() => void vi.advanceTimersByTime(1000));
+  await closed;
+  unmount();
+
+  answer(answerWith({ ...json, status }));
+  await vi.waitFor(() => expect([pendingChannelJoin.value, said]).toEqual(expected));
+});
