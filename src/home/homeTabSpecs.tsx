@@ -7,6 +7,7 @@ import MicOffIcon from '~icons/material-symbols/mic-off-rounded';
 import MeIcon from '~icons/material-symbols/person-rounded';
 import type { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
+import { LazyUserMapScreen } from '../map/LazyUserMapScreen.tsx';
 import type { HomeTab } from '../navigation/shownTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { PttScreen } from '../talk/PttScreen.tsx';
@@ -46,11 +47,7 @@ export const homeTabSpecs: Readonly<Record<HomeTab, HomeTabSpec>> = {
   map: {
     label: 'ptt.map',
     icon: MapIcon,
-    content({ mapTab }) {
-      if (!mapTab) return locked(MapIcon, 'map');
-      notBuiltYet('map');
-      return notAvailableYet('map');
-    },
+    content: ({ mapTab }) => (mapTab ? <LazyUserMapScreen /> : locked(MapIcon, 'map')),
   },
   me: { label: 'ptt.me', icon: MeIcon, content: () => <ProfileAndSettingsTab /> },
 };

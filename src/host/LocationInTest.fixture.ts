@@ -1,5 +1,10 @@
 import { onTestFinished, vi } from 'vitest';
 
+const positionAt = (place: object) => ({
+  coords: { ...place, accuracy: 9, altitude: null, speed: 0, heading: Number.NaN },
+  timestamp: Date.now(),
+});
+
 /** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
 export class LocationInTest {
   permission: PermissionState = 'granted';
@@ -8,14 +13,32 @@ export class LocationInTest {
   questions = 0;
   readonly searches: PositionOptions[] = [];
 
+  /** What each running watch does with a position. */
+  readonly watches = new Map<number, (position: object) => void>();
+
+  private lastWatch = 0;
   private readonly waiting: (() => void)[] = [];
 
   constructor() {
     const getCurrentPosition = this.read.bind(this);
+    const watchPosition = (found: (position: object) => void) => {
+      this.watches.set(++this.lastWatch, found);
+      return this.lastWatch;
+    };
+    const clearWatch = (watch: number) => this.watches.delete(watch);
     const query = async () => ({ state: this.permission });
     const own = Object.getOwnPropertyDescriptor(globalThis, 'navigator');
-    vi.stubGlobal('navigator', { geolocation: { getCurrentPosition }, permissions: { query } });
+    vi.stubGlobal('navigator', {
+      geolocation: { getCurrentPosition, watchPosition, clearWatch },
+      permissions: { query },
+    });
     onTestFinished(() => void Object.defineProperty(globalThis, 'navigator', own ?? {}));
+  }
+
+  /** The running watches hear of it. */
+  moveTo(place: { latitude: number; longitude: number }): void {
+    this.now = place;
+    for (const found of this.watches.values()) found(positionAt(place));
   }
 
   personAnswers(permission: PermissionState): void {
@@ -24,11 +47,7 @@ export class LocationInTest {
   }
 
   private read(found: (position: object) => void, failed: (error: object) => void, options: PositionOptions) {
-    const tell = (place: object) =>
-      found({
-        coords: { ...place, accuracy: 9, altitude: null, speed: 0, heading: Number.NaN },
-        timestamp: Date.now(),
-      });
+    const tell = (place: object) => found(positionAt(place));
     // With no time to search, a browser does not even ask.
     if (this.permission === 'prompt' && options.timeout === 0) failed({ code: 3 });
     else if (this.permission === 'prompt') {

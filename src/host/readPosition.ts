@@ -37,7 +37,25 @@ export function readPosition({
 }: PositionWish): Promise<PositionReading> {
   return within(timeout, async (isOver) => {
     if (!(await (mayAsk ? askToReadPosition() : isAllowed()))) return none('refused');
-    return isOver() ? none('timedOut') : locate({ enableHighAccuracy: accuracy === 'high', timeout });
+    if (isOver()) return none('timedOut');
+    const search = locate({ enableHighAccuracy: accuracy === 'high', timeout });
+    return orWatchedFix(search, accuracy === 'high' ? timeout / 3 : 500);
+  });
+}
+
+/** The latest fix of each running watch, the newest last. */
+const watched = new Map<number, PositionFix>();
+
+/** Beside a watch, a browser answers only with a new position, and a device that lies still has none. */
+function orWatchedFix(search: Promise<PositionReading>, after: number): Promise<PositionReading> {
+  if (watched.size === 0) return search;
+  return new Promise((answer) => {
+    const timer = setTimeout(() => {
+      const fix = [...watched.values()].at(-1);
+      // Out of sight a watch hears nothing, so its fix may be long past.
+      if (fix && globalThis.document?.visibilityState !== 'hidden') answer({ fix });
+    }, after);
+    void search.then(answer).finally(() => clearTimeout(timer));
   });
 }
 
@@ -54,12 +72,20 @@ export function watchPosition({
       const may = await (mayAsk ? askToReadPosition() : isAllowed());
       if (watcher.closed) return;
       if (!may) return watcher.next(none('refused'));
+      const tell = (reading: PositionReading) => {
+        watched.delete(id);
+        if (reading.fix) watched.set(id, reading.fix);
+        watcher.next(reading);
+      };
       const id = navigator.geolocation.watchPosition(
-        (position) => watcher.next({ fix: fixOf(position) }),
-        ({ code }) => watcher.next(none(reasons[code] ?? 'unavailable')),
+        (position) => tell({ fix: fixOf(position) }),
+        ({ code }) => tell(none(reasons[code] ?? 'unavailable')),
         { enableHighAccuracy: accuracy === 'high' },
       );
-      watcher.add(() => navigator.geolocation.clearWatch(id));
+      watcher.add(() => {
+        watched.delete(id);
+        navigator.geolocation.clearWatch(id);
+      });
     };
     watch().catch(() => watcher.next(none('unavailable')));
   });

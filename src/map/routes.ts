@@ -1,8 +1,8 @@
 import type { PageRoute } from '../ui/pages/PageRoute.ts';
-
-export const finderPath = '/teammate_finder';
+import { finderPath } from './finder/finderPath.ts';
 
 export const routes: PageRoute[] = [
+  { path: '/map', load: async () => (await import('./MapPage.tsx')).MapPage },
   {
     path: finderPath,
     load: async () => (await import('./finder/TeammateFinderScreen.tsx')).TeammateFinderScreen,

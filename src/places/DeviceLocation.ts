@@ -1,8 +1,10 @@
+import { distinctUntilChanged, identity, mergeMap, type Observable, throttleTime } from 'rxjs';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
-import { type PositionFix, type PositionWish, readPosition } from '../host/readPosition.ts';
+import { type PositionFix, type PositionWish, readPosition, watchPosition } from '../host/readPosition.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { distanceMetres } from './greatCircle.ts';
 
 export type LocationReadiness = 'ready' | 'switchedOff' | 'refused' | 'refusedForGood' | 'alreadyAsking';
 
@@ -11,6 +13,13 @@ export type LocationReading =
   | { readonly outcome: Exclude<LocationReadiness, 'ready'>; readonly position: null };
 
 type ReadingSettings = Omit<PositionWish, 'mayAsk'>;
+
+interface WatchSettings extends Pick<PositionWish, 'accuracy'> {
+  /** A move shorter than this is none. */
+  readonly distanceFilterMetres: number;
+  /** The least time between two positions. */
+  readonly intervalSeconds?: number;
+}
 
 let isReading = false;
 
@@ -25,6 +34,18 @@ export const DeviceLocation = {
     } finally {
       isReading = false;
     }
+  },
+
+  /** The positions of a device that moves, until nobody listens. Asks for no permission. */
+  watch({ accuracy, distanceFilterMetres, intervalSeconds }: WatchSettings): Observable<PositionFix> {
+    return watchPosition({ accuracy }).pipe(
+      mergeMap(({ fix }) => (fix ? [fix] : [])),
+      distinctUntilChanged(
+        (from, to) =>
+          distanceMetres(from.latitude, from.longitude, to.latitude, to.longitude) < distanceFilterMetres,
+      ),
+      intervalSeconds ? throttleTime(intervalSeconds * 1000, undefined, { trailing: true }) : identity,
+    );
   },
 
   /** A browser learns of the switch only by a reading, so there it counts as on. */

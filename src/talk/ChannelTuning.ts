@@ -43,7 +43,8 @@ export interface TuningState {
 }
 
 export const TuningState = {
-  isJoined: ({ link }: TuningState): boolean => link === 'onTheChannel' || link === 'reconnecting',
+  isJoined: ({ link }: Pick<TuningState, 'link'>): boolean =>
+    link === 'onTheChannel' || link === 'reconnecting',
 };
 
 export interface ChannelTuningServices {

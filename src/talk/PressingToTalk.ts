@@ -1,4 +1,4 @@
-import { BehaviorSubject, combineLatest, type Subscription } from 'rxjs';
+import { BehaviorSubject, combineLatest, type Observable, type Subscription } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
@@ -7,14 +7,14 @@ import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
-import { type ChannelTuning, TuningState } from './ChannelTuning.ts';
+import { TuningState } from './ChannelTuning.ts';
 import { mayTalkHere } from './mayTalkHere.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
 
 export interface PressingToTalkServices {
   readonly store: SharedPrefsStorageService;
-  readonly tuning: Pick<ChannelTuning, 'state'>;
+  readonly tuning: { readonly state: Observable<unknown> & { readonly value: Pick<TuningState, 'link'> } };
   readonly session: Pick<
     SocketBloc,
     'floor' | 'microphoneWorks' | 'voiceWay' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'

@@ -4,6 +4,7 @@ import type { Measurement } from './Measurement.ts';
 import { measureCalling } from './measureCalling.ts';
 import { measureChat } from './measureChat.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
+import { measureMap } from './measureMap.ts';
 import {
   measureTalking,
   measureTalkingInACrowd,
@@ -25,4 +26,5 @@ export const groups: Group[] = [
   { name: 'support', measure: measureTalkingWhileSupportWatches },
   { name: 'call', measure: measureCalling },
   { name: 'chat', measure: measureChat },
+  { name: 'map', measure: measureMap },
 ];

@@ -18,14 +18,17 @@ export async function openPage(browser: Browser, viewport = phone): Promise<Page
   return page;
 }
 
-export async function bareClient(): Promise<string> {
+export const bareClient = (): Promise<string> => bundleOf('bareClient.ts');
+
+/** A file of this folder with its libraries, as one script. */
+export async function bundleOf(name: string): Promise<string> {
   const built = await build({
     configFile: false,
     logLevel: 'error',
     build: {
       write: false,
       target: 'chrome120',
-      rollupOptions: { input: join(import.meta.dirname, 'bareClient.ts') },
+      rollupOptions: { input: join(import.meta.dirname, name) },
     },
   });
   const [file] = 'output' in built ? built.output : [];

@@ -1,14 +1,7 @@
-import {
-  CustomerBootstrapConfigModel,
-  type CustomerTelemetryPolicyModel,
-} from '../../account/contract/CustomerBootstrapConfigModel.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
-import {
-  type LocationTelemetryDecision,
-  LocationTelemetryPolicy,
-} from '../../account/rights/LocationTelemetryPolicy.ts';
+import type { LocationTelemetryDecision } from '../../account/rights/LocationTelemetryPolicy.ts';
+import { locationDecision } from '../../account/rights/locationDecision.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -75,19 +68,6 @@ export class LocationSharing extends SessionPart {
   private async decide(): Promise<LocationTelemetryDecision> {
     const { store, guardrails } = this.session;
     const status = await PlatformPermissions.status('location');
-    return LocationTelemetryPolicy.evaluate({
-      featurePolicy: CustomerFeaturePolicySnapshot.fromPrefs(store),
-      telemetryPolicy: storedTelemetryPolicy(store.getStringValue('customer_bootstrap_config')),
-      permission: status === 'provisional' ? 'unavailable' : status,
-      constrained: guardrails.quality === 'lowConnectivity',
-    });
-  }
-}
-
-function storedTelemetryPolicy(config: string | null): CustomerTelemetryPolicyModel | null {
-  try {
-    return CustomerBootstrapConfigModel.fromJson(JSON.parse(config ?? '')).telemetryPolicy;
-  } catch {
-    return null;
+    return locationDecision(store, status, { constrained: guardrails.quality === 'lowConnectivity' });
   }
 }

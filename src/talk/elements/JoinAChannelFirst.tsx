@@ -7,11 +7,23 @@ interface JoinAChannelFirstProps {
   compact?: boolean;
   /** Somebody is on their way to the channel already. */
   busy: boolean;
-  onJoin: () => void;
+  /** Without it, it is only a note. */
+  onJoin?: () => void;
 }
 
 /** Stands where the talk button will be, and leads there. */
 export function JoinAChannelFirst({ compact = false, busy, onJoin }: JoinAChannelFirstProps) {
+  const words = busy
+    ? t('ptt.connecting')
+    : t(compact ? 'ptt.joinAChannelFirstShort' : 'ptt.joinAChannelFirst');
+  if (!onJoin) {
+    return (
+      <p className={styles.note}>
+        <TalkIcon aria-hidden="true" />
+        {words}
+      </p>
+    );
+  }
   return (
     <Button
       className={styles.pill}
@@ -21,7 +33,7 @@ export function JoinAChannelFirst({ compact = false, busy, onJoin }: JoinAChanne
       data-testid="join-a-channel-first"
       onClick={onJoin}
     >
-      {busy ? t('ptt.connecting') : t(compact ? 'ptt.joinAChannelFirstShort' : 'ptt.joinAChannelFirst')}
+      {words}
     </Button>
   );
 }

@@ -1,0 +1,54 @@
+import { askTheServer } from '../account/requests/askTheServer.ts';
+import { bodyOfSuccess } from '../account/requests/ServerAnswer.ts';
+import { readObject } from '../host/readers.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { MapPositions } from './MapPositions.ts';
+
+/** The map is turned off for this account. */
+export class MapMenuClosed extends Error {}
+
+/** No answer came that says where people are. */
+export class MapServerProblem extends Error {
+  /** The server said that it is overloaded. */
+  readonly busy: boolean;
+
+  constructor(busy: boolean) {
+    super(busy ? 'The server is busy.' : 'The server gave no positions.');
+    this.busy = busy;
+  }
+}
+
+/** Asks where the people of the channel, the team and the branch are. It keeps nothing. */
+export class CustomerMapService {
+  private readonly store: SharedPrefsStorageService;
+
+  constructor(store: SharedPrefsStorageService) {
+    this.store = store;
+  }
+
+  get isOnAChannel(): boolean {
+    return this.stored('room_name') !== '';
+  }
+
+  /** Empty for somebody who may not know. Throws `MapMenuClosed` and `MapServerProblem`. */
+  async positions(): Promise<MapPositions> {
+    // The id stays stored when the channel is left.
+    const channelId = this.isOnAChannel && this.stored('active_channel_id');
+    const body = channelId ? { active_channel_id: channelId } : {};
+    const answer = await askTheServer('/map/positions', { body, store: this.store });
+    if (answer.kind === 'dropped') return MapPositions.empty;
+    if (answer.kind === 'offline') throw new MapServerProblem(false);
+
+    const { status } = answer;
+    const code = String(readObject(answer.body.error)?.code);
+    if (status === 403 && code.includes('menu_off')) throw new MapMenuClosed();
+    if (status === 401 || status === 403) return MapPositions.empty;
+    const positions = MapPositions.fromJson(bodyOfSuccess(answer)?.data);
+    if (!positions) throw new MapServerProblem(status === 429 || status === 503);
+    return positions;
+  }
+
+  private stored(key: string): string {
+    return this.store.getStringValue(key)?.trim() ?? '';
+  }
+}

@@ -1,0 +1,43 @@
+import { readList, readObject } from '../host/readers.ts';
+import { MapPoint } from './MapPoint.ts';
+
+export const mapScopes = ['channel', 'team', 'branch'] as const;
+export type MapScope = (typeof mapScopes)[number];
+
+/** For each scope: whether the account may see it, and who is in it. */
+export type MapPositions = Readonly<
+  Record<`${MapScope}Allowed`, boolean> & Record<MapScope, readonly MapPoint[]>
+>;
+
+const empty: MapPositions = {
+  channelAllowed: false,
+  teamAllowed: false,
+  branchAllowed: false,
+  channel: [],
+  team: [],
+  branch: [],
+};
+
+export const MapPositions = {
+  empty,
+
+  /** Null when it can't be read. A malformed point takes nobody else with it. */
+  fromJson(value: unknown): MapPositions | null {
+    const data = readObject(value);
+    const scopes = readObject(data?.scopes ?? {});
+    if (!data || !scopes || !mapScopes.every((scope) => Array.isArray(data[scope] ?? []))) return null;
+    const points = (scope: MapScope) => readList(data[scope]).flatMap((one) => MapPoint.fromJson(one) ?? []);
+    return {
+      channelAllowed: scopes.channel === true,
+      teamAllowed: scopes.team === true,
+      branchAllowed: scopes.branch === true,
+      channel: points('channel'),
+      team: points('team'),
+      branch: points('branch'),
+    };
+  },
+
+  /** From the narrowest to the widest. */
+  allowedScopes: (positions: MapPositions): MapScope[] =>
+    mapScopes.filter((scope) => positions[`${scope}Allowed`]),
+};

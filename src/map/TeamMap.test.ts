@@ -1,0 +1,252 @@
+import axios from 'axios';
+import { AsyncSubject, firstValueFrom } from 'rxjs';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { colleagueCalls } from '../../server/calls/verbs.fixture.ts';
+import type { Disturbance } from '../../server/Disturbances.ts';
+import { putOnTheMap } from '../../server/map/verbs.fixture.ts';
+import { personCalled } from '../../server/organisation/people.ts';
+import { PracticeServer } from '../../server/PracticeServer.ts';
+import { PermissionSheets } from '../account/permissions/PermissionSheets.tsx';
+import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
+import { LocationInTest } from '../host/LocationInTest.fixture.ts';
+import { readPosition } from '../host/readPosition.ts';
+import type { GeoPoint } from '../places/GeoPoint.ts';
+import { PlaceGazetteer } from '../places/gazetteer/PlaceGazetteer.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { CameraInTest } from './CameraInTest.fixture.ts';
+import { MapPoint } from './MapPoint.ts';
+import { TeamMap } from './TeamMap.ts';
+
+const path = '/map/positions';
+const hut = { latitude: 54.5, longitude: -3.1 };
+const north = (metres: number) => ({ ...hut, latitude: hut.latitude + metres / 111_195 });
+
+let server: PracticeServer;
+let store: SharedPrefsStorageService;
+let map: TeamMap;
+let camera: CameraInTest;
+let device: LocationInTest;
+let placeFile: AsyncSubject<unknown>;
+let shared: GeoPoint[];
+let sheets: string[];
+let toasts: string[];
+
+const names = () => map.people.value.map(({ name }) => name.split(' ')[0]);
+const pointOf = (name: string) =>
+  map.people.value.find((one) => one.name.startsWith(name)) ?? expect.fail(name);
+
+async function joinChannel() {
+  await store.setStringValue('room_name', '11');
+  await store.setStringValue('active_channel_id', '11');
+}
+
+beforeEach(async () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {});
+  server = await PracticeServer.start({ port: 0 });
+  axios.defaults.httpsAgent = server.agent;
+  const phone = await newDevice();
+  const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
+  await phone.servers.saveServers([profile]);
+  await phone.servers.setActiveServer(profile);
+  await phone.repository.login({
+    loginIdentifier: 'amara',
+    password: 'clearskies',
+    panelCode: 'TARNFELL',
+    connectionCode: '',
+  });
+  store = phone.store;
+  device = new LocationInTest();
+  [shared, sheets, toasts] = [[], [], []];
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation(
+    (text, how) => void toasts.push(how?.dedupeKey ?? text),
+  );
+  placeFile = new AsyncSubject();
+  map = new TeamMap({
+    store,
+    gazetteer: new PlaceGazetteer(() => firstValueFrom(placeFile)),
+    shareFix: (fix) => shared.push(fix),
+    openSheetOf: ({ name }) => sheets.push(name),
+  });
+  camera = new CameraInTest();
+  map.camera = camera;
+});
+afterEach(async () => {
+  map.close();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  delete axios.defaults.httpsAgent;
+  await server.stop();
+});
+
+describe('the people', () => {
+  beforeEach(async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    map.open();
+    await map.shown();
+  });
+
+  it('are those of the branch, of the channel when on one, and of the widest scope that is left', async () => {
+    await store.setStringValue('active_channel_id', '11');
+    await map.shown();
+    expect(server.requestsTo(path).at(-1)?.body).not.toHaveProperty('active_channel_id');
+    expect([map.scope.value, names().length, pointOf('Amara').mine]).toEqual(['branch', 8, true]);
+
+    await joinChannel();
+    await map.shown();
+    expect([map.scope.value, names().includes('Jonas')]).toEqual(['channel', true]);
+
+    const { permissions } = personCalled(server.organisation, 'amara');
+    Object.assign(permissions, { location_see_channel: false, location_see_branch: false });
+    await map.shown();
+    expect([map.scope.value, names()]).toEqual(['team', ['Amara', 'Jonas']]);
+    permissions.location_see_team = false;
+    await map.shown();
+    expect([map.scope.value, names()]).toEqual(['branch', []]);
+  });
+
+  it('are asked for every 15 seconds, also while an answer is late, until the map closes', async () => {
+    server.disturb(path, { after: new Promise(() => {}) });
+    vi.advanceTimersByTime(15_000);
+    await expect.poll(() => server.requestsTo(path).length).toBe(2);
+    putOnTheMap(server.organisation, 'mei', hut);
+    colleagueCalls(server, 'mei', 'diego');
+    vi.advanceTimersByTime(15_000);
+    await vi.waitFor(() => expect(pointOf('Mei')).toMatchObject({ lat: 54.5, inCall: true }));
+    const timers = vi.getTimerCount();
+    map.close();
+    expect(vi.getTimerCount()).toBe(timers - 1);
+  });
+
+  it('stay through every failure, under a notice that the next answer takes away', async () => {
+    const cases: [Disturbance, string | null][] = [
+      [{ status: 503 }, 'busy'],
+      [{ status: 429 }, 'busy'],
+      [{ status: 502 }, "Can't reach"],
+      [{ drop: true }, "Can't reach"],
+      [{ status: 404 }, "Can't reach"],
+      [{ status: 408 }, "Can't reach"],
+      [{ body: '<h1>Hotel Wi-Fi</h1>' }, "Can't reach"],
+      [{ body: { data: { scopes: { branch: true }, branch: 'everybody' } } }, "Can't reach"],
+      [{ code: 'customer_map_menu_off' }, null],
+    ];
+    for (const [disturbance, notice] of cases) {
+      server.disturb(path, disturbance);
+      await map.shown();
+      const expected = [8, notice && expect.stringContaining(notice)];
+      expect([names().length, map.serverNotice.value], JSON.stringify(disturbance)).toEqual(expected);
+      await map.shown();
+      expect(map.serverNotice.value).toBeNull();
+    }
+    server.disturb(path, { status: 403, body: 'Forbidden' });
+    await map.shown();
+    expect([names(), map.serverNotice.value]).toEqual([[], null]);
+  });
+
+  it('are read strictly, and a malformed one takes no SOS with it', async () => {
+    const odd = { user_id: 7.9, online: 'true', status_visible: null, call_kind: '', ago: '' };
+    const branch = [
+      { user_id: 1, lat: '54' },
+      'Mei',
+      { user_id: 2, lat: 540 },
+      odd,
+      { user_id: 3, name: 'Kofi', sos: true },
+    ];
+    server.disturb(path, { body: { data: { scopes: { branch: true, team: 1 }, branch } } });
+    await map.shown();
+    expect(map.people.value).toMatchObject([
+      { userId: 7, name: 'Member', lat: 0, online: false, statusVisible: true, callKind: null, ago: null },
+      { name: 'Kofi', sos: true },
+    ]);
+    expect(map.positions.value.teamAllowed).toBe(false);
+  });
+
+  it('are narrowed by the search, which "everybody" follows', async () => {
+    map.fitScopePeople();
+    expect([camera.fitted.length, camera.zoom]).toEqual([8, 7]);
+    camera.hasRoom = false;
+    map.fitScopePeople();
+    expect(camera.zoom).toBe(5);
+
+    void map.search.type('  CHEN ');
+    map.fitScopePeople();
+    expect([names(), camera.centre, camera.zoom]).toEqual([['Mei'], MapPoint.spot(pointOf('Mei')), 6]);
+    void map.search.type('nobody');
+    map.fitScopePeople();
+    expect(toasts).toContain('No one is on the map in this list yet.');
+
+    void map.search.type('');
+    for (const name of ['Amara', 'Mei']) map.goToPerson(pointOf(name));
+    expect([sheets, camera.zoom]).toEqual([['Mei Chen'], 7]);
+  });
+});
+
+it('finds the places of the latest text once they are loaded, and goes there', async () => {
+  map.search.open();
+  const typing = [map.search.type('nor'), map.search.type('berg')];
+  placeFile.next([
+    { n: 'Norway', k: 'country', la: 62, lo: 10 },
+    { n: 'Bergen', k: 'city', la: 60.4, lo: 5.3 },
+  ]);
+  placeFile.complete();
+  await Promise.all(typing);
+  expect(map.search.places.value.map(({ n }) => n)).toEqual(['Bergen']);
+  map.goToPlace(map.search.places.value[0] ?? expect.fail());
+  expect(camera).toMatchObject({ centre: { latitude: 60.4, longitude: 5.3 }, zoom: 6 });
+  expect([map.search.isOpen.value, map.search.text.value, map.search.places.value]).toEqual([false, '', []]);
+});
+
+describe('the own position', () => {
+  async function follow() {
+    device.now = hut;
+    await map.own.open();
+    await vi.waitUntil(() => device.watches.size === 1);
+    device.moveTo(hut);
+  }
+
+  it('is followed and shared after 25 metres, once in 30 seconds, until the map closes', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    await follow();
+    shared.length = 0;
+    for (const metres of [40, 80, 90]) device.moveTo(north(metres));
+    expect([shared, camera.centre, camera.zoom]).toEqual([[], hut, 5]);
+    vi.advanceTimersByTime(30_000);
+    expect([shared, camera.centre]).toEqual([[north(80)], north(80)]);
+    map.own.close();
+    expect(device.watches.size).toBe(0);
+  });
+
+  it('can still be read by others, an SOS among them, while the device lies still under the watch', async () => {
+    await follow();
+    device.now = 'searching';
+    expect((await readPosition({ accuracy: 'high', timeout: 900 })).fix).toMatchObject(hut);
+    await map.own.goToCurrentLocation();
+    expect([camera.zoom, toasts]).toEqual([16, []]);
+    map.own.close();
+    expect((await readPosition({ accuracy: 'high', timeout: 60 })).why).toBe('timedOut');
+  });
+
+  it('asks nothing more of somebody who left while it was being explained', async () => {
+    device.permission = 'prompt';
+    vi.spyOn(PermissionSheets, 'explain').mockImplementation(async () => {
+      map.own.close();
+      return true;
+    });
+    await map.own.open();
+    expect([device.questions, device.watches.size]).toEqual([0, 0]);
+  });
+
+  it('says why it is missing', async () => {
+    await map.own.open();
+    device.permission = 'denied';
+    await map.own.goToCurrentLocation();
+    expect(toasts.splice(0)).toEqual(['location-switched-off', 'location-blocked']);
+
+    device.permission = 'prompt';
+    await store.removeKey('customer_bootstrap_config');
+    await map.own.open();
+    await map.own.goToCurrentLocation();
+    expect([toasts, device.questions, shared]).toEqual([['location-closed-by-policy'], 0, []]);
+  });
+});

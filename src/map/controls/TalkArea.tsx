@@ -1,0 +1,60 @@
+import { useEffect, useState } from 'react';
+import { BehaviorSubject } from 'rxjs';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { SoundRecordingButton } from '../../talk/button/SoundRecordingButton.tsx';
+import { TuningState } from '../../talk/ChannelTuning.ts';
+import { JoinAChannelFirst } from '../../talk/elements/JoinAChannelFirst.tsx';
+import { PressingToTalk } from '../../talk/PressingToTalk.ts';
+import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { useValue } from '../../ui/useValue.ts';
+import styles from './TalkArea.module.css';
+
+/** Talking without leaving the map, by the talk screen's own rules. */
+export function TalkArea() {
+  const link = useValue(getIt.get('SocketBloc').channelLink);
+  if (TuningState.isJoined({ link })) return <TalkButton />;
+  return (
+    <div className={styles.note}>
+      <JoinAChannelFirst compact busy={link === 'connecting'} />
+    </div>
+  );
+}
+
+function TalkButton() {
+  const pressing = usePressing();
+  const button = useValue(pressing.button);
+  const backdrop = SoundRecordingButton.pressableDiameter(useResponsive()) + 20;
+  return (
+    <div className={styles.backdrop} style={{ width: backdrop, height: backdrop }}>
+      <SoundRecordingButton
+        {...button}
+        howMuchRoom="aCornerOfAMap"
+        onPressStart={() => pressing.start()}
+        onPressEnd={() => pressing.stop()}
+      />
+    </div>
+  );
+}
+
+function usePressing(): PressingToTalk {
+  const session = getIt.get('SocketBloc');
+  const [state] = useState(() => new BehaviorSubject({ link: session.channelLink.value }));
+  const [pressing] = useState(
+    () =>
+      new PressingToTalk({
+        store: prefs(),
+        tuning: { state },
+        session,
+        participants: getIt.get('ParticipantsBloc'),
+        myLink: getIt.get('SocketRepository').myLink,
+      }),
+  );
+  useEffect(() => {
+    const following = session.channelLink.subscribe((link) => state.next({ link }));
+    following.add(() => pressing.close());
+    pressing.open();
+    return () => following.unsubscribe();
+  }, [session, state, pressing]);
+  return pressing;
+}

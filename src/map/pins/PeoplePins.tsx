@@ -1,0 +1,61 @@
+import { memo, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } from 'react';
+import { MapMarker } from '../../places/map/MapMarker.tsx';
+import { useMap } from '../../places/map/useMap.ts';
+import { useValue } from '../../ui/useValue.ts';
+import type { TeamMap } from '../TeamMap.ts';
+import styles from './PeoplePins.module.css';
+import { clusterAnimationMs, type DrawnSpot, PinsInView } from './PinsInView.ts';
+import { ScopePin } from './ScopePin.tsx';
+
+/** A pin for each person of the scope, or a cluster where they crowd. */
+export function PeoplePins({ map }: { map: TeamMap }) {
+  const camera = useMap();
+  const pins = useMemo(() => new PinsInView(camera), [camera]);
+  const people = useValue(map.people);
+  // The device knows better than the server where its person is.
+  const hasFix = useValue(map.own.fix) !== null;
+  useEffect(() => pins.show(hasFix ? people.filter(({ mine }) => !mine) : people), [pins, people, hasFix]);
+  useEffect(() => {
+    const following = pins.follow();
+    return () => following.unsubscribe();
+  }, [pins]);
+  return useValue(pins.spots).map((spot) => <SpotMarker key={spot.key} spot={spot} map={map} pins={pins} />);
+}
+
+const SpotMarker = memo(({ spot, map, pins }: { spot: DrawnSpot; map: TeamMap; pins: PinsInView }) => {
+  const { at, people, offset } = spot;
+  const [person] = people;
+  const element = useSlideIn(spot);
+  return (
+    <MapMarker at={at} layer={people.some(({ statusVisible, sos }) => statusVisible && sos) ? 2 : 1}>
+      <div ref={element} style={offset && { translate: `${offset[0]}px ${offset[1]}px` }}>
+        {people.length === 1 ? (
+          <ScopePin person={person} onTap={() => map.goToPerson(person)} />
+        ) : (
+          <button
+            type="button"
+            className={styles.cluster}
+            aria-label={`${people.length} people`}
+            onClick={() => pins.openUp(spot)}
+          >
+            {people.length}
+          </button>
+        )}
+      </div>
+    </MapMarker>
+  );
+});
+
+/** What a change of zoom brings forth comes from where its people were drawn before. */
+function useSlideIn({ at, cameFrom }: DrawnSpot) {
+  const camera = useMap();
+  const element = useRef<HTMLDivElement>(null);
+  const slide = useEffectEvent(() => {
+    if (!cameFrom || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    const [[fromX, fromY], [x, y]] = [camera.pixelOf(cameFrom), camera.pixelOf(at)];
+    const start = { translate: `${fromX - x}px ${fromY - y}px`, opacity: 0.3, offset: 0 };
+    element.current?.animate([start], { duration: clusterAnimationMs, easing: 'ease-out' });
+  });
+  useLayoutEffect(() => slide(), []);
+  return element;
+}
