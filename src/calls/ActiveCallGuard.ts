@@ -36,14 +36,17 @@ export class ActiveCallGuard {
     this.hold(null, 'free');
   }
 
-  /** Asks the server. A call of which nothing can be learnt counts as over, or it would block all later ones. */
+  /**
+   * Asks the server. A ring of which nothing can be learnt counts as over, or it would block all later calls. A call
+   * that is up does not: its microphone is open, and the person can hang up.
+   */
   async stillBusy(): Promise<boolean> {
     const { callId } = this;
     if (this.canStartCall) return false;
     if (!callId?.trim()) this.reset();
     else {
       const call = await new CustomerCallService().state(callId);
-      if (!call || CallState.isOver(call)) this.ended(callId);
+      if (call ? CallState.isOver(call) : this.shouldOfferAnswer) this.ended(callId);
     }
     return !this.canStartCall;
   }

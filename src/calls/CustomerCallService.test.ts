@@ -85,13 +85,14 @@ it.each<[FakeAnswer, string, boolean]>([
   expect([WhoIsRinging.toText(who), WhoIsRinging.saysNothingIsRinging(who)]).toEqual([text, isQuiet]);
 });
 
-it.each<[FakeAnswer, boolean]>([
-  [answerWith({ status: 'answered' }), true],
-  [answerWith({ status: 'missed' }), false],
-  [noNetwork, false],
-])('keeps a second call out only while the server knows of the first (%#)', async (answer, isBusy) => {
+it.each<['ringing' | 'connected', FakeAnswer, boolean]>([
+  ['connected', answerWith({ status: 'answered' }), true],
+  ['connected', answerWith({ status: 'missed' }), false],
+  ['connected', noNetwork, true],
+  ['ringing', noNetwork, false],
+])('keeps a second call out only while the first goes on (%#)', async (stage, answer, isBusy) => {
   const guard = new ActiveCallGuard();
-  guard.connected('7');
+  guard[stage]('7');
   guard.ended('8');
   api.answer = () => answer;
   expect([await guard.stillBusy(), guard.canStartCall]).toEqual([isBusy, !isBusy]);

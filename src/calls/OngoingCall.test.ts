@@ -156,17 +156,26 @@ it('leaves nothing open, whenever it is hung up and though the server is slow to
     await wait();
     void ongoing.hangUp();
     expect(isHeard()).toBe(false);
-    await voice.openMicrophone();
     await pass(15);
     expect(whatIsHeld()).toEqual(nothing);
   }
 });
 
-it('gives back the sound of a call that nobody answered', async () => {
+it('starts a voice that was refused at first, though no page shows the call', async () => {
+  requestRtcAdmission.mockRejectedValueOnce(new Error('No network'));
+  ongoing.began(call);
+  expect(await voice.start(call.rtcRoom)).toBe(false);
+  await pass(4);
+  expect(isHeard()).toBe(true);
+});
+
+it('gives back the sound of a call that nobody answered, also to somebody who only sets out for a channel', async () => {
+  vi.spyOn(OneVoicePath.instance, 'isOnAChannel', 'get').mockReturnValueOnce(true);
+  ActiveCallGuard.instance.ringing('7');
   await voice.takeTheAudioForRingback();
   await voice.prepare(call.rtcRoom);
   expect(hasThePhonesSound).toBe(true);
-  await ongoing.ended('7');
+  await ongoing.hangUp();
   expect(whatIsHeld()).toEqual(nothing);
 });
 

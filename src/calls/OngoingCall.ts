@@ -84,9 +84,12 @@ export class OngoingCall {
     this.tellTheNotice('updateCall');
   }
 
-  /** The call ends here at once, however long the server takes. The promise ends when that knows, or can't be told. */
+  /**
+   * The call ends here at once, also one that nobody has answered yet. The promise ends when the server knows, or
+   * can't be told.
+   */
   async hangUp(): Promise<void> {
-    const { callId } = this;
+    const callId = this.callId ?? ActiveCallGuard.instance.callId;
     if (callId !== null) await Promise.all([this.calls.end(callId), this.ended(callId)]);
   }
 
@@ -94,7 +97,6 @@ export class OngoingCall {
   async ended(callId: string): Promise<void> {
     if (this.callId !== null && this.callId !== callId) return;
     const guard = ActiveCallGuard.instance;
-    const wasUp = this.callId !== null;
     // Before the muting goes.
     const stopped = this.voice.stop();
     clearInterval(this.clock);
@@ -104,7 +106,7 @@ export class OngoingCall {
     this.current.next(null);
     this.muted.next(false);
     guard.ended(callId);
-    if (wasUp) this.endings.next(callId);
+    this.endings.next(callId);
     if (guard.canStartCall) OneVoicePath.instance.theCallEnded();
     await Promise.all([stopped, callServiceChannel.stopCall()]);
   }
@@ -131,9 +133,11 @@ export class OngoingCall {
     const call = this.current.value;
     if (!call) return;
     this.lastCheck = whatToDoAboutTheVoice(this.voice, this.lastCheck, Date.now());
-    const { action } = this.lastCheck;
+    const { action, since } = this.lastCheck;
     if (action === 'endTheCall') void this.hangUp();
     else if (action === 'rebuild') void this.voice.rebuild(call.rtcRoom);
+    // It has never started, and the page that would try again may be closed.
+    else if (this.voice.room === null && since === null) void this.voice.start(call.rtcRoom);
   }
 
   private tellTheNotice(what: 'startCall' | 'updateCall'): void {

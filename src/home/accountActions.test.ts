@@ -3,6 +3,7 @@ import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { getIt } from '../services.ts';
 import { accountsWithASession, signOut, switchToAccount } from './accountActions.ts';
@@ -36,10 +37,12 @@ it.each([
   expect(CustomerAccountScope.activeAccountId(device.store)).toBe(next);
 });
 
-it('ends a support session on its own server before another account takes over', async () => {
+it('ends a call and a support session on their own server before another account takes over', async () => {
   LiveDebug.instance.heardFromPresence({ id: 's', status: 'active' });
+  ActiveCallGuard.instance.connected('7');
   const ada = (await accountsWithASession(device.store)).find(({ serverId }) => serverId === 'harbour');
   await switchToAccount(device.store, ada ?? expect.fail('Ada has no session.'));
+  expect(server.to('/calls/7/end')[0]).toMatchObject({ host: 'airport.example' });
   expect(server.to('/debug/sessions/s/end')).toMatchObject([
     { host: 'airport.example', body: { reason: 'signed_out', session_token: 'cvses_carla_2' } },
   ]);

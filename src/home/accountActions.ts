@@ -6,6 +6,7 @@ import { SessionState } from '../account/SessionState.ts';
 import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
 import { storedAccounts } from '../account/saved/storedAccounts.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
+import { OngoingCall } from '../calls/OngoingCall.ts';
 import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { quietly } from '../network/quietly.ts';
@@ -20,6 +21,7 @@ type Store = SharedPrefsStorageService;
 const signOutTakesAtMost = 8_500;
 const guestSignOutTakesAtMost = 6_000;
 const endOfSupportTakesAtMost = 2_000;
+const hangingUpTakesAtMost = 2_000;
 
 export const ownName = (store: Store): string =>
   store.getStringValue('display_name')?.trim() || t('me.signOut.thisAccount');
@@ -55,7 +57,9 @@ export const endTheSupportSession = (): Promise<void> =>
   quietly(() => LiveDebug.instance.stop('signed_out'), endOfSupportTakesAtMost);
 
 export async function switchToAccount(store: Store, { id, serverId }: AccountProfileEntity): Promise<void> {
-  await endTheSupportSession();
+  // Later the server could not be told, and the other side would sit in a call with nobody.
+  const hungUp = quietly(() => OngoingCall.instance.hangUp(), hangingUpTakesAtMost);
+  await Promise.all([hungUp, endTheSupportSession()]);
   if (serverId !== CustomerAccountScope.activeServerId(store)) {
     await getIt.get('ServerProfileRepository').switchServer(serverId);
   }

@@ -187,7 +187,7 @@ describe('what keeps somebody from joining', () => {
 });
 
 it('hangs up first, when the person wants the channel more than their call', async () => {
-  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp');
+  const hangUp = vi.spyOn(OngoingCall.instance, 'hangUp').mockResolvedValue();
   ActiveCallGuard.instance.connected('7');
   await joinHarbour();
   expect([asked, hangUp.mock.calls.length]).toEqual([['end call Harbour'], 1]);

@@ -96,6 +96,32 @@ it('hands a group call that nobody has joined yet to the bar, muted as it was', 
   expect([here.held(), openPages.value]).toEqual([['free'], []]);
 });
 
+it.each([
+  ['still rings', wireCall('ringing')],
+  ['is a group that nobody has joined', wireCall('answered', { is_group: true })],
+])('is hung up from elsewhere while it %s', async (_what, call) => {
+  here.call = call;
+  open(false);
+  await here.pass(2000);
+  await OngoingCall.instance.hangUp();
+  await here.pass(3000);
+  expect([here.held(), openPages.value, here.asked('end')]).toEqual([['free'], [], 1]);
+});
+
+it('stays in its call when the question whether it is busy gets lost, and can still be ended', async () => {
+  here.call = wireCall('answered');
+  const flow = open(false);
+  here.api.answer = () => noNetwork;
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(false);
+  await CallLauncher.confirmAndCall('Mei', 3);
+  expect([here.held(), here.told()]).toEqual([
+    ['microphone', 'inCall'],
+    ['Finish the call you are on first.'],
+  ]);
+  void flow.hangUp();
+  expect(here.held()).toEqual(['free']);
+});
+
 it('places no second call, and no group call of one', async () => {
   await CallLauncher.confirmAndStartGroup([3]);
   open(true);

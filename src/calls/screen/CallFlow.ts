@@ -253,7 +253,7 @@ export class CallFlow {
     this.closing = setTimeout(this.services.close, endIsShownFor);
     // The voice and the ring may be the next call's already.
     if (guard.callId !== null && guard.callId !== callId) return;
-    if (guard.callId === callId) void ongoing.ended(callId);
+    if (guard.callId === callId || ongoing.callId === callId) void ongoing.ended(callId);
     ringtone.stopIfItIsFor(callId, 'theCallIsOver');
     void CallNotifications.instance.takeDownAnyRing();
     AudioPlayerHelper.stopCallRingback();

@@ -3,7 +3,6 @@ import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
-import { OneVoicePath } from '../OneVoicePath.ts';
 import { CallLinkWatch } from './CallLinkWatch.ts';
 import { callIsMuted } from './callIsMuted.ts';
 import { newCallClient } from './newCallClient.ts';
@@ -67,11 +66,6 @@ export class CallVoiceSession {
     return generation === this.generation;
   }
 
-  /** For a room that is prepared. After `stop` it does nothing. */
-  async openMicrophone(): Promise<void> {
-    if (this.build) await this.start(this.build.room);
-  }
-
   /** A caller's phone sounds as in a call while it rings on the other side. `stop` gives that back too. */
   async takeTheAudioForRingback(): Promise<void> {
     if (this.audio !== 'none') return;
@@ -91,7 +85,7 @@ export class CallVoiceSession {
     const { audio } = this;
     this.audio = 'none';
     // A channel that was joined while it rang has taken the sound over.
-    if (audio === 'none' || (audio === 'ringback' && OneVoicePath.instance.isOnAChannel)) return;
+    if (audio === 'none' || (audio === 'ringback' && AudioPlayerHelper.isInVoiceSession)) return;
     AudioPlayerHelper.setInVoiceSession(false);
     await quietly(() => AudioRouteController.instance.endVoiceCommunication());
   }
