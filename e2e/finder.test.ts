@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { putOnTheMap } from '../server/map/verbs.fixture.ts';
-import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, isIn, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
 const here = practice({ voice: false });
@@ -92,6 +92,15 @@ it('points at a colleague with and without a compass, follows the walk, and lets
   expect(await watches()).toBe(1);
   await press(page, 'Back');
   await eventually(watches).toBe(0);
+
+  // From the map, whose own watch runs on, and without her moving a step.
+  await openTab(page, 'Map');
+  await eventually(watches).toBe(1);
+  await press(page, 'Find a colleague');
+  await eventually(() => middle(page)).toBe('330 m90°  magnetic');
+  expect(await watches()).toBe(2);
+  await press(page, 'Back');
+  await eventually(watches).toBe(1);
 });
 
 it("reads a phone's sensors, warns of a disturbed field, and says that the own position is refused", async () => {

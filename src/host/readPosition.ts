@@ -86,6 +86,9 @@ export function watchPosition({
         watched.delete(id);
         navigator.geolocation.clearWatch(id);
       });
+      // Beside another watch, this one would hear nothing until the device moves.
+      const known = [...watched.values()].at(-1);
+      if (known) tell({ fix: known });
     };
     watch().catch(() => watcher.next(none('unavailable')));
   });
