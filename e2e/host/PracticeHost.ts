@@ -3,6 +3,7 @@ import { audio } from './audio.ts';
 import { callService } from './callService.ts';
 import { compass } from './compass.ts';
 import { device } from './device.ts';
+import { files } from './files.ts';
 import { HostWire } from './HostWire.ts';
 import { keyguard } from './keyguard.ts';
 import { keys } from './keys.ts';
@@ -29,6 +30,7 @@ export class PracticeHost extends HostWire {
   readonly callService = callService(this);
   readonly compass = compass(this);
   readonly device = device(this);
+  readonly files = files(this);
   readonly keyguard = keyguard(this);
   readonly keys = keys(this);
   readonly links = links(this);
@@ -38,6 +40,6 @@ export class PracticeHost extends HostWire {
   readonly noticeWords = noticeWords(this);
   readonly notifications = notifications(this, () => this.permissions.status.notifications === 'granted');
   readonly screen = screen(this);
-  readonly shareSheet = shareSheet(this);
+  readonly shareSheet = shareSheet(this, this.files.at);
   readonly talkService = talkService(this, this.liveDebug.heardPress);
 }

@@ -1,4 +1,5 @@
 import { type ComponentProps, useCallback } from 'react';
+import { objectAddressOf } from '../../host/files/objectAddressOf.ts';
 
 interface BlobImageProps extends Omit<ComponentProps<'img'>, 'src' | 'ref'> {
   picture: Blob;
@@ -25,11 +26,7 @@ function showDrawing(image: HTMLImageElement, drawing: Blob): () => void {
 }
 
 function showPhoto(image: HTMLImageElement, photo: Blob): () => void {
-  // An image knows a photo by its bytes. A tab must not be left to guess, or it may find a page in them.
-  const bytes = photo.type.startsWith('image/')
-    ? photo
-    : photo.slice(0, photo.size, 'application/octet-stream');
-  const address = URL.createObjectURL(bytes);
+  const { address, release } = objectAddressOf(photo);
   image.src = address;
-  return () => URL.revokeObjectURL(address);
+  return release;
 }

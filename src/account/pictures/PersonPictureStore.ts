@@ -1,14 +1,13 @@
-import axios from 'axios';
 import { BehaviorSubject } from 'rxjs';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
-import { withTheSession } from '../requests/PresentsTheSession.ts';
+import { fetchMedia } from '../requests/fetchMedia.ts';
 import type { AccountLeaving } from '../visit/AccountLeaving.ts';
 
 const mostKept = 120;
-const timeout = 36_000;
+const patience = 36_000;
 
 /**
  * People's pictures, each fetched once however many places show it. For every person it knows when their picture
@@ -75,16 +74,10 @@ export class PersonPictureStore {
   }
 
   private async fetch(key: string, address: string): Promise<Blob | null> {
-    try {
-      const client = withTheSession(axios.create({ timeout, responseType: 'arraybuffer' }));
-      const { status, data } = await client.get<ArrayBuffer>(address);
-      if (status !== 200 || data.byteLength === 0) return null;
-      const picture = new Blob([data], { type: looksLikeADrawing(data) ? 'image/svg+xml' : '' });
-      this.keep(key, picture);
-      return picture;
-    } catch {
-      return null;
-    }
+    const answer = await fetchMedia(address, { patience });
+    if (answer.kind !== 'fetched' || answer.bytes.size === 0) return null;
+    this.keep(key, answer.bytes);
+    return answer.bytes;
   }
 
   private keep(key: string, picture: Blob): void {
@@ -103,9 +96,4 @@ function keyOf(address: string): string {
 function personIdIn(address: string): number {
   const path = URL.canParse(address) ? new URL(address).pathname : '';
   return parseInteger(/\/avatar\/([^/]*)/.exec(path)?.[1] ?? '') ?? 0;
-}
-
-/** Ready-made pictures are drawings, whatever the server calls them. An image shows them only under their own type. */
-function looksLikeADrawing(picture: ArrayBuffer): boolean {
-  return new TextDecoder().decode(picture.slice(0, 256)).includes('<svg');
 }

@@ -5,7 +5,6 @@ import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
 import { withTheBranch } from './NamesTheBranch.ts';
-import { withTheSession } from './PresentsTheSession.ts';
 import { SessionOnARequest } from './SessionOnARequest.ts';
 
 const picture = 'https://harbour.example/api/customer/v1/profile/avatar/7';
@@ -19,7 +18,7 @@ beforeEach(async () => {
   getIt.lazySingleton('SharedPrefsStorageService', () => store);
 });
 
-async function headersSentBy(attach: typeof withTheSession, url: string) {
+async function headersSentBy(attach: typeof withTheBranch, url: string) {
   const client = attach(axios.create({ adapter: answering(({ headers }) => ({ data: headers })) }));
   const { data } = await client.get(url);
   return {
@@ -31,7 +30,6 @@ async function headersSentBy(attach: typeof withTheSession, url: string) {
 it('goes along to the trusted server, and to nobody else', async () => {
   expect(await SessionOnARequest.headersNow(picture)).toEqual(both);
   expect(SessionOnARequest.headersFor(picture)).toEqual(both);
-  expect(await headersSentBy(withTheSession, picture)).toEqual(both);
   expect(await headersSentBy(withTheBranch, picture)).toEqual({ ...both, Authorization: undefined });
 
   for (const elsewhere of ['https://tiles.example/api/customer/v1/a', 'not an address']) {
@@ -39,5 +37,4 @@ it('goes along to the trusted server, and to nobody else', async () => {
   }
   await trustServer(store, 'harbour', -1);
   expect(await SessionOnARequest.headersNow(picture)).toEqual({});
-  expect(await headersSentBy(withTheSession, picture)).toEqual({});
 });

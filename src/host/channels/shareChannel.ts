@@ -1,5 +1,6 @@
 import { hostLink } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
+import { filesChannel } from './filesChannel.ts';
 
 const channel = 'corvane/share';
 
@@ -11,9 +12,11 @@ export type ShareOutcome = 'shared' | 'dismissed' | 'nowhere';
 
 /** The device's share sheet. A browser opens its own only straight after a press. */
 export const shareChannel = {
-  async share({ text }: { text: string }): Promise<ShareOutcome> {
-    if (!inAndroidHost) return shareInBrowser({ text });
-    const answer = await hostLink.call(channel, 'share', { text }, longestChoice);
+  async share({ text, file }: { text: string; file?: File | undefined }): Promise<ShareOutcome> {
+    if (!inAndroidHost) return shareInBrowser({ text, ...(file && { files: [file] }) });
+    const path = file && (await filesChannel.handOver(file, file.name));
+    if (path === null) return 'nowhere';
+    const answer = await hostLink.call(channel, 'share', { text, ...(path && { path }) }, longestChoice);
     if (answer === undefined) return 'nowhere';
     return answer === true ? 'shared' : 'dismissed';
   },

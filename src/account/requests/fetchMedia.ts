@@ -1,0 +1,118 @@
+import axios, { type AxiosResponse, isAxiosError } from 'axios';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
+import { CustomerApiClient } from './CustomerApiClient.ts';
+import { NamesTheBranch } from './NamesTheBranch.ts';
+import { SessionOnARequest } from './SessionOnARequest.ts';
+
+export type FetchedMedia =
+  /** The whole of it, which may be empty. Its type is never the server's word. */
+  | { readonly kind: 'fetched'; readonly bytes: Blob }
+  /** Any status but 200 below 500, with the server's code for why. */
+  | { readonly kind: 'refused'; readonly code: string | null }
+  | { readonly kind: 'failed' }
+  /** By the caller's signal, or because the account has gone. */
+  | { readonly kind: 'stopped' };
+
+export interface MediaProgress {
+  readonly got: number;
+  /** 0 when the server does not say. */
+  readonly total: number;
+  soFar(): Blob;
+}
+
+export interface MediaRequest {
+  /** Whose it is; by default the current visit's. */
+  visit?: AccountVisit | null;
+  signal?: AbortSignal;
+  /** How many milliseconds may pass without a byte. */
+  patience?: number;
+  onProgress?: (progress: MediaProgress) => void;
+}
+
+/**
+ * Fetches a picture, a video, a voice note or a file, by a whole address or a path below the customer API. It never
+ * throws. The session goes in a header, and to the customer's server only.
+ */
+export async function fetchMedia(address: string, request: MediaRequest = {}): Promise<FetchedMedia> {
+  const { visit = AccountVisit.current.value, patience = 45_000, onProgress } = request;
+  const stop = AbortSignal.any([visit?.signal, request.signal].filter((one) => one !== undefined));
+  const silence = watchForSilence(patience);
+  try {
+    const signal = AbortSignal.any([stop, silence.signal]);
+    const answer = await get(address, signal, onProgress !== undefined, silence.heard);
+    if (answer.status !== 200) return await refusalIn(answer);
+    const bytes = onProgress
+      ? await pieceByPiece(answer, (progress) => {
+          silence.heard();
+          if (!stop.aborted) onProgress(progress);
+        })
+      : new Blob([answer.data], { type: looksLikeADrawing(answer.data) ? 'image/svg+xml' : '' });
+    return stop.aborted ? { kind: 'stopped' } : { kind: 'fetched', bytes };
+  } catch (error) {
+    if (stop.aborted) return { kind: 'stopped' };
+    return isAxiosError(error) && error.response ? await refusalIn(error.response) : { kind: 'failed' };
+  } finally {
+    silence.end();
+  }
+}
+
+async function get(url: string, signal: AbortSignal, asStream: boolean, heard: () => void) {
+  const store = prefs();
+  const http = CustomerApiClient.instance.dioFor(store);
+  const { baseURL = '' } = http.defaults;
+  const address = axios.getUri({ baseURL, url });
+  const session = await SessionOnARequest.headersNow(address, store);
+  if (!session.Authorization && NamesTheBranch.isForTheCustomerServer(address, baseURL))
+    throw new Error('not signed in');
+  return http.get(url, {
+    signal,
+    timeout: 0,
+    headers: { Accept: '*/*', ...session },
+    ...(asStream
+      ? { adapter: 'fetch', responseType: 'stream', fetchOptions: { cache: 'no-store' } }
+      : { responseType: 'arraybuffer', onDownloadProgress: heard }),
+  });
+}
+
+async function pieceByPiece(
+  { data, headers }: AxiosResponse<ReadableStream<Uint8Array<ArrayBuffer>>>,
+  tell: (progress: MediaProgress) => void,
+): Promise<Blob> {
+  const total = Number(headers['content-length']) || 0;
+  // As blobs, the pieces leave the page's memory.
+  const pieces: Blob[] = [];
+  const soFar = () => new Blob(pieces);
+  const reader = data.getReader();
+  let got = 0;
+  for (let piece = await reader.read(); !piece.done; piece = await reader.read()) {
+    pieces.push(new Blob([piece.value]));
+    got += piece.value.length;
+    tell({ got, total, soFar });
+  }
+  return soFar();
+}
+
+async function refusalIn({ status, data }: AxiosResponse): Promise<FetchedMedia> {
+  if (status >= 500) return { kind: 'failed' };
+  const body = await new Response(data).text().catch(() => '');
+  return { kind: 'refused', code: /"code"[^"]*"([^"]*)"/.exec(body)?.[1] ?? null };
+}
+
+/** A large file may take any time, as long as it keeps coming. */
+function watchForSilence(patience: number) {
+  const silence = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const end = () => clearTimeout(timer);
+  const heard = () => {
+    end();
+    timer = setTimeout(() => silence.abort(), patience);
+  };
+  heard();
+  return { signal: silence.signal, heard, end };
+}
+
+/** Ready-made pictures are drawings, whatever the server calls them. An image shows them only under their own type. */
+function looksLikeADrawing(picture: ArrayBuffer): boolean {
+  return new TextDecoder().decode(picture.slice(0, 256)).includes('<svg');
+}

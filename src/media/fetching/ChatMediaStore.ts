@@ -1,0 +1,69 @@
+import { fetchMedia } from '../../account/requests/fetchMedia.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
+import type { ChatMedia } from '../../messages/ChatMedia.ts';
+import { type MediaRefusal, mediaRefusalFor } from '../../messages/MediaRefusal.ts';
+import { InFlight } from '../../network/InFlight.ts';
+import { mayBeKept } from './mayBeKept.ts';
+
+export type MediaVariant = 'thumb' | 'poster' | 'original';
+
+export type MediaAnswer =
+  { readonly bytes: Blob; readonly refusal: null } | { readonly bytes: null; readonly refusal: MediaRefusal };
+
+const mostHeld = 60;
+
+/** The pictures of an account's chats: each fetched once for all who ask, the latest held in memory. */
+export class ChatMediaStore {
+  static readonly of = perVisit((visit) => new ChatMediaStore(visit));
+
+  private readonly visit: AccountVisit;
+  private readonly pictures = new Map<string, Blob>();
+  private readonly fetching = new InFlight<MediaAnswer>();
+
+  private constructor(visit: AccountVisit) {
+    this.visit = visit;
+    visit.add(() => this.pictures.clear());
+  }
+
+  /** At once, if it is in memory. */
+  held(media: ChatMedia, variant: MediaVariant = 'poster'): Blob | null {
+    return this.pictures.get(keyOf(media, variant)) ?? null;
+  }
+
+  /** Never fails. A protected picture is fetched anew each time, which may spend it. */
+  async read(media: ChatMedia, variant: MediaVariant): Promise<MediaAnswer> {
+    const held = this.held(media, variant);
+    if (held) return { bytes: held, refusal: null };
+    const address = addressOf(media, variant);
+    if (!address) return refused('gone');
+    const key = keyOf(media, variant);
+    return this.fetching.share(key, async () => {
+      const answer = await this.fetch(address);
+      if (answer.bytes && mayBeKept(media)) this.hold(key, answer.bytes);
+      return answer;
+    });
+  }
+
+  private async fetch(address: string): Promise<MediaAnswer> {
+    const answer = await fetchMedia(address, { visit: this.visit });
+    if (answer.kind === 'refused') return refused(mediaRefusalFor(answer.code));
+    if (answer.kind !== 'fetched') return refused('couldNotLoad');
+    return answer.bytes.size > 0 ? { bytes: answer.bytes, refusal: null } : refused('gone');
+  }
+
+  private hold(key: string, picture: Blob): void {
+    const [oldest] = this.pictures.keys();
+    if (this.pictures.size >= mostHeld && oldest !== undefined) this.pictures.delete(oldest);
+    this.pictures.set(key, picture);
+  }
+}
+
+const refused = (refusal: MediaRefusal): MediaAnswer => ({ bytes: null, refusal });
+
+const keyOf = (media: ChatMedia, variant: MediaVariant) => `${media.id}/${variant}`;
+
+function addressOf(media: ChatMedia, variant: MediaVariant): string {
+  if (variant === 'original') return media.url;
+  return variant === 'poster' ? (media.posterUrl ?? media.thumbUrl) : media.thumbUrl;
+}

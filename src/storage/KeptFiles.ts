@@ -1,0 +1,72 @@
+export type KeptFolder = 'videos' | 'received' | 'voice';
+
+const top = 'Corvane';
+
+/**
+ * One folder of one account's files, in the origin's private file system. Nothing here throws: where files cannot be
+ * kept, there are none. A file that was read becomes unreadable when it is removed or written again.
+ */
+export class KeptFiles {
+  /** When the account is removed from the device. */
+  static async removeAllOf(scopeId: string): Promise<void> {
+    await orElse(undefined, async () => {
+      await (await folderAt([top])).removeEntry(folderNameOf(scopeId), { recursive: true });
+    });
+  }
+
+  private readonly path: readonly string[];
+
+  constructor(scopeId: string, folder: KeptFolder) {
+    this.path = [top, folderNameOf(scopeId), folder];
+  }
+
+  /** Only ever a whole file. */
+  read(name: string): Promise<File | null> {
+    return orElse(null, async () => {
+      const file = await (await (await folderAt(this.path)).getFileHandle(name)).getFile();
+      return file.size > 0 ? file : null;
+    });
+  }
+
+  /** The file as it is kept, or null when it could not be. */
+  async write(name: string, bytes: Blob): Promise<File | null> {
+    const isWritten = await orElse(false, async () => {
+      const handle = await (await folderAt(this.path, true)).getFileHandle(name, { create: true });
+      // The browser writes beside the file, which stays empty until the last byte is there.
+      await bytes.stream().pipeTo(await handle.createWritable());
+      return true;
+    });
+    return isWritten ? this.read(name) : null;
+  }
+
+  /** The whole files. */
+  list(): Promise<File[]> {
+    return orElse([], async () => {
+      const files: (File | null)[] = [];
+      for await (const name of (await folderAt(this.path)).keys()) {
+        if (!name.endsWith('.crswap')) files.push(await this.read(name));
+      }
+      return files.filter((file) => file !== null);
+    });
+  }
+
+  /** Whether it was removed. */
+  remove(name: string): Promise<boolean> {
+    return orElse(false, async () => {
+      await (await folderAt(this.path)).removeEntry(name);
+      return true;
+    });
+  }
+}
+
+const folderNameOf = (scopeId: string) => `account-${encodeURIComponent(scopeId)}`;
+
+async function folderAt(path: readonly string[], create = false): Promise<FileSystemDirectoryHandle> {
+  let folder = await navigator.storage.getDirectory();
+  for (const name of path) folder = await folder.getDirectoryHandle(name, { create });
+  return folder;
+}
+
+function orElse<T>(fallback: T, work: () => Promise<T>): Promise<T> {
+  return work().catch(() => fallback);
+}
