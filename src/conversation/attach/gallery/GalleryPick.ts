@@ -1,0 +1,14 @@
+export interface PickedFromGallery {
+  readonly file: File;
+  readonly isVideo: boolean;
+}
+
+export interface GalleryPick {
+  /** In the order in which they were chosen. */
+  readonly items: readonly PickedFromGallery[];
+  /** Trimmed; it may be empty. */
+  readonly caption: string;
+}
+
+/** So many pictures and videos go in one send. */
+export const mostInOneSend = 10;
