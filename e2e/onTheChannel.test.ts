@@ -30,7 +30,12 @@ async function comes(handle: string, channel?: string): Promise<MemberInTest> {
 }
 
 const isWith = (page: Page, ...names: string[]) =>
-  eventually(() => page.locator('aside').getByRole('listitem').allInnerTexts()).toEqual(names);
+  eventually(() =>
+    page
+      .getByRole('tabpanel', { name: /^Channel/ })
+      .getByTestId('member-name')
+      .allTextContents(),
+  ).toEqual(names);
 
 it('shows two people who comes and goes, and tells a third why they may not come', async () => {
   const amara = await joinAs('amara');
@@ -57,14 +62,14 @@ it('brings somebody back whose connection broke, also after their admission has 
   const { server } = here;
   const amara = await joinAs('amara');
   await comes('jonas');
-  await isWith(amara, 'jonas');
+  await isWith(amara, 'Jonas Lindqvist');
   for (const admission of server.organisation.admissions) admission.expiresAt = new Date();
   // The app has to make do with the old admission, and is refused.
   server.disturb('/rtc/admission', { code: 'service_unavailable' });
   server.signaling.hangUp(personCalled(server.organisation, 'amara'));
   await sees(amara, 'Reconnecting...');
   await sees(amara, 'Nobody is speaking.');
-  await isWith(amara, 'jonas');
+  await isWith(amara, 'Jonas Lindqvist');
 });
 
 it('asks somebody to sign in again whose site data was cleared while they were on the channel', async () => {
@@ -105,7 +110,7 @@ it.each([5, 180])('brings somebody back whose network was gone for %i seconds', 
   await page.clock.install();
   await comeOnTheChannel(page, server, 'mei');
   const jonas = await comes('jonas');
-  await isWith(page, 'jonas');
+  await isWith(page, 'Jonas Lindqvist');
   await page.context().setOffline(true);
   await page.clock.runFor(seconds * 1000);
   await sees(page, 'Reconnecting...');
@@ -113,7 +118,7 @@ it.each([5, 180])('brings somebody back whose network was gone for %i seconds', 
   jonas.socket.disconnect();
   await comes('diego');
   await page.context().setOffline(false);
-  await isWith(page, 'diego');
+  await isWith(page, 'Diego Fuentes');
   await sees(page, 'Nobody is speaking.');
 });
 
@@ -122,17 +127,17 @@ it('goes from one channel to another and back, also when the other one refuses',
   const page = await joinAs('amara');
   await comes('jonas');
   await comes('priya', '12');
-  await isWith(page, 'jonas');
+  await isWith(page, 'Jonas Lindqvist');
   const choose = async (name: string) => {
     await page.getByTestId('ptt-channel-quick-pick').click();
     await page.getByRole('dialog', { name: 'Channels' }).getByText(name).click();
   };
   await choose('Valley team');
   await press(page, 'Join Valley team');
-  await isWith(page, 'priya');
+  await isWith(page, 'Priya Nair');
   await choose('All stations');
   await press(page, 'Join All stations');
-  await isWith(page, 'jonas');
+  await isWith(page, 'Jonas Lindqvist');
 
   const comeBack = server.disturb('/rtc/admission', { code: 'channel_denied', times: Infinity });
   await choose('Valley team');
@@ -141,7 +146,7 @@ it('goes from one channel to another and back, also when the other one refuses',
   comeBack();
   await choose('All stations');
   await press(page, 'Connect');
-  await isWith(page, 'jonas');
+  await isWith(page, 'Jonas Lindqvist');
 });
 
 it('leaves the dial where it is for somebody who stays', async () => {

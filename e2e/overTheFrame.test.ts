@@ -10,8 +10,13 @@ it('finishes a join under the participants page', async () => {
   const page = await here.newWindow({ serviceWorkers: 'block' });
   await comeOnTheChannel(page, here.server, 'amara');
   const participants = page.getByRole('heading', { level: 1, name: 'Participants' });
-  await page.getByTestId('ptt-open-channel-people').click();
-  await press(page, 'Back');
+  // No button leads there: it gets into the history by its address.
+  await page.evaluate(() => {
+    history.pushState({ idx: history.state.idx + 1 }, '', '/participants');
+    dispatchEvent(new PopStateEvent('popstate'));
+  });
+  await participants.waitFor();
+  await page.goBack();
   await press(page, 'Disconnect');
   await page.getByRole('button', { name: 'Join a channel to start talking' }).waitFor();
   const jonas = await MemberInTest.join(here.server, 'jonas');
@@ -71,7 +76,12 @@ it.each([
   await back();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.getByTestId('ptt-open-channel-people').click();
-  await page.waitForURL('**/participants');
+  await page.getByRole('tab', { name: /^Branch/ }).click();
+  await press(page, /^Mei Chen/);
+  const call = page.getByRole('button', { name: 'Call', exact: true });
+  await call.waitFor();
+  await back();
+  await call.waitFor({ state: 'detached' });
   await back();
   await talkButton(page).waitFor();
   expect(page.url()).toBe(`${origin}/ptt`);

@@ -8,8 +8,8 @@ import MeIcon from '~icons/material-symbols/person-rounded';
 import type { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
 import { LazyUserMapScreen } from '../map/LazyUserMapScreen.tsx';
+import { LazyPeopleScreen } from '../inbox/LazyPeopleScreen.tsx';
 import type { HomeTab } from '../navigation/shownTab.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { PttScreen } from '../talk/PttScreen.tsx';
 import type { Glyph } from '../ui/elements/symbolInstead.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -33,11 +33,7 @@ export const homeTabSpecs: Readonly<Record<HomeTab, HomeTabSpec>> = {
   people: {
     label: 'ptt.users',
     icon: PeopleIcon,
-    content({ usersTab }) {
-      if (!usersTab) return locked(PeopleIcon, 'participants');
-      notBuiltYet('people');
-      return notAvailableYet('people');
-    },
+    content: ({ usersTab }) => (usersTab ? <LazyPeopleScreen /> : locked(PeopleIcon, 'participants')),
   },
   talk: {
     label: 'app.title',
@@ -59,8 +55,3 @@ const locked = (icon: Glyph, what: 'chat' | 'participants' | 'talk' | 'map') => 
     subtitle={t(`ptt.${what}DisabledSubtitle`)}
   />
 );
-
-function notAvailableYet(tab: HomeTab): ReactNode {
-  const { icon, label } = homeTabSpecs[tab];
-  return <ChannelLockedPage icon={icon} title={t(label)} subtitle={t('home.notAvailableYet')} />;
-}

@@ -1,6 +1,6 @@
 import { usePermissions } from '../account/rights/usePermissions.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { LazyPeopleScreen } from '../inbox/LazyPeopleScreen.tsx';
 import { getIt } from '../services.ts';
 import { BuildErrorBoundary } from '../ui/elements/BuildErrorBoundary.tsx';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
@@ -18,7 +18,6 @@ import { ChannelControl } from './elements/ChannelControl.tsx';
 import { ChannelNews } from './elements/ChannelNews.tsx';
 import { FloorStatus, PttMainPanel, SpeakerLink } from './elements/PttMainPanel.tsx';
 import styles from './PttScreen.module.css';
-import { ParticipantsList } from './participants/ParticipantsList.tsx';
 import { FloatingReactionsOverlay } from './reactions/FloatingReactionsOverlay.tsx';
 import { ReactionTray } from './reactions/ReactionTray.tsx';
 import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
@@ -41,16 +40,16 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const window = useResponsive();
   const { isWatch } = room;
   const { usersTab: mayShowPeople, chatHasAnything } = usePermissions();
-  const showsPeople = isJoined && mayShowPeople && window.usesPttSidePanels;
+  const showsPeople = mayShowPeople && window.usesPttSidePanels;
   const isHelpCalledFor = useValue(getIt.get('SocketBloc').sosCalls).length > 0;
   const isOneRow = isWatch && room.height < 180;
-  // The directory, in place of the channel's list at the side.
-  notBuiltYet('people');
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
       {showsPeople && (
-        <aside className={styles.people}>
-          <ParticipantsList />
+        <aside className={styles.people} aria-label={t('ptt.users')}>
+          <BuildErrorBoundary>
+            <LazyPeopleScreen />
+          </BuildErrorBoundary>
         </aside>
       )}
       <div className={styles.stack}>

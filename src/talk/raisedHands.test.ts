@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { Participant } from '../channel/records/Participant.ts';
-import { raisedHandNames, summariseHands } from './raisedHands.ts';
+import { summariseHands, whoWantsToBeHeard } from './raisedHands.ts';
 
 const member = (user_id: number, name: string, hand_raised = false, socket_id = `s${user_id}`) =>
   Participant.fromJson({ user_id, name, hand_raised, socket_id }) ?? expect.fail('This is no member.');
@@ -20,7 +20,7 @@ it('names everybody whose hand is up once, and this person first', () => {
     ['s3', true],
     ['s4', true],
   ]);
-  expect(raisedHandNames({ participants, handStatus }, 's4')).toEqual(['You', 'Ada', 'Someone']);
+  expect(whoWantsToBeHeard({ participants, handStatus }, 's4')).toEqual(['You', 'Ada', 'Someone']);
 });
 
 it.each([

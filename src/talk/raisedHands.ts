@@ -1,20 +1,17 @@
 import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
 import { DirectoryNames } from '../people/DirectoryNames.ts';
+import { raisedHandNames } from '../people/liveChannelRoster.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 
 /** Everybody who wants to be heard, each once; this person first, as "You". */
-export function raisedHandNames(
+export function whoWantsToBeHeard(
   { participants, handStatus }: Pick<ParticipantsState, 'participants' | 'handStatus'>,
   mySocketId: string,
 ): string[] {
-  const names = new Map<number, string>();
-  for (const { socketId, userId, name, handRaised } of participants) {
-    const isUp = handStatus.get(socketId ?? '') ?? handRaised;
-    if (!isUp || !userId || socketId === mySocketId) continue;
-    // The name that the directory has for somebody comes before the one they joined with.
-    names.set(userId, DirectoryNames.instance.label(userId, name ?? null));
-  }
-  return [...(isMyHandUp(handStatus, mySocketId) ? [t('ptt.you')] : []), ...names.values()];
+  const others = participants.filter(({ socketId }) => socketId !== mySocketId);
+  // The name that the directory has for somebody comes before the one they joined with.
+  const names = raisedHandNames(handStatus, others, (id, name) => DirectoryNames.instance.label(id, name));
+  return isMyHandUp(handStatus, mySocketId) ? [t('ptt.you'), ...names] : names;
 }
 
 export const isMyHandUp = (handStatus: ParticipantsState['handStatus'], mySocketId: string): boolean =>

@@ -1,7 +1,6 @@
 import ReactIcon from '~icons/material-symbols/add-reaction-outline-rounded';
 import PeopleIcon from '~icons/material-symbols/group-rounded';
-import { notBuiltYet } from '../../notBuiltYet.ts';
-import { Pages } from '../../ui/pages/Pages.ts';
+import { pendingPeopleTab } from '../../navigation/pendingPeopleTab.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { CircleIconButton } from '../CircleIconButton.tsx';
 import { ChannelChatButton } from './ChannelChatButton.tsx';
@@ -19,15 +18,9 @@ export function TalkActions({ showsPeople, onReact }: { showsPeople: boolean; on
           label={t('ptt.whoIsHere')}
           icon={<PeopleIcon />}
           data-testid="ptt-open-channel-people"
-          onTap={openWhoIsHere}
+          onTap={() => pendingPeopleTab.next('channel')}
         />
       )}
     </>
   );
-}
-
-function openWhoIsHere(): void {
-  // The channel's list on the people tab, in place of this page.
-  notBuiltYet('people');
-  void Pages.goTo('/participants');
 }

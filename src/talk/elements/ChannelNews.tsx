@@ -2,7 +2,7 @@ import { lastDirectory } from '../../people/lastDirectory.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { raisedHandNames } from '../raisedHands.ts';
+import { whoWantsToBeHeard } from '../raisedHands.ts';
 import { SosOnTheChannel } from '../sos/SosOnTheChannel.tsx';
 import { RaisedHandsPanel } from './RaisedHandsPanel.tsx';
 
@@ -14,7 +14,7 @@ export function ChannelNews() {
   return (
     <>
       <SosOnTheChannel />
-      <RaisedHandsPanel names={raisedHandNames(people, prefs().getStringValue('socket_id') ?? '')} />
+      <RaisedHandsPanel names={whoWantsToBeHeard(people, prefs().getStringValue('socket_id') ?? '')} />
     </>
   );
 }

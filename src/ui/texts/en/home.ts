@@ -9,7 +9,6 @@ export const home = {
   notOnAChannel: 'Not on a channel',
   joining: 'Joining…',
   linkLost: 'Connection lost',
-  notAvailableYet: 'Not available yet',
   tabFailed: 'This page could not be shown. Try again in a moment.',
   closeTheWindow: 'A page cannot close its own window. Close it to leave the app.',
 } as const;

@@ -1,0 +1,41 @@
+import type { ParticipantsState } from '../../channel/bloc/ParticipantsBloc.ts';
+import {
+  linkQualityByAccount,
+  liveAccountIds,
+  mutedAccountIds,
+  raisedHandAccountIds,
+  whisperClosedAccountIds,
+  whisperTargets,
+} from '../liveChannelRoster.ts';
+
+/** How somebody stands on the joined channel. */
+export interface ChannelStanding {
+  readonly isLive: boolean;
+  readonly hasHandUp: boolean;
+  readonly isMuted: boolean;
+  readonly hasWhispersClosed: boolean;
+  readonly canHearAWhisper: boolean;
+  readonly isWhisperedTo: boolean;
+  /** Null while their link is good. */
+  readonly linkWord: string | null;
+}
+
+export function channelStandings(state: ParticipantsState): (userId: number) => ChannelStanding {
+  const { participants, handStatus, whisperingTo } = state;
+  const live = liveAccountIds(participants);
+  const hands = raisedHandAccountIds(handStatus, participants);
+  const muted = mutedAccountIds(participants);
+  const closed = whisperClosedAccountIds(participants);
+  const targets = whisperTargets(participants);
+  const links = linkQualityByAccount(participants);
+  const whisperedTo = whisperingTo && participants.find(({ socketId }) => socketId === whisperingTo)?.userId;
+  return (userId) => ({
+    isLive: live.has(userId),
+    hasHandUp: hands.has(userId),
+    isMuted: muted.has(userId),
+    hasWhispersClosed: closed.has(userId),
+    canHearAWhisper: targets.has(userId),
+    isWhisperedTo: userId === whisperedTo,
+    linkWord: links.get(userId) ?? null,
+  });
+}

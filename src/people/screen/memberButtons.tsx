@@ -1,0 +1,78 @@
+import { useState } from 'react';
+import ChatIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import EarIcon from '~icons/material-symbols/hearing-rounded';
+import InviteIcon from '~icons/material-symbols/person-add-outline-rounded';
+import { askOntoTheChannel } from '../../calls/invites/askOntoTheChannel.ts';
+import { Tooltip } from '../../ui/controls/Tooltip.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { TalkPress } from '../../voice/TalkPress.ts';
+import { useHeld } from '../../voice/useHeld.ts';
+import type { DirectoryMember } from '../DirectoryMember.ts';
+import styles from './memberButtons.module.css';
+import type { PeopleActions } from './PeopleActions.ts';
+import type { PeopleDirectory } from './PeopleDirectory.ts';
+
+interface ForMember {
+  member: DirectoryMember;
+}
+
+/** The whisper lasts while it is held, and ends when it goes away under the finger. */
+export function WhisperButton({
+  member,
+  people,
+  isOn,
+}: ForMember & { people: PeopleDirectory; isOn: boolean }) {
+  const inputs = {
+    enabled: true,
+    onPressStart: () => people.beginWhisper(member.id),
+    onPressEnd: () => people.endWhisper(),
+    whisperedTo: false,
+    blockedBySpeaker: false,
+    blockedMessage: null,
+    externalActive: false,
+  };
+  const [press] = useState(() => new TalkPress(inputs, 'ui_whisper'));
+  return (
+    <button
+      type="button"
+      className={styles.whisper}
+      aria-label={`Hold to whisper to ${member.name}`}
+      aria-pressed={isOn}
+      {...useHeld(press)}
+    >
+      <EarIcon aria-hidden="true" />
+    </button>
+  );
+}
+
+export function InviteButton({ member }: ForMember) {
+  return (
+    <Tooltip label="Invite to the channel">
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={`Invite ${member.name} to the channel`}
+        data-testid="member-invite"
+        onClick={() => void askOntoTheChannel(member)}
+      >
+        <InviteIcon aria-hidden="true" />
+      </button>
+    </Tooltip>
+  );
+}
+
+export function MessageButton({ member, onMessage }: ForMember & Pick<PeopleActions, 'onMessage'>) {
+  return (
+    <Tooltip label={onMessage ? 'Message' : t('chat.privateClosed')}>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={`Message ${member.name}${onMessage ? '' : ', not available'}`}
+        aria-disabled={!onMessage}
+        onClick={() => onMessage?.(member)}
+      >
+        <ChatIcon aria-hidden="true" />
+      </button>
+    </Tooltip>
+  );
+}
