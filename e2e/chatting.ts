@@ -36,7 +36,8 @@ export async function openConversation(page: Page, name: string): Promise<void> 
   await tab(page, 'Me').waitFor();
   // A wide window has no such tab: there the chat stands beside the talk button.
   await openTab(page, (await tab(page, 'Chat').isVisible()) ? 'Chat' : 'Talk');
-  const title = page.getByText(name, { exact: true });
+  // The people stand there too, under the same names.
+  const title = page.getByText(name, { exact: true }).and(page.locator(':not([data-testid="member-name"])'));
   await use(page.getByRole('button').filter({ has: title }).first());
   await page.getByRole('heading', { name, exact: true }).waitFor();
 }
