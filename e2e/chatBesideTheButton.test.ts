@@ -4,7 +4,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, hold } from './talking.ts';
+import { comeOnTheChannel, hold, openParticipants } from './talking.ts';
 
 const here = practice();
 
@@ -31,6 +31,7 @@ it('lets somebody write beside the talk button, to the channel and to one of its
   jonas.socket.emit('ptt-message', { message: 'Mind the ice' });
   await sees(page, 'jonas: Mind the ice');
 
+  await openParticipants(page);
   await press(page, 'Private chat');
   await sees(page, 'Say hello to start this private conversation.');
   const arrived = new Promise<{ socket_id: string }>((take) =>
@@ -41,6 +42,8 @@ it('lets somebody write beside the talk button, to the channel and to one of its
   jonas.socket.emit('ptt-private-message', { message: '<b>Nearly</b>', receiver: (await arrived).socket_id });
   await page.getByRole('log').getByText('<b>Nearly</b>').waitFor();
   await page.keyboard.press('Escape');
+  await page.waitForURL('**/participants');
+  await page.goBack();
 
   personCalled(server.organisation, 'amara').permissions.chat_channel = false;
   await press(page, "This channel's messages, closed by your manager");

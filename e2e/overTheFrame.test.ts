@@ -2,7 +2,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { chooseServer, eventually, fill, isIn, press, signIn, tab } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -10,12 +10,7 @@ it('finishes a join under the participants page', async () => {
   const page = await here.newWindow({ serviceWorkers: 'block' });
   await comeOnTheChannel(page, here.server, 'amara');
   const participants = page.getByRole('heading', { level: 1, name: 'Participants' });
-  // No button leads there: it gets into the history by its address.
-  await page.evaluate(() => {
-    history.pushState({ idx: history.state.idx + 1 }, '', '/participants');
-    dispatchEvent(new PopStateEvent('popstate'));
-  });
-  await participants.waitFor();
+  await openParticipants(page);
   await page.goBack();
   await press(page, 'Disconnect');
   await page.getByRole('button', { name: 'Join a channel to start talking' }).waitFor();

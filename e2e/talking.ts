@@ -26,3 +26,12 @@ export async function hold(page: Page): Promise<() => Promise<unknown>> {
     await devTools.detach();
   };
 }
+
+/** No button leads to this page, and loading its address would end the connection. */
+export async function openParticipants(page: Page): Promise<void> {
+  await page.evaluate(() => {
+    history.pushState({ idx: history.state.idx + 1 }, '', '/participants');
+    dispatchEvent(new PopStateEvent('popstate'));
+  });
+  await page.getByRole('heading', { level: 1, name: 'Participants' }).waitFor();
+}
