@@ -4,10 +4,12 @@
  * With a network, the page is always the server's newest one. Everything else that a page loads has its content in its
  * name, so it can be taken from wherever it was kept, and no page ever runs with the parts of another version.
  *
- * It also hears presses on the app's notifications, and hands them to a window.
+ * It also hears presses on the app's notifications, and hands them to a window; and it lets a page answer its own
+ * player's requests for a video that is still arriving.
  */
 
 import type { LeadingLock, PressCache, PressNews, ShownData } from './host/notifications/workerWords.ts';
+import type { ArrivingPath, VideoAnswer, VideoQuestion, VideosOnly } from './media/videos/workerWords.ts';
 
 /** A page's types leave these out. */
 interface ExtendableEvent {
@@ -15,6 +17,8 @@ interface ExtendableEvent {
 }
 interface FetchEvent extends ExtendableEvent {
   readonly request: Request;
+  /** Empty when a page is being opened. */
+  readonly clientId: string;
   respondWith(answer: Promise<Response>): void;
 }
 interface NotificationEvent extends ExtendableEvent {
@@ -25,11 +29,12 @@ interface NotificationEvent extends ExtendableEvent {
 interface WindowClient {
   readonly id: string;
   focus(): Promise<unknown>;
-  postMessage(news: PressNews): void;
+  postMessage(news: PressNews | VideoQuestion, ports?: MessagePort[]): void;
 }
 declare const self: {
   readonly clients: {
     claim(): Promise<void>;
+    get(id: string): Promise<WindowClient | undefined>;
     matchAll(which: { type: 'window'; includeUncontrolled: true }): Promise<WindowClient[]>;
     openWindow(address: string): Promise<unknown>;
   };
@@ -48,14 +53,20 @@ const thisVersion = ofTheApp + built.entry;
 const patience = 3_000;
 const pressCache: PressCache = 'corvane-pressed';
 const leadingLock: LeadingLock = 'corvane_leading';
+const arrivingPath: ArrivingPath = '/arriving-video/';
+const videosOnly: VideosOnly = '?videos-only';
+const keepsTheApp = location.search !== videosOnly;
+const longestAnswer = 10_000;
 
-self.addEventListener('install', (event) => event.waitUntil(keepThisVersion()));
+self.addEventListener('install', (event) => keepsTheApp && event.waitUntil(keepThisVersion()));
 self.addEventListener('activate', (event) => event.waitUntil(forgetOtherVersions()));
 self.addEventListener('notificationclick', (event) => event.waitUntil(handOverThePress(event)));
 self.addEventListener('fetch', (event) => {
   const { method, mode, url } = event.request;
   const { origin, pathname } = new URL(url);
   if (method !== 'GET' || origin !== location.origin) return;
+  if (pathname.startsWith(arrivingPath)) return event.respondWith(fromThePage(event, pathname));
+  if (!keepsTheApp) return;
   if (mode === 'navigate') {
     // With an ending, it is a file that somebody downloads.
     if (!pathname.startsWith('/api/') && !pathname.includes('.')) event.respondWith(newestPage(event));
@@ -150,4 +161,17 @@ async function leadingWindow(): Promise<WindowClient | undefined> {
   const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
   const leader = (await navigator.locks.query()).held?.find(({ name }) => name === leadingLock);
   return windows.find(({ id }) => id === leader?.clientId) ?? windows[0];
+}
+
+/** Only the page that asks is asked, so the address is of no use in another tab. */
+async function fromThePage({ clientId, request }: FetchEvent, videoPath: string): Promise<Response> {
+  const asker = request.mode === 'navigate' ? undefined : await self.clients.get(clientId);
+  const answer = await new Promise<VideoAnswer | null>((resolve) => {
+    if (!asker) return resolve(null);
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = ({ data }: MessageEvent<VideoAnswer>) => resolve(data);
+    asker.postMessage({ videoPath, range: request.headers.get('range') }, [port2]);
+    setTimeout(resolve, longestAnswer, null);
+  });
+  return new Response(answer?.body, answer ?? { status: 404 });
 }
