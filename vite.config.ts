@@ -8,6 +8,8 @@ import { defineConfig } from 'vitest/config';
 export default defineConfig({
   plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' }), serviceWorker()],
   build: { target: 'chrome120' },
+  // Otherwise all that a worker loads only when needed is built into it.
+  worker: { format: 'es' },
   test: {
     projects: [
       {

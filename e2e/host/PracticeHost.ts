@@ -12,6 +12,8 @@ import { liveDebug } from './liveDebug.ts';
 import { noticeWords } from './noticeWords.ts';
 import { notifications } from './notifications.ts';
 import { permissions } from './permissions.ts';
+import { phoneFiles } from './phoneFiles.ts';
+import { videoEncoder } from './videoEncoder.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
 import { shareSheet } from './shareSheet.ts';
@@ -36,6 +38,8 @@ export class PracticeHost extends HostWire {
   readonly links = links(this);
   readonly liveDebug = liveDebug(this);
   readonly permissions = permissions(this);
+  readonly phoneFiles = phoneFiles(this);
+  readonly videoEncoder = videoEncoder(this, this.phoneFiles);
   readonly ringer = ringer(this);
   readonly noticeWords = noticeWords(this);
   readonly notifications = notifications(this, () => this.permissions.status.notifications === 'granted');

@@ -3,17 +3,15 @@ import { CallNotifications } from '../calls/notices/CallNotifications.ts';
 import type { NotificationPress } from '../host/notifications/LocalNotification.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { WindowsShell } from '../host/WindowsShell.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { SendsInFlight } from '../chat/uploads/SendsInFlight.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 
 /** Every press on a notification while the app runs comes here, and goes to whom it concerns. */
 export function noticeWasPressed(press: NotificationPress): void {
   void WindowsShell.instance.bringToFront();
+  if (SendsInFlight.takePress(press.actionId)) return;
   const route = NoticeRoute.decode(press.payload);
-  if (press.actionId?.startsWith('send-stop:')) {
-    // SendsInFlight.takePress
-    notBuiltYet('media');
-  } else if (route) {
+  if (route) {
     traceOnDevice('CorvaneNotice', `pressed, goes to ${route.target}`);
     NoticeRoute.pending.next(route);
   } else if (ChannelInviteNotifications.isOurs(press.payload)) {

@@ -18,6 +18,10 @@ import type { Peer } from './requests/scopeParams.ts';
 import * as searching from './requests/searching.ts';
 import { type UnreadCounts, unreadCounts } from './requests/unreadCounts.ts';
 import * as writing from './requests/writing.ts';
+import type { ImageSendOutcome } from './uploads/ImageSendOutcome.ts';
+import { type AttachmentSendOutcome, type OutgoingAttachment, sendAttachment } from './uploads/sendAttachment.ts';
+import { type OutgoingImage, replacePhoto, sendImage } from './uploads/sendImage.ts';
+import type { UploadWatch } from './uploads/upload.ts';
 
 /** One account's chat requests. It keeps nothing, shows nothing and never throws: every call gives its own result. */
 export class CustomerChatService {
@@ -42,6 +46,19 @@ export class CustomerChatService {
 
   sendKind(conversation: ConversationId, outgoing: writing.OutgoingKind): Promise<ChatResult> {
     return writing.sendKind(this.visit, conversation, outgoing);
+  }
+
+  /** Screens go through `SendsInFlight`, which prepares it and keeps track of it. */
+  sendAttachment(attachment: OutgoingAttachment, watch: UploadWatch = {}): Promise<AttachmentSendOutcome> {
+    return sendAttachment(this.visit, attachment, watch);
+  }
+
+  sendImage(conversation: ConversationId, image: OutgoingImage): Promise<ImageSendOutcome> {
+    return sendImage(this.visit, conversation, image);
+  }
+
+  replacePhotoForOutcome(messageId: number, picture: Blob): Promise<ImageSendOutcome> {
+    return replacePhoto(this.visit, messageId, picture);
   }
 
   editForOutcome(messageId: number, text: string): Promise<ChatResult> {

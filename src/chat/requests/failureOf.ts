@@ -24,7 +24,7 @@ function refusalOf({ status, body }: Answered): ChatRefusal {
   return { kind: 'refused', why: code === 'customer_chat_restricted' ? 'restricted' : 'forbidden' };
 }
 
-function cooldownFrom({ body, headers }: Answered): number {
+export function cooldownFrom({ body, headers }: Answered): number {
   const said = [readObject(body.error)?.retry_after, body.retry_after].find((one) => typeof one === 'number');
   return Math.max(0, Math.ceil(said ?? parseInteger(headers['retry-after'] ?? '') ?? 0));
 }

@@ -1,0 +1,79 @@
+import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
+
+/** Why an upload stopped. */
+export type AttachmentSendError =
+  | 'tooLarge'
+  | 'notAllowed'
+  | 'unsupportedType'
+  | 'branchFull'
+  | 'serverFull'
+  | 'sourceGone'
+  | 'timedOut'
+  | 'tooSlow'
+  | 'offline'
+  | 'cancelled'
+  | 'unknown';
+
+/** The limit and the size of something too large, each 0 where it is not known. */
+export interface SizeFigures {
+  readonly limitMb: number;
+  readonly sentMb: number;
+}
+
+export interface AttachmentFailure extends SizeFigures {
+  readonly error: AttachmentSendError;
+}
+
+const byCode = new Map<string | null, AttachmentSendError>([
+  ['customer_chat_attachment_too_large', 'tooLarge'],
+  ['customer_chat_attachment_over_your_limit', 'tooLarge'],
+  ['customer_chat_attachment_type_not_supported', 'unsupportedType'],
+  ['customer_chat_attachment_unreadable', 'sourceGone'],
+  ['customer_chat_attachment_branch_full', 'branchFull'],
+  ['customer_chat_attachment_no_room', 'serverFull'],
+  ['customer_chat_attachment_not_stored', 'serverFull'],
+  ['customer_chat_image_not_allowed', 'notAllowed'],
+  ['customer_chat_video_not_allowed', 'notAllowed'],
+  ['customer_chat_file_not_allowed', 'notAllowed'],
+  ['customer_chat_timed_image_not_allowed', 'notAllowed'],
+  ['customer_chat_bad_image', 'unsupportedType'],
+]);
+
+const byStatus: Record<number, AttachmentSendError> = {
+  403: 'notAllowed',
+  413: 'tooLarge',
+  422: 'unsupportedType',
+  507: 'serverFull',
+};
+
+export function attachmentErrorFromCode(code: string | null, status: number): AttachmentSendError {
+  return byCode.get(code) ?? byStatus[status] ?? 'unknown';
+}
+
+export function attachmentErrorCanRetry(error: AttachmentSendError): boolean {
+  return ['offline', 'tooSlow', 'timedOut', 'serverFull', 'cancelled', 'unknown'].includes(error);
+}
+
+export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAttachmentKind): string {
+  const word = kind === 'voice' ? 'voice message' : kind;
+  const messages: Record<AttachmentSendError, string> = {
+    tooLarge: tooLargeToSendMessage(word, failure),
+    offline: "Couldn't reach the server. Check your connection and try again.",
+    tooSlow: `Your connection is too slow to upload this ${word}.`,
+    timedOut: 'The upload timed out. Try again.',
+    unsupportedType: 'This file type is not supported.',
+    serverFull: 'The server does not have enough storage for this upload.',
+    branchFull: 'Your branch has used all its storage. Ask your manager to free some up.',
+    notAllowed: `You do not have permission to send ${word}s.`,
+    sourceGone: 'The file was changed or removed before upload finished.',
+    cancelled: 'The upload was cancelled.',
+    unknown: `Couldn't send the ${word}. Please try again.`,
+  };
+  return messages[failure.error];
+}
+
+export function tooLargeToSendMessage(word: string, { limitMb, sentMb }: SizeFigures): string {
+  if (limitMb < 1) return `This ${word} is larger than the allowed size.`;
+  if (sentMb < 1) return `You can send up to ${limitMb} MB, and this ${word} is larger.`;
+  return `You can send up to ${limitMb} MB. This ${word} is ${sentMb} MB.`;
+}

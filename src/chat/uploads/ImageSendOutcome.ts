@@ -1,0 +1,47 @@
+import { attachmentErrorMessage, type SizeFigures, tooLargeToSendMessage } from './AttachmentSendError.ts';
+
+export type ImageSendError =
+  | 'tooLarge'
+  | 'network'
+  | 'badImage'
+  | 'tooFast'
+  | 'notAllowed'
+  | 'branchFull'
+  | 'serverFull'
+  | 'unknown';
+
+export interface ImageSendFailure extends SizeFigures {
+  readonly ok: false;
+  readonly error: ImageSendError;
+  /** For `tooFast`: the seconds that the server asks for, or 0. */
+  readonly waitFor: number;
+}
+
+export type ImageSendOutcome = { readonly ok: true } | ImageSendFailure;
+
+export const ImageSendOutcome = {
+  fail(error: ImageSendError, figures: Partial<SizeFigures & { waitFor: number }> = {}): ImageSendFailure {
+    return { ok: false, error, limitMb: 0, sentMb: 0, waitFor: 0, ...figures };
+  },
+};
+
+export function pictureSendErrorMessage(failure: ImageSendFailure): string {
+  const { error } = failure;
+  switch (error) {
+    case 'tooLarge':
+      if (failure.limitMb < 1) return 'That picture is too large to send. Try a smaller one.';
+      return tooLargeToSendMessage('picture', failure);
+    case 'network':
+      return attachmentErrorMessage({ ...failure, error: 'offline' }, 'image');
+    case 'badImage':
+      return "That picture couldn't be read. Try a different one.";
+    case 'tooFast':
+      return 'This conversation asks for a moment between messages. Wait a few seconds and send it again.';
+    case 'notAllowed':
+    case 'branchFull':
+    case 'serverFull':
+      return attachmentErrorMessage({ ...failure, error }, 'image');
+    case 'unknown':
+      return "Couldn't send the picture. Please try again.";
+  }
+}

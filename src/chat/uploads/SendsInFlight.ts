@@ -1,0 +1,168 @@
+import { BehaviorSubject, Subject } from 'rxjs';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
+import { type PreparedVideo, VideoForSending } from '../../media/preparing/VideoForSending.ts';
+import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
+import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { CustomerChatService } from '../CustomerChatService.ts';
+import { overTheSendingLimit } from './overTheSendingLimit.ts';
+import { PendingAttachment } from './PendingAttachment.ts';
+import type { AttachmentSendOutcome, OutgoingAttachment } from './sendAttachment.ts';
+import { percentOf, stopAction, uploadNotice } from './uploadNotice.ts';
+
+export interface SendLanded {
+  readonly conversation: ConversationId;
+  readonly kind: ChatAttachmentKind;
+}
+
+/** How long what has arrived waits for its message to be shown. */
+const landedStays = 12_000;
+/** A preparation that came less far than this, and made nothing, gives its stretch of the progress back. */
+const preparationWorthShowing = 0.05;
+
+/** Over all accounts, so that an old notice's "Stop" never meets another's upload. */
+let lastId = 0;
+
+/** One account's uploads. They go on without a screen, and end with the visit. */
+export class SendsInFlight {
+  static readonly of = perVisit((visit) => new SendsInFlight(visit));
+
+  /** Whether the press was the "Stop" of an upload's notice. */
+  static takePress(actionId: string | null): boolean {
+    if (!actionId?.startsWith(stopAction)) return false;
+    SendsInFlight.of(AccountVisit.current.value).stop(actionId.slice(stopAction.length));
+    return true;
+  }
+
+  /** In the order in which they began. */
+  readonly uploads = new BehaviorSubject<readonly PendingAttachment[]>([]);
+  readonly landed = new Subject<SendLanded>();
+
+  private readonly visit: AccountVisit;
+  private readonly running = new Map<string, AbortController>();
+  private readonly awaited = new Map<string, { messageId: number; timer: ReturnType<typeof setTimeout> }>();
+  private preparations: Promise<unknown> = Promise.resolve();
+
+  private constructor(visit: AccountVisit) {
+    this.visit = visit;
+    visit.add(() => {
+      for (const { id } of this.uploads.value) this.stop(id);
+    });
+  }
+
+  inConversation(conversation: ConversationId): readonly PendingAttachment[] {
+    return this.uploads.value.filter((upload) => keyOf(upload.conversation) === keyOf(conversation));
+  }
+
+  /** Resolves when it has ended: with the upload if that failed, otherwise with null. */
+  async begin(outgoing: OutgoingAttachment): Promise<PendingAttachment | null> {
+    if (this.visit.isOver) return null;
+    const upload = PendingAttachment.of(`send-${++lastId}`, outgoing);
+    this.uploads.next([...this.uploads.value, upload]);
+    return this.run(upload.id);
+  }
+
+  /** Like `begin`, for one that failed. A second press sends nothing twice. */
+  async again(id: string): Promise<PendingAttachment | null> {
+    if (!this.find(id)?.failure) return null;
+    this.change(id, { failure: null, sentBytes: 0 });
+    return this.run(id);
+  }
+
+  /** Ends an upload, or dismisses one that failed. */
+  stop(id: string): void {
+    this.running.get(id)?.abort();
+    clearTimeout(this.awaited.get(id)?.timer);
+    this.awaited.delete(id);
+    if (this.find(id)) this.uploads.next(this.uploads.value.filter((upload) => upload.id !== id));
+    uploadNotice.remove(id);
+  }
+
+  /** A conversation now shows these messages, so their uploads need no longer stand in for them. */
+  seen(messageIds: readonly number[]): void {
+    for (const [id, { messageId }] of this.awaited) if (messageIds.includes(messageId)) this.stop(id);
+  }
+
+  private async run(id: string): Promise<PendingAttachment | null> {
+    const stopping = new AbortController();
+    this.running.set(id, stopping);
+    const outcome = await this.prepareAndSend(id, stopping.signal);
+    this.running.delete(id);
+    const upload = this.find(id);
+    if (!upload) return null;
+    uploadNotice.remove(id);
+    if (outcome?.ok) await this.land(upload, outcome.messageId);
+    else if (!outcome || outcome.error === 'cancelled') this.stop(id);
+    else return this.change(id, { failure: outcome });
+    return null;
+  }
+
+  private async prepareAndSend(id: string, signal: AbortSignal): Promise<AttachmentSendOutcome | null> {
+    if (this.find(id)?.kind === 'video') await this.prepareInTurn(id, signal);
+    const upload = this.find(id);
+    if (!upload) return null;
+    const figures = overTheSendingLimit(upload.kind, upload.file.size);
+    if (figures) return { ok: false, error: 'tooLarge', ...figures };
+    uploadNotice.show(upload);
+    const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * upload.file.size) });
+    return new CustomerChatService(this.visit).sendAttachment(upload, { signal, onProgress });
+  }
+
+  /** One video at a time: an encoder takes all that a phone has. */
+  private async prepareInTurn(id: string, signal: AbortSignal): Promise<void> {
+    const waiting = this.change(id, { preparing: 0, willPrepare: true });
+    if (!waiting) return;
+    uploadNotice.show(waiting);
+    const prepare = () =>
+      VideoForSending.prepare(waiting.file, {
+        signal,
+        onFirstFacts: (video) => this.change(id, learntFrom(video, waiting)),
+        onProgress: (preparing) => this.advance(id, { preparing }),
+      });
+    const turn = this.preparations.then(() => (signal.aborted ? null : prepare())).catch(() => null);
+    this.preparations = turn;
+    const video = await turn;
+    const willPrepare = video?.shrunk || (this.find(id)?.preparing ?? 0) > preparationWorthShowing;
+    this.change(id, { ...(video && learntFrom(video, waiting)), preparing: null, willPrepare });
+  }
+
+  private async land({ id, conversation, kind, file }: PendingAttachment, messageId: number): Promise<void> {
+    if (kind === 'video' && messageId > 0) notBuiltYet('media');
+    if (messageId > 0 && this.find(id)) {
+      this.awaited.set(id, { messageId, timer: setTimeout(() => this.stop(id), landedStays) });
+      this.change(id, { arrived: true, sentBytes: file.size });
+    } else {
+      this.stop(id);
+    }
+    this.landed.next({ conversation, kind });
+  }
+
+  /** An encoder reports every frame. The notice is shown anew only when its number changes. */
+  private advance(id: string, progress: Partial<PendingAttachment>): void {
+    const before = this.find(id);
+    const after = this.change(id, progress);
+    if (before && after && percentOf(after) !== percentOf(before)) uploadNotice.show(after);
+  }
+
+  private find(id: string): PendingAttachment | null {
+    return this.uploads.value.find((upload) => upload.id === id) ?? null;
+  }
+
+  /** Null, and nothing changes, when it was stopped meanwhile. */
+  private change(id: string, changes: Partial<PendingAttachment>): PendingAttachment | null {
+    if (!this.find(id)) return null;
+    this.uploads.next(this.uploads.value.map((one) => (one.id === id ? { ...one, ...changes } : one)));
+    return this.find(id);
+  }
+}
+
+function learntFrom(video: PreparedVideo, { name, durationMs }: PendingAttachment): Partial<PendingAttachment> {
+  const { file, poster, small, width, height } = video;
+  return {
+    ...{ file, poster, small, width, height },
+    durationMs: video.durationMs || durationMs,
+    // Whatever it was before, a shrunk copy is an MP4.
+    name: video.shrunk ? name.replace(/\.\w+$/, '.mp4') : name,
+  };
+}

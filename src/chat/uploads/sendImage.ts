@@ -1,0 +1,81 @@
+import type { Answered } from '../../account/requests/ServerAnswer.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import { cooldownFrom } from '../requests/failureOf.ts';
+import { scopeParams } from '../requests/scopeParams.ts';
+import { doneOrCreated } from '../requests/writing.ts';
+import type { AttachmentSendError } from './AttachmentSendError.ts';
+import { type ImageSendError, type ImageSendFailure, ImageSendOutcome } from './ImageSendOutcome.ts';
+import { formOf, isReadable, refusalIn, upload } from './upload.ts';
+
+export interface OutgoingImage {
+  /** Shrunk already. */
+  readonly picture: Blob;
+  readonly body: string;
+  readonly groupKey: string;
+  readonly allowSave: boolean;
+  readonly allowScreenshot: boolean;
+  /** 0 for a picture that stays. */
+  readonly ttlSeconds: number;
+  readonly viewOnce: boolean;
+}
+
+const longestSending = 60_000;
+
+const asImageError: Partial<Record<AttachmentSendError, ImageSendError>> = {
+  tooLarge: 'tooLarge',
+  unsupportedType: 'badImage',
+  sourceGone: 'badImage',
+  notAllowed: 'notAllowed',
+  branchFull: 'branchFull',
+  serverFull: 'serverFull',
+  offline: 'network',
+  timedOut: 'network',
+  tooSlow: 'network',
+};
+
+export function sendImage(
+  visit: AccountVisit,
+  conversation: ConversationId,
+  image: OutgoingImage,
+): Promise<ImageSendOutcome> {
+  const form = formOf({
+    body: image.body,
+    photo_ttl: image.ttlSeconds > 0 ? image.ttlSeconds : undefined,
+    protection: image.viewOnce ? 'view_once' : undefined,
+    allow_screenshot: image.allowScreenshot,
+    allow_download: image.allowSave,
+    group_key: image.groupKey || undefined,
+    ...scopeParams(conversation),
+  });
+  return post(visit, 'send', form, image.picture, doneOrCreated);
+}
+
+export async function replacePhoto(
+  visit: AccountVisit,
+  messageId: number,
+  picture: Blob,
+): Promise<ImageSendOutcome> {
+  const outcome = await post(visit, 'edit', formOf({ message_id: messageId }), picture, [200]);
+  return outcome.ok ? outcome : { ...outcome, waitFor: 0 };
+}
+
+async function post(
+  visit: AccountVisit,
+  path: string,
+  form: FormData,
+  picture: Blob,
+  doneWith: readonly number[],
+): Promise<ImageSendOutcome> {
+  if (!(await isReadable(picture))) return ImageSendOutcome.fail('unknown');
+  form.set('image', picture, 'photo.jpg');
+  const answer = await upload(visit, path, form, longestSending);
+  if (answer.kind !== 'answered') return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
+  return doneWith.includes(answer.status) ? { ok: true } : refused(answer);
+}
+
+function refused(answer: Answered): ImageSendFailure {
+  if (answer.status === 429) return ImageSendOutcome.fail('tooFast', { waitFor: cooldownFrom(answer) });
+  const { error, ...figures } = refusalIn(answer);
+  return ImageSendOutcome.fail(asImageError[error] ?? 'unknown', figures);
+}

@@ -1,0 +1,86 @@
+import { askTheServer } from '../../account/requests/askTheServer.ts';
+import type { Answered } from '../../account/requests/ServerAnswer.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { readObject, readText } from '../../host/readers.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
+import { type AttachmentFailure, attachmentErrorFromCode } from './AttachmentSendError.ts';
+
+export interface UploadWatch {
+  /** How much of the form has left, from 0 to 1. */
+  readonly onProgress?: (sent: number) => void;
+  readonly signal?: AbortSignal;
+}
+
+/** Why no answer came. */
+export interface Unanswered {
+  readonly kind: 'offline' | 'timedOut' | 'tooSlow' | 'cancelled' | 'unknown';
+}
+
+const longestConnecting = 15_000;
+const longestAnswering = 20_000;
+
+/** Text fields in their order; one that is undefined is left out. */
+export function formOf(fields: Record<string, unknown>): FormData {
+  const form = new FormData();
+  for (const [name, value] of Object.entries(fields)) if (value !== undefined) form.set(name, String(value));
+  return form;
+}
+
+/** Posts a form. Connecting, sending and answering each have their own time: a slow line is not a silent server. */
+export async function upload(
+  visit: AccountVisit,
+  path: string,
+  body: FormData,
+  longestSending: number,
+  { onProgress, signal }: UploadWatch = {},
+): Promise<Answered | Unanswered> {
+  const givingUp = new AbortController();
+  const allow = (ms: number) => setTimeout(() => givingUp.abort(), ms);
+  let timer = allow(longestConnecting);
+  let isSending = false;
+  let isOver = false;
+  const answer = await askTheServer(`/chat/${path}`, {
+    visit,
+    body,
+    timeout: 0,
+    signal: AbortSignal.any([givingUp.signal, ...(signal ? [signal] : [])]),
+    onProgress(sent) {
+      if (isOver) return;
+      if (!isSending || sent >= 1) {
+        isSending = sent < 1;
+        clearTimeout(timer);
+        timer = allow(isSending ? longestSending : longestAnswering);
+      }
+      onProgress?.(sent);
+    },
+  });
+  isOver = true;
+  clearTimeout(timer);
+  if (answer.kind === 'answered') return answer;
+  if (givingUp.signal.aborted) return { kind: isSending ? 'tooSlow' : 'timedOut' };
+  if (answer.kind === 'offline') return { kind: answer.why === 'timeout' ? 'timedOut' : 'offline' };
+  return { kind: answer.why === 'noSession' ? 'unknown' : 'cancelled' };
+}
+
+/** What a refused upload was told. */
+export function refusalIn({ status, body }: Answered): AttachmentFailure {
+  const error = readObject(body.error);
+  const code = [body.reason, body.error, error?.code, body.code].map(readText).find(Boolean) ?? null;
+  const { limit_mb, sent_mb } = error ?? body;
+  return { error: attachmentErrorFromCode(code, status), limitMb: figure(limit_mb), sentMb: figure(sent_mb) };
+}
+
+export function figure(value: unknown): number {
+  return typeof value === 'number' ? Math.round(value) : (parseInteger(readText(value) ?? '') ?? 0);
+}
+
+/** A picked file that has changed or gone since fails its request just as a cut connection does. */
+export function isReadable(file: Blob): Promise<boolean> {
+  return file
+    .slice(0, 1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    );
+}

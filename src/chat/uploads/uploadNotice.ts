@@ -1,0 +1,36 @@
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { PendingAttachment } from './PendingAttachment.ts';
+
+/** With the upload's id behind it, the action of a notice's "Stop". */
+export const stopAction = 'send-stop:';
+
+const titles = { image: 'Picture', video: 'Video', file: 'File', voice: 'Voice message' };
+
+export function percentOf(upload: PendingAttachment): number {
+  return Math.round((PendingAttachment.progress(upload) ?? 0) * 100);
+}
+
+/** Shows an upload outside the app while it is under way. */
+export const uploadNotice = {
+  show(upload: PendingAttachment): void {
+    const { id, name, kind, file, sentBytes, preparing, conversation } = upload;
+    void SystemNotices.instance.sending(name || titles[kind], id, {
+      sent: sentBytes,
+      total: file.size,
+      howFar: PendingAttachment.progress(upload) ?? 0,
+      ...(preparing !== null && { saying: `${percentOf(upload)}%` }),
+      stopWith: stopAction + id,
+      goesTo: routeTo(conversation),
+    });
+  },
+
+  remove: (id: string): void => void SystemNotices.instance.sent(id),
+};
+
+function routeTo(conversation: ConversationId): NoticeRoute {
+  const peer = conversation.scope === 'private' && conversation.peer !== 'system' ? conversation.peer : null;
+  const group = conversation.scope === 'group' ? conversation.groupId : null;
+  return { ...NoticeRoute.forConversation(peer, conversation.scope), group };
+}

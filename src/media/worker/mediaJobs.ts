@@ -1,0 +1,32 @@
+import { encodeJpeg } from './encodeJpeg.ts';
+
+/** What a job has of the page that asked for it. */
+export interface JobControls {
+  readonly signal: AbortSignal;
+  /** How far it has come, or whatever else it measures while it runs. */
+  report(value: number): void;
+}
+
+const video = () => import('./videoJobs.ts');
+
+/** All that the media worker does. The codec library is loaded by the first job that needs it. */
+export const mediaJobs = {
+  encodeJpeg,
+  videoFacts: async (file: Blob) => (await video()).factsOf(file),
+  videoFrame: async (asked: { file: Blob; atMs: number }) => (await video()).frameOf(asked.file, asked.atMs),
+  shrinkVideo: async (asked: { file: Blob; shortSide: number; bitrate: number }, controls: JobControls) =>
+    (await video()).shrink(asked.file, asked, controls),
+};
+
+export type JobName = keyof typeof mediaJobs;
+export type JobInput<Name extends JobName> = Parameters<(typeof mediaJobs)[Name]>[0];
+export type JobResult<Name extends JobName> = Awaited<ReturnType<(typeof mediaJobs)[Name]>>;
+
+/** A job comes with a port of its own. Whatever the page says on it cancels the job. */
+export interface JobOrder {
+  readonly name: JobName;
+  readonly input: never;
+  readonly port: MessagePort;
+}
+
+export type JobNews<Result> = { readonly report: number } | { readonly result: Result | null };
