@@ -13,6 +13,7 @@ import type { ManifestChanges } from './organisation/manifest.ts';
 import { practiceOrganisation } from './organisation/practiceOrganisation.ts';
 import type { Organisation } from './organisation/records.ts';
 import { Refusal } from './Refusal.ts';
+import { readForms } from './readForms.ts';
 import { subjects } from './subjects.ts';
 import { VoiceService } from './voice/VoiceService.ts';
 import { VoiceWorker } from './voice/VoiceWorker.ts';
@@ -145,6 +146,7 @@ export class PracticeServer {
         throw new Refusal('request_malformed');
       }
     });
+    readForms(app);
     app.addHook('preHandler', async (request, reply) => {
       const seen = this.see(request);
       const disturbance = this.disturbances.take(seen.names);

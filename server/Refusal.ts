@@ -24,6 +24,9 @@ export interface RefusalDetails {
   because?: 'team' | 'person';
   /** In how many seconds it is worth trying again. */
   retryAfter?: number;
+  /** How large an upload may be, and how large it was. */
+  limitMb?: number;
+  sentMb?: number;
 }
 
 /** Thrown by an endpoint that won't do what it was asked. */
@@ -51,7 +54,11 @@ export class Refusal extends Error {
 
   /** The reason stands in two places: readers of an ended session look beside the code, all others below it. */
   answer() {
-    const { message, reason, system, because } = this.details;
-    return { ok: false, error: { code: this.code, message, reason, because, details: { reason, system } } };
+    const { message, reason, system, because, limitMb, sentMb } = this.details;
+    const figures = { limit_mb: limitMb, sent_mb: sentMb };
+    return {
+      ok: false,
+      error: { code: this.code, message, reason, because, ...figures, details: { reason, system } },
+    };
   }
 }

@@ -13,11 +13,11 @@ import { noticeWords } from './noticeWords.ts';
 import { notifications } from './notifications.ts';
 import { permissions } from './permissions.ts';
 import { phoneFiles } from './phoneFiles.ts';
-import { videoEncoder } from './videoEncoder.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
 import { shareSheet } from './shareSheet.ts';
 import { talkService } from './talkService.ts';
+import { videoEncoder } from './videoEncoder.ts';
 
 export const hostsUserAgent =
   'Mozilla/5.0 (Linux; Android 14; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/140.0.0.0 Mobile Safari/537.36 CorvaneHost/1';

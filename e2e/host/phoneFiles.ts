@@ -17,7 +17,8 @@ export function phoneFiles(wire: HostWire) {
     const path = decodeURIComponent(new URL(route.request().url()).pathname.slice(folder.length));
     const file = byPath.get(path);
     if (!file) return route.fulfill({ status: 404 });
-    if (route.request().method() !== 'DELETE') return route.fulfill({ body: file.bytes, contentType: file.type });
+    if (route.request().method() !== 'DELETE')
+      return route.fulfill({ body: file.bytes, contentType: file.type });
     byPath.delete(path);
     return route.fulfill({ status: 204 });
   }

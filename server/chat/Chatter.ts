@@ -27,11 +27,13 @@ export class Chatter {
   readonly server: PracticeServer;
   readonly organisation: Organisation;
   readonly person: Person;
+  readonly inABrowser: boolean;
   private readonly granted: Record<string, boolean | undefined>;
   private readonly belongsTo: Conversation[];
 
-  constructor(server: PracticeServer, person: Person) {
+  constructor(server: PracticeServer, person: Person, inABrowser = false) {
     this.server = server;
+    this.inABrowser = inABrowser;
     this.organisation = server.organisation;
     this.person = person;
     this.granted = rightsOf(this.organisation, person).app_permissions;
@@ -107,13 +109,20 @@ export class Chatter {
   }
 }
 
-type Answer = (chatter: Chatter, asked: Asked) => object | undefined;
+/** The phone's app names itself in its user agent. */
+export function chatterOf(server: PracticeServer, request: FastifyRequest): Chatter {
+  const agent = request.headers['user-agent'] ?? '';
+  const inABrowser = agent.startsWith('Mozilla/') && !agent.includes('CorvaneHost/');
+  return new Chatter(server, whoAsks(server.organisation, request).person, inABrowser);
+}
+
+type Answer = (chatter: Chatter, asked: Asked) => object | undefined | Promise<object | undefined>;
 
 /** Routes below `/chat`. Each answers for the session's owner with its data, or throws a refusal. */
 export function chatApi(api: FastifyInstance, server: PracticeServer) {
-  const handle = (answer: Answer) => (request: FastifyRequest) => {
-    const chatter = new Chatter(server, whoAsks(server.organisation, request).person);
-    return { ok: true, data: answer(chatter, readObject(request.body) ?? {}) ?? {} };
+  const handle = (answer: Answer) => async (request: FastifyRequest) => {
+    const data = await answer(chatterOf(server, request), readObject(request.body) ?? {});
+    return { ok: true, data: data ?? {} };
   };
   return {
     get: (path: string, answer: Answer) => void api.get(`/chat${path}`, handle(answer)),

@@ -5,6 +5,7 @@ import { Refusal } from '../Refusal.ts';
 import { agoInWords } from './agoInWords.ts';
 import { type Asked, type Chatter, chatApi } from './Chatter.ts';
 import { faceOf } from './colleagues.ts';
+import { replacePicture } from './media/uploading.ts';
 import { reactionsTo, whoReacted } from './messageAnswer.ts';
 import { messageFor } from './messageRights.ts';
 import { tellMembers } from './messages.ts';
@@ -15,7 +16,7 @@ const longestEmoji = 32;
 
 export function actionRoutes(api: FastifyInstance, server: PracticeServer): void {
   const chat = chatApi(api, server);
-  chat.post('/edit', edit);
+  chat.post('/edit', (chatter, asked) => (asked.image ? replacePicture : edit)(chatter, asked));
   chat.post('/react', react);
   chat.post('/pin', pin);
   chat.post('/remove', remove);

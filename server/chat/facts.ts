@@ -3,11 +3,16 @@ import type { PracticeServer } from '../PracticeServer.ts';
 import { type Asked, type Chatter, chatApi } from './Chatter.ts';
 import type { Conversation, Scope } from './Conversation.ts';
 import { cardOf } from './colleagues.ts';
+import { disappears } from './media/uploadsKept.ts';
 import { messageAnswer } from './messageAnswer.ts';
 import type { Message } from './records.ts';
 
 /** Which messages stand under each tab of what was shared. */
 const sharedKinds = new Map<string, (message: Message) => boolean>([
+  ['pictures', ({ content }) => content.kind === 'image' && !disappears(content.upload)],
+  ['videos', ({ content }) => content.kind === 'video'],
+  ['files', ({ content }) => content.kind === 'file'],
+  ['voice', ({ content }) => content.kind === 'voice'],
   ['links', ({ content, body }) => content.kind === 'text' && /\bhttps?:\/\/\S/i.test(body)],
 ]);
 

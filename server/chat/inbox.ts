@@ -37,6 +37,7 @@ function rowOf(chatter: Chatter, conversation: Conversation, last: Message) {
     last_message_id: last.id,
     last_message_kind: last.content.kind,
     last_message: last.body,
+    last_message_has_image: last.content.kind === 'image',
     last_message_at: last.at,
     last_message_from_me: last.senderId === person.id,
     last_message_read: wasRead(chatter, last),

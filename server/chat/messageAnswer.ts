@@ -3,6 +3,7 @@ import type { Chatter } from './Chatter.ts';
 import type { Conversation } from './Conversation.ts';
 import { faceOf } from './colleagues.ts';
 import { secondsLeftOf } from './livePlaces.ts';
+import { mediaAnswer } from './media/mediaAnswer.ts';
 import { messageRights } from './messageRights.ts';
 import type { Message } from './records.ts';
 
@@ -71,11 +72,17 @@ function answeredBy(chatter: Chatter, { replyToId }: Message) {
   return { id, sender: senderOf(chatter, earlier), body, deleted, kind: kindWord(content) };
 }
 
-function contentOf(chatter: Chatter, { content, at }: Message, seesWhere: boolean) {
+function contentOf(chatter: Chatter, message: Message, seesWhere: boolean) {
+  const { content, at } = message;
   switch (content.kind) {
     case 'text':
     case 'location':
       return {};
+    case 'image':
+    case 'video':
+    case 'file':
+    case 'voice':
+      return mediaAnswer(chatter, message, content.upload);
     case 'call':
       return { call: { call_id: content.callId, outcome: content.outcome, seconds: content.seconds } };
     case 'contact':
@@ -88,9 +95,12 @@ function contentOf(chatter: Chatter, { content, at }: Message, seesWhere: boolea
       };
     }
     case 'sos': {
-      const { place, source, placeAt } = content;
+      const { place, source, placeAt, upload } = content;
       const where = seesWhere && place && { ...place, position_source: source, position_at: placeAt };
-      return { sos: { asked_at: at, ...where } };
+      return {
+        sos: { asked_at: at, ...where },
+        ...(seesWhere && upload && mediaAnswer(chatter, message, upload)),
+      };
     }
   }
 }

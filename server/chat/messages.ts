@@ -15,6 +15,7 @@ export function addMessage({ messages }: Chat, { key, members }: Conversation, d
     content: { kind: 'text' },
     at: new Date(),
     clientKey: null,
+    groupKey: '',
     replyToId: null,
     quotedText: '',
     forwardedFrom: null,

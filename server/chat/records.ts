@@ -1,3 +1,5 @@
+import type { MediaStorage, Upload } from './media/records.ts';
+
 export interface ChatRecords {
   chat: Chat;
 }
@@ -21,6 +23,7 @@ export interface Chat {
   pageSize: number;
   /** How long somebody must wait between two messages. */
   pauseSeconds: number;
+  storage: MediaStorage;
 }
 
 export interface Group {
@@ -55,6 +58,8 @@ export interface Message {
   at: Date;
   /** By which a message that is sent twice is kept once. */
   clientKey: string | null;
+  /** The same for all messages of an album. */
+  groupKey: string;
   replyToId: number | null;
   quotedText: string;
   forwardedFrom: { personId: number | null; name: string } | null;
@@ -72,11 +77,18 @@ export interface Message {
 /** What a message carries beside its words. */
 export type Content =
   | { kind: 'text' }
+  | { kind: Upload['kind']; upload: Upload }
   | { kind: 'call'; callId: string; outcome: string; seconds: number }
   | { kind: 'contact'; personId: number }
   | { kind: 'location'; place: Place }
   | { kind: 'live_location'; place: Place; movedAt: Date; until: Date; stopped: boolean }
-  | { kind: 'sos'; place: Place | null; source: 'live' | 'last_known'; placeAt: string | null };
+  | {
+      kind: 'sos';
+      place: Place | null;
+      source: 'live' | 'last_known';
+      placeAt: string | null;
+      upload?: Upload;
+    };
 
 export interface Place {
   latitude: number;

@@ -32,10 +32,13 @@ function hits(chatter: Chatter, conversations: Conversation[], { q }: Asked): Fo
   if (wanted.length < shortestQuery) return [];
   return conversations
     .flatMap((conversation) => chatter.messagesIn(conversation).map((message) => ({ conversation, message })))
-    .filter(({ message }) => message.content.kind === 'text' && message.body.toLowerCase().includes(wanted))
+    .filter(({ message }) => hasWords(message) && message.body.toLowerCase().includes(wanted))
     .sort((a, b) => b.message.id - a.message.id)
     .slice(0, mostHits);
 }
+
+const hasWords = ({ content }: Found['message']) =>
+  content.kind === 'text' || (content.kind !== 'sos' && 'upload' in content);
 
 function whereabouts({ scope, title, channelId, group, peer }: Conversation) {
   const other = typeof peer === 'object' ? { recipient_user_id: peer.id } : { peer };

@@ -6,6 +6,7 @@ import { type Asked, type Chatter, chatApi } from './Chatter.ts';
 import type { Conversation } from './Conversation.ts';
 import { colleague } from './colleagues.ts';
 import { placeIn, readPlace } from './livePlaces.ts';
+import { kindUploadedIn, needToUpload, uploadedIn } from './media/uploading.ts';
 import { messageAnswer, senderOf } from './messageAnswer.ts';
 import { messageFor } from './messageRights.ts';
 import { addMessage, type Draft, tellMembers } from './messages.ts';
@@ -28,7 +29,9 @@ export function sendRoutes(api: FastifyInstance, server: PracticeServer): void {
     id: message.id,
     message: messageAnswer(chatter, chatter.conversation(asked), message),
   });
-  chat.post('/send', (chatter, asked) => answer(chatter, asked, send(chatter, asked)));
+  chat.post('/send', async (chatter, asked) =>
+    answer(chatter, asked, await (kindUploadedIn(asked) ? sendWithAFile : send)(chatter, asked)),
+  );
   chat.post('/forward', (chatter, asked) => answer(chatter, asked, forward(chatter, asked)));
 }
 
@@ -38,6 +41,12 @@ export function send(chatter: Chatter, asked: Asked): Message {
     content: contentIn(chatter, asked),
     ...replyIn(chatter, conversation, asked),
   }));
+}
+
+export async function sendWithAFile(chatter: Chatter, asked: Asked): Promise<Message> {
+  const uploaded = await uploadedIn(chatter, asked);
+  const body = readText(asked.body)?.trim() ? wordsIn(asked) : '';
+  return writeOnce(chatter, asked, () => ({ body, ...uploaded }));
 }
 
 export function wordsIn({ body }: Asked): string {
@@ -67,13 +76,16 @@ function writeOnce(chatter: Chatter, asked: Asked, read: (conversation: Conversa
   if (taken) return taken;
 
   const written = read(conversation);
-  const { kind } = written.content;
-  if (kind === 'sos') {
+  const { content, groupKey } = written;
+  if (content.kind === 'sos') {
     refuseUnheardCall(chatter, conversation);
   } else {
     chatter.needToWrite(conversation);
-    chatter.need(rightFor[kind]);
-    refuseHaste(own.at(-1), organisation.chat.pauseSeconds);
+    if ('upload' in content) needToUpload(chatter, content.upload);
+    else chatter.need(rightFor[content.kind]);
+    // An album is one send.
+    if (!groupKey || groupKey !== own.at(-1)?.groupKey)
+      refuseHaste(own.at(-1), organisation.chat.pauseSeconds);
   }
   const message = addMessage(organisation.chat, conversation, { ...written, senderId: person.id, clientKey });
   tellMembers(server, { message, conversation }, 'sent');

@@ -1,5 +1,6 @@
 import type { Asked } from './Chatter.ts';
 import { branchKey, teamKey } from './Conversation.ts';
+import type { SampleName } from './media/samples.ts';
 import type { Chat, SystemVoice } from './records.ts';
 
 export interface Line {
@@ -13,6 +14,9 @@ export interface Line {
   reactions?: Record<string, string>;
   pinned?: true;
   edited?: true;
+  file?: SampleName;
+  /** The same for the pictures that were sent together. */
+  album?: string;
 }
 
 /** A conversation, named as one of its members would ask for it. */
@@ -104,6 +108,15 @@ function onTheChannels(): Script[] {
       line(38, 'mei', 'Well done. Bring them by the base, I would like a look at them.'),
     ]),
     script('amara', { scope: 'channel', channel_id: '12' }, [
+      line(30 * hours, 'jonas', 'From this morning: the ridge and the ford.', {
+        file: 'ridge.jpg',
+        album: 'walk',
+      }),
+      line(30 * hours, 'jonas', '', { file: 'ford.jpg', album: 'walk' }),
+      line(29 * hours, 'amara', 'The light in the hut works again.', { file: 'hut.jpg' }),
+      line(28 * hours, 'jonas', '', { file: 'clip.mp4' }),
+      line(27 * hours, 'amara', '', { file: 'kit-list.txt' }),
+      line(26 * hours, 'jonas', 'The test tone of the new radio.', { file: 'note.m4a' }),
       line(5 * hours, 'jonas', 'The gate on the forest road is locked again. The key is in the truck.'),
     ]),
     script('amara', { scope: 'channel', channel_id: '15' }, [

@@ -6,6 +6,7 @@ import { factRoutes } from './facts.ts';
 import { historyRoutes } from './history.ts';
 import { inboxRoutes } from './inbox.ts';
 import { livePlaceRoutes } from './livePlaces.ts';
+import { mediaRoutes } from './media/mediaRoutes.ts';
 import { searchRoutes } from './search.ts';
 import { sendRoutes } from './sending.ts';
 import { startingChat } from './startingChat.ts';
@@ -22,6 +23,22 @@ const refusals = {
   customer_chat_person_not_found: 404,
   customer_chat_bad_message: 422,
   customer_chat_too_fast: 429,
+  customer_chat_image_not_allowed: 403,
+  customer_chat_video_not_allowed: 403,
+  customer_chat_file_not_allowed: 403,
+  customer_chat_timed_image_not_allowed: 403,
+  customer_chat_bad_image: 422,
+  customer_chat_attachment_too_large: 413,
+  customer_chat_attachment_over_your_limit: 413,
+  customer_chat_attachment_type_not_supported: 422,
+  customer_chat_attachment_unreadable: 422,
+  customer_chat_attachment_branch_full: 507,
+  customer_chat_attachment_no_room: 507,
+  customer_chat_attachment_not_stored: 500,
+  customer_chat_media_not_on_web: 403,
+  customer_chat_media_expired: 410,
+  customer_chat_media_already_opened: 410,
+  customer_chat_media_gone: 404,
 };
 
 declare module '../Refusal.ts' {
@@ -33,6 +50,7 @@ export const chat: Subject = {
   routes: [
     historyRoutes,
     sendRoutes,
+    mediaRoutes,
     actionRoutes,
     livePlaceRoutes,
     inboxRoutes,

@@ -11,7 +11,7 @@ import { send } from './sending.ts';
 /** A conversation as the one who acts sees it. `{ to: 'amara' }` is their private one with her. */
 export type Where = 'team' | 'branch' | 'system' | { channel: string } | { group: number } | { to: string };
 
-function scopeKeys({ organisation }: PracticeServer, where: Where): Asked {
+export function scopeKeys({ organisation }: PracticeServer, where: Where): Asked {
   if (where === 'system') return { scope: 'private', peer: 'system' };
   if (typeof where === 'string') return { scope: where };
   if ('channel' in where) return { scope: 'channel', channel_id: where.channel };
@@ -19,7 +19,7 @@ function scopeKeys({ organisation }: PracticeServer, where: Where): Asked {
   return { scope: 'private', recipient_user_id: personCalled(organisation, where.to).id };
 }
 
-const chatterCalled = (server: PracticeServer, who: string) =>
+export const chatterCalled = (server: PracticeServer, who: string) =>
   new Chatter(server, personCalled(server.organisation, who));
 
 function inConversation(server: PracticeServer, who: string, where: Where) {

@@ -63,16 +63,6 @@ export function profileRoutes(api: FastifyInstance, { organisation }: PracticeSe
     return { ok: true, data: { waiting: checksProfiles } };
   });
 
-  // Only a photograph comes as a form; it is read into an object like any other body.
-  api.addContentTypeParser(
-    'multipart/form-data',
-    { parseAs: 'buffer' },
-    async ({ headers }: FastifyRequest, bytes: Buffer) => {
-      const type = headers['content-type'] ?? '';
-      const form = new Response(new Uint8Array(bytes), { headers: { 'content-type': type } });
-      return Object.fromEntries(await form.formData());
-    },
-  );
   api.post('/profile/avatar', async (request, reply) => {
     const { person, profile, checksProfiles, body } = asking(request);
     refuseWithout('own_photo', person);

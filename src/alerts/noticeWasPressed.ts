@@ -1,9 +1,9 @@
 import { ChannelInviteNotifications } from '../calls/invites/ChannelInviteNotifications.ts';
 import { CallNotifications } from '../calls/notices/CallNotifications.ts';
+import { SendsInFlight } from '../chat/uploads/SendsInFlight.ts';
 import type { NotificationPress } from '../host/notifications/LocalNotification.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { WindowsShell } from '../host/WindowsShell.ts';
-import { SendsInFlight } from '../chat/uploads/SendsInFlight.ts';
 import { NoticeRoute } from '../notifications/NoticeRoute.ts';
 
 /** Every press on a notification while the app runs comes here, and goes to whom it concerns. */

@@ -19,7 +19,11 @@ import * as searching from './requests/searching.ts';
 import { type UnreadCounts, unreadCounts } from './requests/unreadCounts.ts';
 import * as writing from './requests/writing.ts';
 import type { ImageSendOutcome } from './uploads/ImageSendOutcome.ts';
-import { type AttachmentSendOutcome, type OutgoingAttachment, sendAttachment } from './uploads/sendAttachment.ts';
+import {
+  type AttachmentSendOutcome,
+  type OutgoingAttachment,
+  sendAttachment,
+} from './uploads/sendAttachment.ts';
 import { type OutgoingImage, replacePhoto, sendImage } from './uploads/sendImage.ts';
 import type { UploadWatch } from './uploads/upload.ts';
 

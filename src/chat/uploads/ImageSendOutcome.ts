@@ -1,14 +1,7 @@
 import { attachmentErrorMessage, type SizeFigures, tooLargeToSendMessage } from './AttachmentSendError.ts';
 
 export type ImageSendError =
-  | 'tooLarge'
-  | 'network'
-  | 'badImage'
-  | 'tooFast'
-  | 'notAllowed'
-  | 'branchFull'
-  | 'serverFull'
-  | 'unknown';
+  'tooLarge' | 'network' | 'badImage' | 'tooFast' | 'notAllowed' | 'branchFull' | 'serverFull' | 'unknown';
 
 export interface ImageSendFailure extends SizeFigures {
   readonly ok: false;

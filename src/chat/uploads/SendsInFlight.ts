@@ -2,9 +2,9 @@ import { BehaviorSubject, Subject } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { type PreparedVideo, VideoForSending } from '../../media/preparing/VideoForSending.ts';
+import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
 import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
@@ -128,7 +128,7 @@ export class SendsInFlight {
   }
 
   private async land({ id, conversation, kind, file }: PendingAttachment, messageId: number): Promise<void> {
-    if (kind === 'video' && messageId > 0) notBuiltYet('media');
+    if (kind === 'video') await KeptVideos.of(this.visit).adopt(messageId, file);
     if (messageId > 0 && this.find(id)) {
       this.awaited.set(id, { messageId, timer: setTimeout(() => this.stop(id), landedStays) });
       this.change(id, { arrived: true, sentBytes: file.size });
@@ -157,7 +157,10 @@ export class SendsInFlight {
   }
 }
 
-function learntFrom(video: PreparedVideo, { name, durationMs }: PendingAttachment): Partial<PendingAttachment> {
+function learntFrom(
+  video: PreparedVideo,
+  { name, durationMs }: PendingAttachment,
+): Partial<PendingAttachment> {
   const { file, poster, small, width, height } = video;
   return {
     ...{ file, poster, small, width, height },

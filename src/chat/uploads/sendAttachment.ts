@@ -27,8 +27,7 @@ export interface OutgoingAttachment {
 
 /** `messageId` is 0 when the server took it without naming its message. */
 export type AttachmentSendOutcome =
-  | { readonly ok: true; readonly messageId: number }
-  | ({ readonly ok: false } & AttachmentFailure);
+  { readonly ok: true; readonly messageId: number } | ({ readonly ok: false } & AttachmentFailure);
 
 const longestSending = 300_000;
 

@@ -23,7 +23,9 @@ export interface VideoRung {
 /** The phone's own video encoder, for files that lie on the phone. Null is the answer to whatever fails. */
 export const CorvaneVideo = {
   /** Of the shrinking that runs, from 0 to 1. */
-  progress: hostLink.events('com.quenlo.corvane/video/progress').pipe(map((one) => (readInt(one) ?? 0) / 100)),
+  progress: hostLink
+    .events('com.quenlo.corvane/video/progress')
+    .pipe(map((one) => (readInt(one) ?? 0) / 100)),
 
   async facts(path: string): Promise<VideoFacts | null> {
     const said = readObject(await hostLink.call(channel, 'facts', { path }, longestLook));

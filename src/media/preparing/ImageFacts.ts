@@ -41,7 +41,8 @@ function ofGif(bytes: Uint8Array) {
 }
 
 function ofWebp(bytes: Uint8Array) {
-  if (standsAt(bytes, 12, 'VP8X')) return { animated: hasBit(bytes[20], 2), transparent: hasBit(bytes[20], 16) };
+  if (standsAt(bytes, 12, 'VP8X'))
+    return { animated: hasBit(bytes[20], 2), transparent: hasBit(bytes[20], 16) };
   return { animated: false, transparent: standsAt(bytes, 12, 'VP8L') && hasBit(bytes[24], 16) };
 }
 
