@@ -10,6 +10,7 @@ export type MessageAction =
   | 'whoReacted'
   | 'pin'
   | 'unpin'
+  | 'save'
   | 'share'
   | 'info'
   | 'showInChat';

@@ -11,6 +11,7 @@ import { forwardOne } from './forward/forwarding.ts';
 import type { MessageAction } from './MessageAction.ts';
 import { showMessageMenu } from './menu/showMessageMenu.tsx';
 import { Reacting } from './Reacting.ts';
+import { saveMedia } from './saveMedia.ts';
 import { shareMessage } from './shareMessage.ts';
 import { showMessageInfo } from './sheets/showMessageInfo.tsx';
 import { showWhoReacted } from './sheets/showWhoReacted.tsx';
@@ -63,8 +64,10 @@ export class MessageActions {
       case 'pin':
       case 'unpin':
         return this.pin(message, action === 'pin');
+      case 'save':
+        return saveMedia(thread, message);
       case 'share':
-        return shareMessage(message);
+        return shareMessage(thread.visit, message);
       case 'info':
         return showMessageInfo(thread, message);
       case 'showInChat':

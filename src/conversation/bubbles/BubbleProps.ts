@@ -9,6 +9,14 @@ export interface BubbleActions {
   openMenu(message: ChatMessage, at: DOMRect): void;
   openPlace(message: ChatMessage, place: GeoPoint): void;
   stopSharing(message: ChatMessage): void;
+  /** Its picture, video, file or voice note. */
+  openMedia(message: ChatMessage): void;
+  fetchVideo(message: ChatMessage): void;
+  stopVideo(message: ChatMessage): void;
+  /** Chooses one picture of an album, or takes it out of the choice. */
+  choose(message: ChatMessage): void;
+  /** A picture's time is up: the server knows what stands in its place. */
+  refresh(): void;
   /** Left out, as the next, where nobody can react. */
   react?(message: ChatMessage, mark: string): void;
   showWhoReacted?(message: ChatMessage): void;
@@ -23,6 +31,8 @@ export interface BubbleProps {
   readonly lastOfRun: boolean;
   readonly inSystemThread: boolean;
   readonly choosing: boolean;
+  /** For an album, whose pictures are chosen one by one. */
+  readonly chosen?: ReadonlySet<number> | undefined;
   /** The searched words; empty without a search. */
   readonly marked: string;
   readonly isCurrentMatch: boolean;

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, readChatMessages } from '../../messages/ChatMessage.ts';
+import { foldSendsTogether } from '../../messages/foldSendsTogether.ts';
 import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { guessReactions } from '../actions/guessReactions.ts';
@@ -8,6 +9,7 @@ import { PinnedMessageBar } from '../thread/PinnedMessageBar.tsx';
 import type { BubbleActions } from './BubbleProps.ts';
 import { CallEventLine } from './CallEventLine.tsx';
 import { MessageBubble } from './MessageBubble.tsx';
+import { sampleMedia, WithAnAccount } from './media/sampleMedia.fixture.tsx';
 import { SwipeToReply } from './SwipeToReply.tsx';
 import { sameRun } from './sameRun.ts';
 
@@ -27,6 +29,11 @@ function Bubbles({ sent, marked = '' }: { sent: object[]; marked?: string }) {
     openMenu: () => say('Opens the menu'),
     openPlace: () => say('Opens the place'),
     stopSharing: () => say('Stops sharing'),
+    openMedia: () => say('Opens it'),
+    fetchVideo: () => say('Fetches the video'),
+    stopVideo: () => say('Stops the download'),
+    choose: () => say('Chooses it'),
+    refresh() {},
     showWhoReacted: () => say('Shows who reacted'),
     react: ({ id, reactions }, mark) =>
       setMessages(
@@ -36,12 +43,14 @@ function Bubbles({ sent, marked = '' }: { sent: object[]; marked?: string }) {
       ),
   };
   const continues = (one: ChatMessage, other?: ChatMessage) => other !== undefined && sameRun(one, other);
-  return messages.map((message, index) => (
+  const rows = foldSendsTogether(messages).map((entry) => entry.messages);
+  return rows.map(([message, ...others], index) => (
     <SwipeToReply key={message.id} enabled mine={message.mine} onReply={() => say('Starts a reply')}>
       <MessageBubble
         message={message}
-        firstOfRun={!continues(message, messages[index - 1])}
-        lastOfRun={!continues(message, messages[index + 1])}
+        {...(others.length > 0 && { together: [message, ...others] })}
+        firstOfRun={!continues(message, rows[index - 1]?.[0])}
+        lastOfRun={!continues(message, rows[index + 1]?.[0])}
         inSystemThread={false}
         choosing={false}
         marked={marked}
@@ -54,9 +63,9 @@ function Bubbles({ sent, marked = '' }: { sent: object[]; marked?: string }) {
 
 function shown(sent: object[], marked = '') {
   return () => (
-    <div>
+    <WithAnAccount>
       <Bubbles sent={sent} marked={marked} />
-    </div>
+    </WithAnAccount>
   );
 }
 
@@ -108,6 +117,9 @@ export const page: GalleryPage = {
         { live_location: { latitude: 60.39, longitude: 5.32, sharing: true, seconds_left: 900 } },
       ),
     ),
+    Pictures: shown(sampleMedia.pictures),
+    Albums: shown(sampleMedia.albums),
+    'Videos and files': shown(onBothSides(...sampleMedia.videosAndFiles)),
     'Systems and priorities': shown([
       { body: 'Clear the ramp, please.', priority: 'high' },
       { origin: 'system', body: 'Your shift begins at six.' },

@@ -20,6 +20,11 @@ function show(given: Partial<ChatMessage>, props: Partial<BubbleProps> = {}) {
     openMenu: vi.fn(),
     openPlace: vi.fn(),
     stopSharing: vi.fn(),
+    openMedia: vi.fn(),
+    fetchVideo: vi.fn(),
+    stopVideo: vi.fn(),
+    choose: vi.fn(),
+    refresh: vi.fn(),
     react: vi.fn(),
     showWhoReacted: vi.fn(),
   };

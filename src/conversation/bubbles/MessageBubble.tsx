@@ -13,6 +13,7 @@ import { roomForTime, SentAt, type TimePlace } from './SentAt.tsx';
 import { WhoSentItLine } from './WhoSentItLine.tsx';
 
 const systemColours = 6;
+const opensOnATap: readonly BubbleContent['kind'][] = ['album', 'picture', 'video', 'file'];
 
 /** One message on its sender's side. A long press is left to the row around it. */
 export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
@@ -27,10 +28,17 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
   const time = <SentAt message={message} place={timePlace} />;
 
   function openMenu(event: MouseEvent) {
-    if (choosing || inSystemThread || isTapOnAControl(event)) return;
+    if (choosing || inSystemThread) return;
     event.preventDefault();
     event.stopPropagation();
     actions.openMenu(message, event.currentTarget.getBoundingClientRect());
+  }
+
+  function tap(event: MouseEvent) {
+    if (choosing || isTapOnAControl(event)) return;
+    if (!opensOnATap.includes(content.kind)) return openMenu(event);
+    event.stopPropagation();
+    actions.openMedia(message);
   }
 
   return (
@@ -48,7 +56,7 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
         style={
           timePlace === 'below' ? undefined : ({ '--room-for-time': roomForTime(message) } as CSSProperties)
         }
-        onClick={openMenu}
+        onClick={tap}
         onContextMenu={openMenu}
       >
         <WhoSentItLine message={message} />
@@ -87,10 +95,14 @@ function lookOf({ mine, origin, kind }: ChatMessage): 'mine' | 'system' | 'their
 
 function timePlaceOf(content: BubbleContent): TimePlace {
   if (['contact', 'call', 'place', 'livePlace'].includes(content.kind)) return 'below';
+  if ('text' in content && !content.text) {
+    if (['album', 'picture', 'video'].includes(content.kind)) return 'overMedia';
+    if (content.kind === 'file') return 'below';
+  }
   return 'text' in content && chatTextDirection(content.text) === 'rtl' ? 'leftCorner' : 'corner';
 }
 
 /** Links, quotes and cards keep their own taps. */
-function isTapOnAControl({ type, target }: MouseEvent): boolean {
-  return type === 'click' && target instanceof Element && target.closest('a, button') !== null;
+function isTapOnAControl({ target }: MouseEvent): boolean {
+  return target instanceof Element && target.closest('a, button') !== null;
 }

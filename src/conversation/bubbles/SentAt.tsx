@@ -13,7 +13,7 @@ const statusMarks = {
 };
 
 /** `corner` lies over the end of the words, which keep `roomForTime` free for it. */
-export type TimePlace = 'corner' | 'leftCorner' | 'below';
+export type TimePlace = 'corner' | 'leftCorner' | 'overMedia' | 'below';
 
 /** When a message was sent, with its marks: pinned, edited, delivered. */
 export function SentAt({ message, place }: { message: ChatMessage; place: TimePlace }) {

@@ -7,6 +7,7 @@ import { MessageActions } from '../actions/MessageActions.ts';
 import { Writing } from '../composer/Writing.ts';
 import { ThreadSearch } from '../search/ThreadSearch.ts';
 import { ThreadLoading } from './ThreadLoading.ts';
+import { ThreadMedia } from './ThreadMedia.ts';
 import { ThreadScrolling } from './ThreadScrolling.ts';
 import { type ThreadState, unopenedThread } from './ThreadState.ts';
 import { tellWhatIsOnScreen } from './tellWhatIsOnScreen.ts';
@@ -42,6 +43,7 @@ export class ChatThread {
   readonly actions: MessageActions;
   readonly choosing: Choosing;
   readonly search: ThreadSearch;
+  readonly media: ThreadMedia;
 
   private readonly things = new Subscription();
 
@@ -56,6 +58,7 @@ export class ChatThread {
     this.actions = new MessageActions(this);
     this.choosing = new Choosing(this);
     this.search = new ThreadSearch(this);
+    this.media = new ThreadMedia(this);
   }
 
   /** To be asked after each `await`. */

@@ -12,34 +12,43 @@ interface View extends Point {
 }
 
 const whole: View = { scale: 1, x: 0, y: 0 };
-const closest = 5;
 const closeLook = 2.5;
+
+interface ZoomableProps {
+  /** The smallest and the largest that the content is drawn, as a factor. */
+  furthest?: number;
+  closest?: number;
+  children: ReactNode;
+}
 
 /**
  * Lets people come closer to what it holds, with two fingers, the wheel or a double press, and move about in it. While
  * it shows the whole, one finger still scrolls what is around it.
  */
-export function Zoomable({ children }: { children: ReactNode }) {
+export function Zoomable({ furthest = 1, closest = 5, children }: ZoomableProps) {
   const [view, setView] = useState(whole);
   const box = useRef<HTMLDivElement | null>(null);
   const fingers = useRef(new Map<number, Point>());
 
   /** Brings the content closer by the factor around a point of the window, and moves it along with that point. */
-  const change = useCallback((factor: number, at: Point, move: Point = { x: 0, y: 0 }) => {
-    const place = box.current?.getBoundingClientRect();
-    if (!place) return;
-    const fromMiddle = { x: at.x - place.x - place.width / 2, y: at.y - place.y - place.height / 2 };
-    setView((before) => {
-      const scale = Math.min(closest, Math.max(1, before.scale * factor));
-      const held = (axis: 'x' | 'y', size: number) => {
-        const moved =
-          fromMiddle[axis] - ((fromMiddle[axis] - before[axis]) * scale) / before.scale + move[axis];
-        const furthest = ((scale - 1) * size) / 2;
-        return Math.min(furthest, Math.max(-furthest, moved));
-      };
-      return { scale, x: held('x', place.width), y: held('y', place.height) };
-    });
-  }, []);
+  const change = useCallback(
+    (factor: number, at: Point, move: Point = { x: 0, y: 0 }) => {
+      const place = box.current?.getBoundingClientRect();
+      if (!place) return;
+      const fromMiddle = { x: at.x - place.x - place.width / 2, y: at.y - place.y - place.height / 2 };
+      setView((before) => {
+        const scale = Math.min(closest, Math.max(furthest, before.scale * factor));
+        const held = (axis: 'x' | 'y', size: number) => {
+          const moved =
+            fromMiddle[axis] - ((fromMiddle[axis] - before[axis]) * scale) / before.scale + move[axis];
+          const reach = (Math.max(0, scale - 1) * size) / 2;
+          return Math.min(reach, Math.max(-reach, moved));
+        };
+        return { scale, x: held('x', place.width), y: held('y', place.height) };
+      });
+    },
+    [furthest, closest],
+  );
 
   const hold = useCallback(
     (element: HTMLDivElement) => {
@@ -83,7 +92,7 @@ export function Zoomable({ children }: { children: ReactNode }) {
       onPointerCancel={letGo}
       onPointerLeave={letGo}
       onDoubleClick={({ clientX, clientY }) =>
-        change(scale > 1 ? 1 / closest : closeLook, { x: clientX, y: clientY })
+        change(Math.abs(scale - 1) > 0.01 ? 1 / scale : closeLook, { x: clientX, y: clientY })
       }
     >
       <div style={look}>{children}</div>

@@ -3,6 +3,7 @@ import { Fragment } from 'react';
 import Copy from '~icons/material-symbols/content-copy-outline-rounded';
 import Delete from '~icons/material-symbols/delete-outline-rounded';
 import DoneAll from '~icons/material-symbols/done-all-rounded';
+import Download from '~icons/material-symbols/download-rounded';
 import Edit from '~icons/material-symbols/edit-outline-rounded';
 import Forum from '~icons/material-symbols/forum-outline-rounded';
 import Forward from '~icons/material-symbols/forward-rounded';
@@ -22,6 +23,7 @@ const rows = {
   pin: { label: 'Pin', Icon: Pin },
   unpin: { label: 'Unpin', Icon: Unpin },
   edit: { label: 'Edit', Icon: Edit },
+  save: { label: 'Save', Icon: Download },
   share: { label: 'Share', Icon: Share },
   whoReacted: { label: 'Who reacted', Icon: Mood },
   info: { label: 'Message info', Icon: DoneAll },

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { readChatAttachment } from '../../../messages/ChatAttachment.ts';
 import { chatMediaFrom } from '../../../messages/ChatMedia.ts';
 import { aMessage } from '../../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
@@ -6,6 +7,10 @@ import { offeredActions } from './offeredActions.ts';
 import { placeAgainstTheMessage } from './placeAgainstTheMessage.ts';
 
 const rights = { ...aMessage().rights, edit: true, info: true };
+const carrying = (kind: string) => ({
+  attachment: readChatAttachment({ kind }),
+  media: chatMediaFrom({ kind }),
+});
 
 it.each<[string, Partial<ChatMessage>, string]>([
   ['a pinned text', { pinned: true }, 'reply copy forward unpin edit share info delete'],
@@ -16,6 +21,13 @@ it.each<[string, Partial<ChatMessage>, string]>([
     { hasImage: true, media: chatMediaFrom({ allow_save: false }) },
     'reply copy forward pin info delete',
   ],
+  [
+    'a bare picture',
+    { hasImage: true, body: '', media: chatMediaFrom({}) },
+    'reply forward pin save share info delete',
+  ],
+  ['a video', carrying('video'), 'reply copy forward pin save share info delete'],
+  ['a file', carrying('file'), 'reply copy forward pin share info delete'],
   ['a card without words', { kind: 'contact', body: ' ' }, 'reply forward pin info delete'],
 ])('offers what fits %s', (_what, message, offered) => {
   expect(offeredActions(aMessage({ rights, ...message })).join(' ')).toBe(offered);

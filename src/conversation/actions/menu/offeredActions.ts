@@ -1,5 +1,7 @@
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
+import { isVideo } from '../../../messages/mediaOf.ts';
 import { notBuiltYet } from '../../../notBuiltYet.ts';
+import { hasFileToHandOver } from '../fileToHandOver.ts';
 import type { MessageAction } from '../MessageAction.ts';
 
 export type OfferedAction = Exclude<MessageAction, 'quote' | 'choose'>;
@@ -10,9 +12,8 @@ export function offeredActions(message: ChatMessage, canShowInChat = false): Off
   const hasWords = message.body.trim() !== '';
   const isSpentPhoto = message.isTimed && !message.hasImage && !message.deleted;
   const mayLeaveTheApp = rights.save && !isSpentPhoto && media?.allowSave !== false;
-  // "Read it out" follows "Edit", and "Save" stands before "Share", which then needs no words.
+  // "Read it out" follows "Edit".
   notBuiltYet('speech');
-  notBuiltYet('media');
   const rows: [OfferedAction, boolean][] = [
     ['showInChat', canShowInChat],
     ['reply', rights.reply],
@@ -20,7 +21,8 @@ export function offeredActions(message: ChatMessage, canShowInChat = false): Off
     ['forward', rights.forward],
     [pinned ? 'unpin' : 'pin', rights.pin && !isSpentPhoto],
     ['edit', rights.edit && isOnlyWords(message)],
-    ['share', mayLeaveTheApp && hasWords],
+    ['save', mayLeaveTheApp && media !== null && (message.hasImage || isVideo(message))],
+    ['share', mayLeaveTheApp && (hasWords || hasFileToHandOver(message))],
     ['whoReacted', message.reactions.length > 0],
     ['info', rights.info],
     ['delete', rights.deleteForMe || rights.delete],

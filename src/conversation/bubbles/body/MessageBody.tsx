@@ -1,15 +1,14 @@
-import FileIcon from '~icons/material-symbols/draft-outline-rounded';
-import PictureIcon from '~icons/material-symbols/image-outline-rounded';
 import VoiceIcon from '~icons/material-symbols/mic-outline-rounded';
 import HelpIcon from '~icons/material-symbols/sos-rounded';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
-import VideoIcon from '~icons/material-symbols/videocam-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
 import { askedForHelp } from '../../../messages/callForHelpText.ts';
 import { notBuiltYet } from '../../../notBuiltYet.ts';
 import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import type { BubbleProps } from '../BubbleProps.ts';
+import { FileAttachmentBubble } from '../media/FileAttachmentBubble.tsx';
+import { MediaInABubble } from '../media/MediaInABubble.tsx';
 import { CallEventCard } from './CallEventCard.tsx';
 import { ContactCard } from './ContactCard.tsx';
 import type { BubbleContent } from './contentOf.ts';
@@ -33,7 +32,8 @@ export function MessageBody({ content, bubble }: MessageBodyProps) {
   );
 }
 
-function cardOf(content: BubbleContent, { message, together, actions }: BubbleProps) {
+function cardOf(content: BubbleContent, bubble: BubbleProps) {
+  const { message, actions } = bubble;
   switch (content.kind) {
     case 'words':
       return null;
@@ -47,20 +47,18 @@ function cardOf(content: BubbleContent, { message, together, actions }: BubblePr
     case 'expiredPhoto':
       return <InWords icon={ExpiredIcon} text="Photo expired" />;
     case 'album':
-      notBuiltYet('media');
-      return <InWords icon={PictureIcon} text={`Album of ${together?.length}`} />;
     case 'picture':
-      notBuiltYet('media');
-      return <InWords icon={PictureIcon} text="Photo" />;
     case 'video':
-      notBuiltYet('media');
-      return <InWords icon={VideoIcon} text="Video" />;
+      return <MediaInABubble kind={content.kind} bubble={bubble} />;
     case 'voice':
       notBuiltYet('media');
       return <InWords icon={VoiceIcon} text="Voice message" />;
     case 'file':
-      notBuiltYet('media');
-      return <InWords icon={FileIcon} text={message.attachment?.name || 'File'} />;
+      return (
+        message.attachment && (
+          <FileAttachmentBubble attachment={message.attachment} onOpen={() => actions.openMedia(message)} />
+        )
+      );
     case 'place':
       return (
         <PlaceMapCard

@@ -48,6 +48,7 @@ export function MessageList({ thread }: { thread: ChatThread }) {
             actions={actions}
             choosing={chosen.size > 0}
             isChosen={ids.every((id) => chosen.has(id))}
+            chosen={ids.length > 1 ? chosen : undefined}
             isLeaving={ids.every((id) => leaving.has(id))}
             isFlashing={ids.some((id) => id === flashing)}
             isCurrentMatch={ids.some((id) => id === marked.at)}

@@ -19,6 +19,8 @@ interface MessageRowProps {
   actions: BubbleActions;
   choosing: boolean;
   isChosen: boolean;
+  /** Given to albums only, so that no other row is drawn again for it. */
+  chosen: ReadonlySet<number> | undefined;
   isLeaving: boolean;
   isFlashing: boolean;
   isCurrentMatch: boolean;
@@ -67,7 +69,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
               <FoundHere lit={props.isFlashing}>
                 <MessageBubble
                   message={message}
-                  {...(isAlbum && { together: messages })}
+                  {...(isAlbum && { together: messages, chosen: props.chosen })}
                   firstOfRun={row.firstOfRun}
                   lastOfRun={row.lastOfRun}
                   inSystemThread={inSystemThread}

@@ -4,13 +4,19 @@ import type { BubbleActions } from '../../bubbles/BubbleProps.ts';
 import type { ChatThread } from '../ChatThread.ts';
 
 export function bubbleActionsOf(thread: ChatThread): BubbleActions {
-  const { inputs, scrolling, actions } = thread;
+  const { inputs, scrolling, actions, media, choosing } = thread;
   const everywhere: BubbleActions = {
     showQuoted: (messageId) => void scrolling.showQuoted(messageId),
     openPerson: inputs.openPerson,
     openMenu: (message, at) => actions.openMenu(message, at),
     openPlace: openPlaceOf,
     stopSharing: (message) => void stopSharing(thread, message),
+    openMedia: (message) => void media.open(message),
+    fetchVideo: (message) => media.fetchVideo(message),
+    stopVideo: (message) => media.stopVideo(message),
+    choose: (message) =>
+      choosing.chosen.value.size > 0 ? choosing.toggle([message]) : choosing.start([message]),
+    refresh: () => void thread.loading.refresh(),
   };
   if (isSystemThread(inputs.conversation)) return everywhere;
   return {

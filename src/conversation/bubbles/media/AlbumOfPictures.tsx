@@ -1,0 +1,51 @@
+import Chosen from '~icons/material-symbols/check-rounded';
+import NotChosen from '~icons/material-symbols/circle-outline';
+import type { ChatMessage } from '../../../messages/ChatMessage.ts';
+import { isVideo, mediaOf } from '../../../messages/mediaOf.ts';
+import { usePressOrHold } from '../reactions/usePressOrHold.ts';
+import { AlbumGrid } from './AlbumGrid.tsx';
+import { ChatMediaImage } from './ChatMediaImage.tsx';
+import styles from './overPictures.module.css';
+import { usePictureWidth } from './usePictureWidth.ts';
+import { VideoPlayMark } from './VideoPlayMark.tsx';
+import { VideoPoster } from './VideoPoster.tsx';
+
+interface AlbumProps {
+  messages: readonly ChatMessage[];
+  /** Given while messages are being chosen. */
+  chosen: ReadonlySet<number> | undefined;
+  onTap: (message: ChatMessage) => void;
+  onHold: (message: ChatMessage) => void;
+}
+
+/** Pictures and videos that were sent together. */
+export function AlbumOfPictures({ messages, ...rest }: AlbumProps) {
+  const tiles = messages.map((message) => <Tile key={message.id} message={message} {...rest} />);
+  return <AlbumGrid width={usePictureWidth()} tiles={tiles} />;
+}
+
+function Tile({ message, chosen, onTap, onHold }: Omit<AlbumProps, 'messages'> & { message: ChatMessage }) {
+  const presses = usePressOrHold(
+    () => onTap(message),
+    () => onHold(message),
+  );
+  const isChosen = chosen?.has(message.id);
+  const Choice = isChosen ? Chosen : NotChosen;
+  return (
+    <button type="button" className={styles.box} aria-label="Open this" aria-pressed={isChosen} {...presses}>
+      {isVideo(message) ? (
+        <>
+          <VideoPoster message={message} />
+          <VideoPlayMark size={34} />
+        </>
+      ) : (
+        <ChatMediaImage media={mediaOf(message)} variant="thumb" />
+      )}
+      {chosen && (
+        <span className={styles.choice}>
+          <Choice aria-hidden="true" width={18} height={18} />
+        </span>
+      )}
+    </button>
+  );
+}

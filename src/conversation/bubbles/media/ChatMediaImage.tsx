@@ -1,0 +1,101 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { BlobImage } from '../../../account/pictures/BlobImage.tsx';
+import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
+import {
+  ChatMediaStore,
+  type MediaAnswer,
+  type MediaVariant,
+} from '../../../media/fetching/ChatMediaStore.ts';
+import type { ChatMedia } from '../../../messages/ChatMedia.ts';
+import { type MediaRefusal, mediaRefusalFor } from '../../../messages/MediaRefusal.ts';
+import { Spinner } from '../../../ui/controls/Spinner.tsx';
+import { useValue } from '../../../ui/useValue.ts';
+import { BlurredPreview } from './BlurredPreview.tsx';
+import styles from './ChatMediaImage.module.css';
+import type { Box } from './pictureBoxFor.ts';
+import { refusalWords } from './refusalWords.ts';
+import { useComesNear } from './useComesNear.ts';
+
+interface ChatMediaImageProps {
+  media: ChatMedia;
+  variant: MediaVariant;
+  fit?: 'cover' | 'contain';
+  /** Empty where what is around it has the name. */
+  alt?: string;
+  onRefused?: ((refusal: MediaRefusal) => void) | undefined;
+  /** Told the picture's size in pixels. */
+  onShape?: ((size: Box) => void) | undefined;
+}
+
+/** One size of a chat's picture, filling its parent. It is fetched once, and a small one only when it comes near. */
+export function ChatMediaImage(props: ChatMediaImageProps) {
+  return <OnePicture key={`${props.media.id}/${props.variant}`} {...props} />;
+}
+
+function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onShape }: ChatMediaImageProps) {
+  const [isNear, watch] = useComesNear();
+  // Where the small size is the picture itself, drawing its bubble would spend it.
+  const wouldSpendIt = variant === 'thumb' && media.protection !== 'normal' && media.thumbUrl === media.url;
+  const isWanted = !media.refused && !wouldSpendIt && (isNear || variant === 'original');
+  const [answer, setAnswer] = useAnswer(media, variant, isWanted);
+  const refusal = media.refused ? mediaRefusalFor(media.refused) : answer?.refusal;
+
+  const tell = useEffectEvent((why: MediaRefusal) => onRefused?.(why));
+  useEffect(() => {
+    if (refusal) tell(refusal);
+  }, [refusal]);
+
+  function draw() {
+    if (refusal) return <Refused refusal={refusal} />;
+    if (!answer?.bytes) {
+      return (
+        <>
+          <BlurredPreview preview={media.preview} />
+          {isWanted && <Spinner size={24} />}
+        </>
+      );
+    }
+    return (
+      <BlobImage
+        picture={answer.bytes}
+        alt={alt}
+        decoding="async"
+        draggable={false}
+        onLoad={({ currentTarget: image }) =>
+          onShape?.({ width: image.naturalWidth, height: image.naturalHeight })
+        }
+        onError={() => setAnswer({ bytes: null, refusal: 'couldNotLoad' })}
+      />
+    );
+  }
+  return (
+    <span ref={watch} className={styles[fit]}>
+      {draw()}
+    </span>
+  );
+}
+
+/** Every poll brings a new record of the same picture, which must not fetch it again. */
+function useAnswer(media: ChatMedia, variant: MediaVariant, isWanted: boolean) {
+  const visit = useValue(AccountVisit.current);
+  const [store] = useState(() => visit && ChatMediaStore.of(visit));
+  const [answer, setAnswer] = useState((): MediaAnswer | null => {
+    const bytes = store?.held(media, variant);
+    return bytes ? { bytes, refusal: null } : null;
+  });
+  const ask = useEffectEvent(() => answer ?? void store?.read(media, variant).then(setAnswer));
+  useEffect(() => {
+    if (isWanted) ask();
+  }, [isWanted]);
+  return [answer, setAnswer] as const;
+}
+
+function Refused({ refusal }: { refusal: MediaRefusal }) {
+  const { Icon, words } = refusalWords[refusal];
+  return (
+    <span className={styles.refused}>
+      <Icon aria-hidden="true" />
+      {words}
+    </span>
+  );
+}

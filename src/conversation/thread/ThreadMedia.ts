@@ -1,0 +1,46 @@
+import { AttachmentOpener } from '../../media/fetching/AttachmentOpener.ts';
+import { KeptVideos } from '../../media/videos/KeptVideos.ts';
+import { wantedVideoOf } from '../../media/videos/wantedVideoOf.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { attachmentPath } from '../../messages/mediaOf.ts';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import { openImage } from '../viewers/openImage.tsx';
+import { openVideo } from '../viewers/openVideo.ts';
+import type { ChatThread } from './ChatThread.ts';
+
+/** What a tap on a message's picture, video, file or voice note does. */
+export class ThreadMedia {
+  private readonly thread: ChatThread;
+
+  constructor(thread: ChatThread) {
+    this.thread = thread;
+  }
+
+  /** Resolves when the viewer has closed, or the file has been handed on. */
+  async open(message: ChatMessage): Promise<void> {
+    const { thread } = this;
+    const { attachment, id } = message;
+    if (thread.isClosed) return;
+    switch (attachment?.kind) {
+      case 'video':
+        return openVideo(thread, message);
+      case 'voice':
+        return notBuiltYet('media');
+      case 'file': {
+        const name = attachment.name.trim() || 'file';
+        return void (await AttachmentOpener.of(thread.visit).open(name, id, attachmentPath(message)));
+      }
+      default:
+        if (message.hasImage) await openImage(thread, message);
+    }
+  }
+
+  /** The download goes on when the conversation closes. */
+  fetchVideo(message: ChatMessage): void {
+    void KeptVideos.of(this.thread.visit).want(wantedVideoOf(message));
+  }
+
+  stopVideo({ id }: ChatMessage): void {
+    KeptVideos.of(this.thread.visit).stopAnySize(id);
+  }
+}

@@ -1,0 +1,57 @@
+import Download from '~icons/material-symbols/download-rounded';
+import OpenIn from '~icons/material-symbols/open-in-new-rounded';
+import Show from '~icons/material-symbols/visibility-outline-rounded';
+import { AttachmentOpener } from '../../media/fetching/AttachmentOpener.ts';
+import { ChatMediaStore } from '../../media/fetching/ChatMediaStore.ts';
+import { wantedVideoOf } from '../../media/videos/wantedVideoOf.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { mediaOf } from '../../messages/mediaOf.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { fileToHandOver } from '../actions/fileToHandOver.ts';
+import { saveMedia } from '../actions/saveMedia.ts';
+import type { ChatThread } from '../thread/ChatThread.ts';
+import { ChatVideoPlayer } from './video/ChatVideoPlayer.tsx';
+import type { VideoAction } from './video/VideoToPlay.ts';
+
+export function openVideo(thread: ChatThread, message: ChatMessage): Promise<void> {
+  const { address, bytes, keep } = wantedVideoOf(message, 'high');
+  const media = mediaOf(message);
+  return ChatVideoPlayer.open({
+    messageId: message.id,
+    title: nameOf(message) || 'Video',
+    poster: ChatMediaStore.of(thread.visit).held(media),
+    from: address,
+    totalBytes: bytes,
+    smallFrom: media.smallUrl ?? '',
+    smallBytes: media.smallBytes,
+    keep,
+    actions: whatCanBeDoneWithAVideo(thread, message),
+  });
+}
+
+const nameOf = ({ attachment }: ChatMessage) => attachment?.name.trim() ?? '';
+
+function whatCanBeDoneWithAVideo(thread: ChatThread, message: ChatMessage): VideoAction[] {
+  const { id, media, attachment, isTimed } = message;
+  const showInChat = {
+    icon: Show,
+    label: 'Show in chat',
+    action() {
+      Pages.back();
+      return thread.scrolling.showQuoted(id);
+    },
+  };
+  if (isTimed || (media?.allowSave ?? attachment?.canDownload) === false) return [showInChat];
+  return [
+    { icon: Download, label: 'Save to gallery', action: () => saveMedia(thread, message) },
+    { icon: OpenIn, label: 'Open in...', action: () => openElsewhere(thread, message) },
+    showInChat,
+  ];
+}
+
+async function openElsewhere(thread: ChatThread, message: ChatMessage): Promise<void> {
+  const file = await fileToHandOver(thread.visit, message);
+  if (file) await AttachmentOpener.of(thread.visit).openFile(file, nameOf(message) || 'the video', file.name);
+  else if (!thread.isClosed) AppNotifications.instance.error('Could not open the video');
+}
