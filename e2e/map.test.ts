@@ -44,6 +44,17 @@ async function turn(page: Page): Promise<void> {
   await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
 }
 
+/** The brightest colour of the tile in the middle, from 0 to 255. Not a number while there is none. */
+const lightOf = (page: Page) =>
+  page
+    .getByRole('application')
+    .locator('canvas')
+    .evaluate((canvas: HTMLCanvasElement) => {
+      const [red = 0, green = 0, blue = 0, alpha] =
+        canvas.getContext('2d')?.getImageData(canvas.width / 2, canvas.height / 2, 1, 1).data ?? [];
+      return alpha === 255 ? Math.max(red, green, blue) : Number.NaN;
+    });
+
 const watchesOf = (page: Page) => page.evaluate(() => Number(document.documentElement.dataset.watches ?? 0));
 
 const countWatches = (page: Page) =>
@@ -115,13 +126,15 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
     96,
     0,
   );
+  await eventually(() => lightOf(page)).toBeLessThan(80);
+  await page.context().setOffline(true);
+  // From the tiles that the night has kept.
   await press(page, 'Show the map in daylight');
-  await page.locator('[data-look="day"] canvas').waitFor();
+  await eventually(() => lightOf(page)).toBeGreaterThan(180);
   await mei.click();
   await page.getByRole('dialog', { name: 'Mei Chen' }).getByRole('button', { name: 'Message' }).waitFor();
   await page.keyboard.press('Escape');
 
-  await page.context().setOffline(true);
   await press(page, 'Search the map');
   await fill(page, { 'Search place or person': 'Lis' });
   await button(page, /^Lisbon .*Portugal/)
@@ -134,8 +147,11 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await eventually(async () => (await middleOf(page.getByTestId('own-position')))[0]).toBeGreaterThan(600);
   await page.context().setOffline(false);
 
+  await press(page, 'Find a colleague');
+  await eventually(() => watchesOf(page)).toBe(2);
+  await page.goBack();
   await openTab(page, 'Me');
-  expect(await watchesOf(page)).toBe(1);
+  await eventually(() => watchesOf(page)).toBe(1);
   await signOut(page);
   await eventually(() => watchesOf(page)).toBe(0);
 });

@@ -46,12 +46,12 @@ export async function measureMap(server: PracticeServer, options: LaunchOptions)
   }
 }
 
-/** Evenly over a disc, like the seeds of a sunflower. */
+/** Scattered over a disc, so that there are pins as well as clusters, and in every run the same. */
 function gather({ organisation }: PracticeServer): number[][] {
   addVolunteers(organisation, crowd);
   organisation.whereabouts = {};
   return organisation.people.slice(-crowd).map((person, index) => {
-    const [far, angle] = [spreadMetres * Math.sqrt(index / crowd), index * 2.39996];
+    const [far, angle] = [spreadMetres * Math.sqrt(index / crowd), index ** 2];
     const place = beside(middle, far * Math.cos(angle), far * Math.sin(angle));
     notePosition(organisation, person, place);
     return [place.longitude, place.latitude];

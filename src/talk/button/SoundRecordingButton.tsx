@@ -47,7 +47,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
 
   const bubble = useId();
   return (
-    <div className={styles.box} data-look={look} style={measures(size, look)}>
+    <div className={styles.box} data-look={look} data-room={howMuchRoom} style={measures(size, look)}>
       <canvas ref={canvas} className={styles.waves} width={0} height={0} />
       <button
         type="button"
