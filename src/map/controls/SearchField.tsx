@@ -26,6 +26,7 @@ export function SearchField({ search }: { search: MapSearch }) {
         aria-label={hint}
         autoComplete="off"
         enterKeyHint="search"
+        onKeyDown={({ key }) => key === 'Escape' && search.close()}
         onChange={({ target }) => void search.type(target.value)}
       />
       {text && (

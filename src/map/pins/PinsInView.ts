@@ -5,6 +5,8 @@ import { MapPoint } from '../MapPoint.ts';
 import { PeopleClusters, partedAtZoom, type Spot } from './PeopleClusters.ts';
 
 export const clusterAnimationMs = 500;
+/** Top, right, bottom and left: the outermost pins must not end under the chips or the dock, or half off the map. */
+const clearOfTheControls = [90, 60, 130, 60] as const;
 const fanRadius = 48;
 /** How much is drawn beyond each edge, as a share of the view: a short drag then draws nothing anew. */
 const margin = 0.2;
@@ -49,7 +51,9 @@ export class PinsInView {
     const spots = cluster.people.map(MapPoint.spot);
     const ids = cluster.people.map(({ userId }) => userId);
     this.fanned = new Set(PeopleClusters.cannotBeParted(cluster.people) ? ids : []);
-    this.camera.fit(spots, { maxZoom: partedAtZoom, durationMs: clusterAnimationMs });
+    const how = { maxZoom: partedAtZoom, durationMs: clusterAnimationMs };
+    // A watch has no room to spare.
+    if (!this.camera.fit(spots, { ...how, padding: clearOfTheControls })) this.camera.fit(spots, how);
   }
 
   /** A zoom that was flown to can end a hair short of its whole number. */

@@ -33,6 +33,11 @@ export class MapEngine implements MapCamera {
   private readonly view: View;
   private readonly tiles = new TileLayer();
   private readonly markers = new Map<HTMLElement, GeoPoint>();
+  /** Holds the markers. A drag moves it as a whole, so that none of them is painted anew. */
+  private readonly pane = document.createElement('div');
+  /** The camera for which the markers were laid out, and how many pixels the map has been dragged since. */
+  private laidOut = { scale: '', centre: [0, 0] };
+  private shift: [number, number] = [0, 0];
   private lastFrame = '';
 
   constructor(target: HTMLElement, { centre, zoom, minZoom, maxZoom, interactive }: MapSetup) {
@@ -53,6 +58,8 @@ export class MapEngine implements MapCamera {
       // The tiles have no more pixels than that, and drawing more costs half of the frames.
       pixelRatio: 1,
     });
+    this.pane.style.cssText = 'position: absolute; will-change: transform';
+    this.map.getOverlayContainer()?.append(this.pane);
     this.map.on('postrender', () => this.afterFrame());
     this.map.on('moveend', () => this.rests.next());
     this.ignoreClicksThatEndADrag();
@@ -114,7 +121,7 @@ export class MapEngine implements MapCamera {
 
   /** Keeps the element's top left corner on the point. A drag that begins on it moves the map. */
   placeMarker(element: HTMLElement, at: GeoPoint): void {
-    if (!this.markers.has(element)) this.map.getOverlayContainer()?.append(element);
+    if (!this.markers.has(element)) this.pane.append(element);
     this.markers.set(element, at);
     this.position(element, at);
   }
@@ -133,16 +140,32 @@ export class MapEngine implements MapCamera {
 
   private afterFrame(): void {
     const { view } = this;
-    const frame = [view.getCenter(), view.getResolution(), view.getRotation(), this.map.getSize()].join();
+    const centre = view.getCenter() ?? [0, 0];
+    const scale = [view.getResolution(), view.getRotation(), this.map.getSize()].join();
+    const frame = [centre, scale].join();
     if (frame === this.lastFrame) return;
     this.lastFrame = frame;
-    for (const [element, at] of this.markers) this.position(element, at);
+    this.moveMarkers(centre, scale);
     this.moves.next();
+  }
+
+  private moveMarkers(centre: number[], scale: string): void {
+    const [thenX = 0, thenY = 0] = this.map.getPixelFromCoordinate(this.laidOut.centre) ?? [];
+    const [nowX = 0, nowY = 0] = this.map.getPixelFromCoordinate(centre) ?? [];
+    const [x, y] = [Math.round(thenX - nowX), Math.round(thenY - nowY)];
+    // After a longer way, a marker may belong on another copy of the world.
+    const farthest = Math.min(2000, worldWidth / 16 / (this.view.getResolution() ?? 1));
+    const isOnlyDragged = scale === this.laidOut.scale && Math.hypot(x, y) < farthest;
+    this.shift = isOnlyDragged ? [x, y] : [0, 0];
+    this.pane.style.transform = `translate(${this.shift[0]}px, ${this.shift[1]}px)`;
+    if (isOnlyDragged) return;
+    this.laidOut = { scale, centre };
+    for (const [element, at] of this.markers) this.position(element, at);
   }
 
   private position(element: HTMLElement, at: GeoPoint): void {
     const [x, y] = this.pixelOf(at);
-    element.style.transform = `translate(${Math.round(x)}px, ${Math.round(y)}px)`;
+    element.style.transform = `translate(${Math.round(x) - this.shift[0]}px, ${Math.round(y) - this.shift[1]}px)`;
   }
 
   /** The world repeats to the east and the west: this is the point on the copy that is in view. */
