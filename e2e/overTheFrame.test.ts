@@ -48,7 +48,8 @@ it('stands on the channel that was joined on a page over it', async () => {
   await press(page, 'Join channel');
   await talkButton(page).waitFor();
   await isIn(page, 'Amara on duty');
-  expect(await page.getByTestId('ptt-channel-dial').ariaSnapshot()).toContain('Valley team');
+  // The wheel glides there.
+  await page.getByTestId('ptt-channel-dial').getByText('Valley team').waitFor();
 });
 
 it.each([
