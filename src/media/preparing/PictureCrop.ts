@@ -56,17 +56,15 @@ export function paintFramedPicture(
   pen.restore();
 }
 
-/** A PNG of 512 by 512. It has no alpha channel, with which the compressor would leave it a PNG. */
+/** A PNG of 512 by 512. A canvas always writes an alpha channel, so the compressor leaves it a PNG. */
 export async function cutOutSquare(
   crop: PictureCrop,
   picture: ImageBitmap,
   viewSide: number,
 ): Promise<Blob | null> {
   const canvas = new OffscreenCanvas(cutSide, cutSide);
-  const pen = canvas.getContext('2d', { alpha: false });
+  const pen = canvas.getContext('2d');
   if (!pen || picture.width < 1 || picture.height < 1 || viewSide <= 0) return null;
-  pen.fillStyle = 'white';
-  pen.fillRect(0, 0, cutSide, cutSide);
   paintFramedPicture(pen, crop, picture, cutSide, viewSide);
   return canvas.convertToBlob({ type: 'image/png' }).catch(() => null);
 }

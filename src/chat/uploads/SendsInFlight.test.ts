@@ -1,0 +1,158 @@
+import axios, { type InternalAxiosRequestConfig } from 'axios';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type Preparation, VideoForSending } from '../../media/preparing/VideoForSending.ts';
+import { answering } from '../../network/answering.fixture.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { memoryFiles } from '../../storage/memoryFiles.fixture.ts';
+import { answerWith, ChatInTest, noNetwork } from '../ChatInTest.fixture.ts';
+import { PendingAttachment } from './PendingAttachment.ts';
+import { SendsInFlight } from './SendsInFlight.ts';
+
+let chat: ChatInTest;
+let sends: SendsInFlight;
+let kept: Map<string, File>;
+/** The notices that show, by their "Stop", with what they say in place of numbers. */
+const notices = new Map<string | undefined, string | undefined>();
+
+beforeEach(async () => {
+  chat = await ChatInTest.start();
+  chat.answer = () => answerWith({ message: { id: '77' } });
+  sends = SendsInFlight.of(chat.visit);
+  kept = memoryFiles();
+  notices.clear();
+  vi.spyOn(SystemNotices.instance, 'sending').mockImplementation(async (_file, _key, transfer) =>
+    Boolean(notices.set(transfer?.stopWith, transfer?.saying)),
+  );
+  vi.spyOn(SystemNotices.instance, 'sent').mockImplementation(
+    async (id) => void notices.delete(`send-stop:${id}`),
+  );
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const conversation = { scope: 'channel', channelId: '11' } as const;
+const aFile = { conversation, kind: 'file', name: 'plan.pdf', file: new Blob(['plan']) } as const;
+const aVideo = { ...aFile, kind: 'video', name: 'walk.mov' } as const;
+const ids = () => sends.uploads.value.map(({ id }) => id);
+
+/** Preparations that end when the test says so, or when they are stopped. */
+function heldPreparations() {
+  const held: (Preparation & { finish(): void })[] = [];
+  const shrunk = { file: new Blob(['sh']), shrunk: true, width: 4, height: 2, durationMs: 900 };
+  vi.spyOn(VideoForSending, 'prepare').mockImplementation(
+    (_file, preparation) =>
+      new Promise((resolve) => {
+        const finish = () => resolve({ ...shrunk, poster: new Blob(['p']), small: new Blob(['s']) });
+        preparation.signal.addEventListener('abort', finish);
+        held.push({ ...preparation, finish });
+      }),
+  );
+  return held;
+}
+
+it('keeps what has arrived until its message is shown, and 12 seconds at most', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const landed = vi.fn();
+  sends.landed.subscribe(landed);
+  await sends.begin(aFile);
+  expect(sends.inConversation(conversation).map(PendingAttachment.progress)).toEqual([1]);
+  expect(sends.inConversation({ ...conversation, channelId: '12' })).toEqual([]);
+  sends.seen([76]);
+  expect([ids().length, notices.size]).toEqual([1, 0]);
+  sends.seen([77]);
+  expect(ids()).toEqual([]);
+
+  await sends.begin(aFile);
+  vi.advanceTimersByTime(12_000);
+  chat.answer = () => answerWith({});
+  await sends.begin(aFile);
+  expect(ids()).toEqual([]);
+  expect(landed).toHaveBeenCalledTimes(3);
+});
+
+it('says why one stopped, and sends it once more however often that is pressed', async () => {
+  chat.answer = () => noNetwork;
+  const failed = await sends.begin(aFile);
+  expect(failed && [PendingAttachment.message(failed), PendingAttachment.canRetry(failed)]).toEqual([
+    "Couldn't reach the server. Check your connection and try again.",
+    true,
+  ]);
+  chat.answer = () => answerWith({ id: 5 });
+  await Promise.all([...ids(), ...ids()].map((id) => sends.again(id)));
+  expect(chat.asked).toHaveLength(2);
+  expect(sends.uploads.value).toMatchObject([{ arrived: true, failure: null }]);
+});
+
+it('asks nobody about what is over the limit, or can no longer be read', async () => {
+  await chat.store.setIntValue('upload_limit_mb', 100);
+  const gone = new Blob(['plan']);
+  gone.slice = () => Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new Error('gone')) });
+  await sends.begin({ ...aFile, kind: 'voice', file: new Blob([new Uint8Array(12_000_000)]) });
+  await sends.begin({ ...aFile, file: gone });
+  expect(sends.uploads.value.map(PendingAttachment.message)).toEqual([
+    'You can send up to 10 MB. This voice message is 12 MB.',
+    'The file was changed or removed before upload finished.',
+  ]);
+  expect(sends.uploads.value.some(PendingAttachment.canRetry)).toBe(false);
+  expect(chat.asked).toEqual([]);
+});
+
+it.each([
+  { sent: null, after: 15_000, error: 'timedOut' },
+  { sent: 0.5, after: 300_000, error: 'tooSlow' },
+  { sent: 1, after: 20_000, error: 'timedOut' },
+])('tells a slow line from a silent server: %o', async ({ sent, after, error }) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const asked = new Promise<InternalAxiosRequestConfig>((hasCome) => {
+    axios.defaults.adapter = answering((request) => {
+      hasCome(request);
+      return new Promise((end) => request.signal?.addEventListener?.('abort', () => end(noNetwork)));
+    });
+  });
+  const ended = sends.begin(aFile);
+  const request = await asked;
+  if (sent) request.onUploadProgress?.({ progress: sent, loaded: 0, bytes: 0, lengthComputable: true });
+  expect(sends.uploads.value.map(PendingAttachment.progressLabel)).toEqual([`${(sent ?? 0) * 4} B of 4 B`]);
+  vi.advanceTimersByTime(after - 1);
+  expect(request.signal?.aborted).toBe(false);
+  vi.advanceTimersByTime(1);
+  expect((await ended)?.failure?.error).toBe(error);
+});
+
+it('prepares one video at a time, and a stop cancels only its own', async () => {
+  const held = heldPreparations();
+  const all = [aVideo, aVideo, aVideo].map((video) => sends.begin(video));
+  const [first, second] = ids();
+  await vi.waitFor(() => expect(held).toHaveLength(1));
+  held[0]?.onProgress(0.5);
+  expect(notices.get(`send-stop:${first}`)).toBe('18%');
+
+  expect(SendsInFlight.takePress('answer')).toBe(false);
+  expect(SendsInFlight.takePress(`send-stop:${second}`)).toBe(true);
+  expect(held[0]?.signal.aborted).toBe(false);
+  SendsInFlight.takePress(`send-stop:${first}`);
+  await vi.waitFor(() => expect(held).toHaveLength(2));
+  held[1]?.finish();
+  await Promise.all(all);
+
+  expect(chat.asked).toHaveLength(1);
+  expect(chat.asked[0]?.body).toMatchObject({
+    attachment_name: 'walk.mp4',
+    duration_ms: '900',
+    channel_id: '11',
+  });
+  expect(Object.keys(chat.asked[0]?.body ?? {}).slice(-3)).toEqual(['poster', 'small', 'video']);
+  expect(await Promise.all([...kept.values()].map((file) => file.text()))).toEqual(['sh']);
+  expect(notices.size).toBe(0);
+});
+
+it('ends with the account: nothing is posted in the name of the next', async () => {
+  const held = heldPreparations();
+  const ended = sends.begin(aVideo);
+  await vi.waitFor(() => expect(held).toHaveLength(1));
+  await chat.switchTo('ben');
+  await Promise.all([ended, sends.begin(aFile)]);
+  expect([chat.asked, ids(), notices.size, held[0]?.signal.aborted]).toEqual([[], [], 0, true]);
+});
