@@ -1,8 +1,8 @@
 import Pin from '~icons/material-symbols/keep-outline-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isSystemThread } from '../../messages/ConversationId.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { replacePhoto } from '../attach/replacePhoto.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { copyWords } from './copyWords.ts';
 import { deleteMessages } from './deleteMessages.ts';
@@ -50,7 +50,7 @@ export class MessageActions {
         return thread.writing.startQuote(message);
       case 'edit':
         // To edit a picture is to replace it.
-        return message.hasImage ? notBuiltYet('media') : thread.writing.startEdit(message);
+        return message.hasImage ? replacePhoto(thread, message) : thread.writing.startEdit(message);
       case 'copy':
         return void (await copyWords(message.body));
       case 'forward':

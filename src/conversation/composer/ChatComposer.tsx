@@ -5,17 +5,20 @@ import Smile from '~icons/material-symbols/mood-outline-rounded';
 import { notBuiltYet } from '../../notBuiltYet.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { useValue } from '../../ui/useValue.ts';
+import { AttachControl } from '../attach/AttachControl.tsx';
+import type { ChatThread } from '../thread/ChatThread.ts';
 import styles from './ChatComposer.module.css';
 import { ComposerBanner } from './ComposerBanner.tsx';
 import { ComposerField } from './ComposerField.tsx';
 import { ComposerSend } from './ComposerSend.tsx';
-import type { Writing } from './Writing.ts';
 
 /** The box in which one writes, under what is being answered or edited and what went wrong. */
-export function ChatComposer({ writing, mayWrite }: { writing: Writing; mayWrite: boolean }) {
+export function ChatComposer({ thread }: { thread: ChatThread }) {
+  const { writing } = thread;
+  const { mayWrite } = thread.inputs;
   const { reply, edit, error, sending } = useValue(writing.state);
   const emojiAreOpen = useValue(writing.panels.panel) === 'emoji';
-  // The attach control stands before the field, and hold to speak in the send control's place while the field is empty.
+  // Hold to speak stands in the send control's place while the field is empty.
   notBuiltYet('media');
 
   function closeBanner() {
@@ -51,7 +54,12 @@ export function ChatComposer({ writing, mayWrite }: { writing: Writing; mayWrite
         </p>
       )}
       <div className={styles.box} data-failed={error ? '' : undefined} data-testid="chat-composer-box">
-        <ComposerField writing={writing} mayWrite={mayWrite} />
+        <AttachControl thread={thread} />
+        <ComposerField
+          writing={writing}
+          mayWrite={mayWrite}
+          onPicture={(picture) => void thread.attaching.sendPasted(picture)}
+        />
         {mayWrite && (
           <IconButton
             className={styles.emoji}

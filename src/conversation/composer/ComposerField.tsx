@@ -1,20 +1,32 @@
-import { type KeyboardEvent, useEffect } from 'react';
+import { type ClipboardEvent, type KeyboardEvent, useEffect } from 'react';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './ComposerField.module.css';
 import type { Writing } from './Writing.ts';
 
+interface ComposerFieldProps {
+  writing: Writing;
+  mayWrite: boolean;
+  onPicture: (picture: File) => void;
+}
+
 /** Grows with its text. Enter sends, and with Shift begins a new line. */
-export function ComposerField({ writing, mayWrite }: { writing: Writing; mayWrite: boolean }) {
+export function ComposerField({ writing, mayWrite, onPicture }: ComposerFieldProps) {
   const text = useValue(writing.text.written);
   const { edit, sending } = useValue(writing.state);
   const isOpen = mayWrite || edit !== null;
   const name = edit ? 'Edit this message' : 'Message';
   // A field that is taken off the page reports no blur.
   useEffect(() => () => writing.panels.focusMoved(false), [writing]);
-  // A picture that is pasted, or that the keyboard inserts, is sent.
-  notBuiltYet('media');
+
+  /** A keyboard inserts its pictures in this way too. Copied text often brings a picture of itself, which is not meant. */
+  function paste(event: ClipboardEvent) {
+    const { files, types } = event.clipboardData;
+    const picture = [...files].find(({ type }) => type.startsWith('image/'));
+    if (!picture || types.includes('text/plain')) return;
+    event.preventDefault();
+    onPicture(picture);
+  }
 
   function keyDown(event: KeyboardEvent) {
     // The Enter that picks a word of an input method is not meant for us.
@@ -39,6 +51,7 @@ export function ComposerField({ writing, mayWrite }: { writing: Writing; mayWrit
       readOnly={sending || !isOpen}
       onChange={(event) => writing.text.written.next(event.target.value)}
       onKeyDown={keyDown}
+      onPaste={paste}
       onClick={() => isOpen || writing.sayTheyCannotWrite()}
       onFocus={() => writing.panels.focusMoved(isOpen)}
       onBlur={() => writing.panels.focusMoved(false)}

@@ -147,18 +147,18 @@ export class Writing {
     AppNotifications.instance.warning(this.whyTheyCannotWrite());
   }
 
+  /** The mark also knows it while old messages are shown, or none. */
+  get newestListed(): number {
+    const { visit, inputs, state } = this.thread;
+    return Math.max(ChatOpenedUpTo.read(visit, inputs.conversation), state.value.messages.at(-1)?.id ?? 0);
+  }
+
   private get outbox(): Outbox {
     return Outbox.of(this.thread.visit, this.thread.inputs.conversation);
   }
 
   private get isGroupLike(): boolean {
     return this.thread.inputs.conversation.scope !== 'private';
-  }
-
-  /** The mark also knows it while old messages are shown, or none. */
-  private get newestListed(): number {
-    const { visit, inputs, state } = this.thread;
-    return Math.max(ChatOpenedUpTo.read(visit, inputs.conversation), state.value.messages.at(-1)?.id ?? 0);
   }
 
   private get mustWait(): boolean {

@@ -38,7 +38,7 @@ export function WritingArea({ thread }: { thread: ChatThread }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to the controls in it
     <div className={styles.area} onMouseDown={keepTheFocus} onKeyDown={keyDown}>
       {mayWrite && <OfferedMessages thread={thread} />}
-      <ChatComposer writing={thread.writing} mayWrite={mayWrite} />
+      <ChatComposer thread={thread} />
       {mayWrite && panel === 'emoji' && (
         <EmojiPanel
           height={keyboardHeight}

@@ -4,6 +4,7 @@ import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { Choosing } from '../actions/Choosing.ts';
 import { MessageActions } from '../actions/MessageActions.ts';
+import { Attaching } from '../attach/Attaching.ts';
 import { Writing } from '../composer/Writing.ts';
 import { ThreadSearch } from '../search/ThreadSearch.ts';
 import { ThreadLoading } from './ThreadLoading.ts';
@@ -40,6 +41,7 @@ export class ChatThread {
   readonly loading: ThreadLoading;
   readonly scrolling: ThreadScrolling;
   readonly writing: Writing;
+  readonly attaching: Attaching;
   readonly actions: MessageActions;
   readonly choosing: Choosing;
   readonly search: ThreadSearch;
@@ -55,6 +57,7 @@ export class ChatThread {
     this.loading = new ThreadLoading(this);
     this.scrolling = new ThreadScrolling(this);
     this.writing = new Writing(this);
+    this.attaching = new Attaching(this);
     this.actions = new MessageActions(this);
     this.choosing = new Choosing(this);
     this.search = new ThreadSearch(this);
@@ -69,6 +72,7 @@ export class ChatThread {
   open(): void {
     this.visit.add(this.things);
     this.writing.start();
+    this.attaching.start();
     this.search.start();
     this.loading.start();
     this.add(tellWhatIsOnScreen(this));

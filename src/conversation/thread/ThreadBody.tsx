@@ -15,6 +15,7 @@ const closed = 'Chat is closed for your account. Ask your manager if you need it
 export function ThreadBody({ thread }: { thread: ChatThread }) {
   const state = useValue(thread.state);
   const failure = useValue(thread.loading.failure);
+  const isSending = useValue(thread.attaching.isAnythingOnItsWay);
   const { mayRead, mayWrite } = thread.inputs;
 
   if (!mayRead) {
@@ -26,8 +27,8 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
       </Instead>
     );
   }
-  if (state.loading) return <ListSkeleton rows={6} />;
-  if (visibleMessages(state).length > 0) {
+  if (state.loading && !isSending) return <ListSkeleton rows={6} />;
+  if (visibleMessages(state).length > 0 || isSending) {
     return (
       <>
         {failure === 'menuClosed' && (

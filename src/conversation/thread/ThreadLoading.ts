@@ -47,8 +47,6 @@ export class ThreadLoading {
       distinctUntilChanged(),
     );
     thread.add(seen.subscribe((isSeen) => watched.next(isSeen)));
-    // An upload that lands here is loaded at once, or told in a toast to somebody who may not read.
-    notBuiltYet('media');
     if (!mayRead) {
       thread.update({ loading: false });
       return;
@@ -145,8 +143,6 @@ export class ThreadLoading {
     const merged = mergeAnswer(before, messages);
     const dividerAt = this.marks.dividerIn(merged.messages);
     const wasNearBottom = thread.scrolling.isNearBottom();
-    // Uploads whose message is listed now give way to it, once their small pictures are there.
-    notBuiltYet('media');
     // What colleagues wrote since the last load is read aloud, but not on the first.
     notBuiltYet('speech');
     this.failure.next(null);

@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { Drawer } from '@base-ui/react/drawer';
 import { type CSSProperties, useRef, useState } from 'react';
+import { BehaviorSubject } from 'rxjs';
 import { useValue } from '../useValue.ts';
 import styles from './DrawnModals.module.css';
 import { type OpenModal, openModals } from './modals.ts';
@@ -56,20 +57,31 @@ function ModalDialog({ modal, open, onGone }: ModalProps) {
   );
 }
 
+/** The height of a sheet that its content decides. */
+const whole = new BehaviorSubject(1);
+
 function ModalSheet({ modal, open, onGone }: ModalProps) {
   const { label, isScrollControlled, showDragHandle, backgroundColor, barrierColor, corner } = modal.options;
+  const { snapping } = modal.options;
+  const height = useValue(snapping?.height ?? whole);
+  const snaps: Drawer.Root.Props | undefined = snapping && {
+    snapPoints: snapping.heights,
+    snapPoint: height,
+    onSnapPointChange: (point) => typeof point === 'number' && snapping.height.next(point),
+  };
   const look: CSSProperties & Record<`--${string}`, string | undefined> = {
     '--sheet': backgroundColor,
     '--corner-top': corner === undefined ? undefined : `${corner}px`,
   };
   return (
-    <Drawer.Root {...rootProps(modal, open, onGone)}>
+    <Drawer.Root {...rootProps(modal, open, onGone)} {...snaps}>
       <Drawer.Portal>
         <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Drawer.Viewport className={styles.bottom}>
           <Drawer.Popup
             className={styles.sheet}
             style={look}
+            data-snapping={snapping ? '' : undefined}
             data-tall={isScrollControlled || undefined}
             aria-label={label}
           >

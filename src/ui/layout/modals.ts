@@ -38,6 +38,8 @@ export interface SheetOptions extends ModalOptions {
   barrierColor?: string;
   /** How far the top corners are rounded, in pixels. */
   corner?: number;
+  /** For a sheet that is dragged between heights, each a share of the window's. Its opener may set `height` too. */
+  snapping?: { readonly heights: number[]; readonly height: BehaviorSubject<number> };
 }
 
 export interface OpenModal {

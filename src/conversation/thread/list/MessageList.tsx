@@ -1,7 +1,8 @@
 import { useMemo, useRef } from 'react';
-import { notBuiltYet } from '../../../notBuiltYet.ts';
 import { useNow } from '../../../ui/useNow.ts';
 import { useValue } from '../../../ui/useValue.ts';
+import { OnTheirWay } from '../../attach/onTheirWay/OnTheirWay.tsx';
+import { standsInFor } from '../../attach/SendOnItsWay.ts';
 import { CallEventLine } from '../../bubbles/CallEventLine.tsx';
 import type { ChatThread } from '../ChatThread.ts';
 import { keepUnchanged } from '../keepUnchanged.ts';
@@ -59,8 +60,6 @@ export function MessageList({ thread }: { thread: ChatThread }) {
     }
   }
 
-  // Pictures and uploads that are on their way stand under the last row.
-  notBuiltYet('media');
   return (
     <div
       ref={thread.scrolling.attach}
@@ -73,7 +72,10 @@ export function MessageList({ thread }: { thread: ChatThread }) {
       onKeyDown={stepThroughRows}
       onFocus={rememberTheRow}
     >
-      <div className={styles.rows}>{rows.map(draw)}</div>
+      <div className={styles.rows}>
+        {rows.map(draw)}
+        <OnTheirWay thread={thread} />
+      </div>
     </div>
   );
 }
@@ -81,10 +83,12 @@ export function MessageList({ thread }: { thread: ChatThread }) {
 /** A row that has not changed stays the same object. */
 function useRows(thread: ChatThread): readonly ThreadRow[] {
   const state = useValue(thread.state);
+  const card = useValue(thread.attaching.together.card);
   const rows = useRef<readonly ThreadRow[]>([]);
   // "Today" becomes "Yesterday" without any new message.
   useNow(60_000);
-  const fresh = threadRows(visibleMessages(state), state.dividerAt, new Date());
+  const listed = visibleMessages(state).filter((message) => !standsInFor(card, message));
+  const fresh = threadRows(listed, state.dividerAt, new Date());
   rows.current = keepUnchanged(rows.current, fresh, ({ key }) => key);
   return rows.current;
 }

@@ -1,0 +1,201 @@
+import { describe, expect, it, vi } from 'vitest';
+import { AppPermissions, type Capability } from '../../account/rights/AppPermissions.ts';
+import type { ChatResult } from '../../chat/ChatResult.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
+import { chooseFiles } from '../../host/files/chooseFiles.ts';
+import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
+import { VideoForSending } from '../../media/preparing/VideoForSending.ts';
+import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { openModals } from '../../ui/layout/modals.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { ThreadInputs } from '../thread/ChatThread.ts';
+import { answered, threadsInTest } from '../thread/threadsInTest.fixture.ts';
+import { unprotected } from './PhotoSendOptions.ts';
+import { standsInFor } from './SendOnItsWay.ts';
+
+vi.mock('../../host/files/chooseFiles.ts');
+
+const picture = (name = 'a.jpg', bytes = 3) => ({
+  file: new File([new Uint8Array(bytes)], name),
+  isVideo: false,
+});
+const video = (name = 'a.mp4') => ({ ...picture(name), isVideo: true });
+const offline = { ok: false, error: 'offline', limitMb: 0, sentMb: 0 } as const;
+const noLine = "Couldn't reach the server. Check your connection and try again.";
+
+async function opened(inputs: Partial<ThreadInputs> = {}, refused: Capability[] = []) {
+  const { open, server } = await threadsInTest();
+  void AppPermissions.store(prefs(), Object.fromEntries(refused.map((right) => [right, false])));
+  await answered();
+  vi.spyOn(ImageCompressor, 'compressFile').mockResolvedValue(null);
+  vi.spyOn(VideoForSending, 'prepare').mockRejectedValue(new Error('No encoder'));
+  const service = CustomerChatService.prototype;
+  const images = vi.spyOn(service, 'sendImage').mockResolvedValue({ ok: true });
+  const uploads = vi.spyOn(service, 'sendAttachment').mockResolvedValue({ ok: true, messageId: 9 });
+  const shown = vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => {});
+  const thread = open(inputs);
+  await answered();
+  return {
+    ...{ thread, server, service, images, uploads, attaching: thread.attaching },
+    together: thread.attaching.together,
+    toasts: () => shown.mock.calls.map(([words]) => words),
+    sent: () => images.mock.calls.map(([, image]) => image),
+    uploaded: () => uploads.mock.calls.map(([upload]) => upload),
+  };
+}
+
+describe('a send of pictures and videos', () => {
+  it('is one album of ten at most, with the caption on its first picture and nothing that disappears', async () => {
+    const { together, sent, uploaded, toasts, thread } = await opened();
+    const items = [video(), ...Array.from({ length: 11 }, () => picture())];
+    await together.send({ items, caption: 'Hut' }, { ...unprotected, viewOnce: true, allowSave: false });
+
+    expect(sent().map(({ body }) => body)).toEqual(['Hut', ...Array(8).fill('')]);
+    const groupKey = sent()[0]?.groupKey;
+    expect(groupKey).toMatch(/^s\w+-\w+$/);
+    for (const one of sent()) expect(one).toMatchObject({ groupKey, viewOnce: false, allowSave: false });
+    expect(uploaded()).toMatchObject([{ kind: 'video', groupKey, body: '' }]);
+    expect(toasts()).toEqual(['Up to 10 pictures in one send. The rest were left out.']);
+    expect([together.card.value, thread.writing.state.value.sending]).toEqual([null, false]);
+  });
+
+  it('goes without the kind that is turned off, and says so', async () => {
+    const { together, sent, uploaded, thread } = await opened({}, ['send_image']);
+    await together.send({ items: [picture(), video(), video()], caption: 'Ford' }, unprotected);
+    expect([sent(), uploaded().map(({ body }) => body)]).toEqual([[], ['Ford', '']]);
+    expect(thread.writing.state.value.error).toBe('Sending pictures is turned off for your account.');
+  });
+
+  it.each([
+    [0, 'Hut'],
+    [1, ''],
+  ])('keeps refused picture %i for another try, with a caption that has not gone', async (place, body) => {
+    const { together, images, sent } = await opened();
+    const items = [picture('a'), picture('b'), picture('c')];
+    images.mockImplementation(async (_, { picture }) =>
+      picture === items[place]?.file ? ImageSendOutcome.fail('network') : { ok: true },
+    );
+    await together.send({ items, caption: 'Hut' }, unprotected);
+    expect(together.card.value).toMatchObject({ hasEnded: true, pictures: [{ place, progress: 'refused' }] });
+
+    images.mockClear().mockResolvedValue({ ok: true });
+    await Promise.all([together.sendTheRestAgain(), together.sendTheRestAgain()]);
+    expect(sent()).toMatchObject([{ body, groupKey: '' }]);
+    expect(sent()[0]?.picture).toBe(items[place]?.file);
+    expect(together.card.value).toBeNull();
+  });
+
+  it('waits as long as it is told, up to 20 seconds, and gives up at the third try', async () => {
+    const { together, images, toasts } = await opened();
+    images.mockResolvedValue(ImageSendOutcome.fail('tooFast'));
+    images.mockResolvedValueOnce(ImageSendOutcome.fail('tooFast', { waitFor: 60 }));
+    void together.send({ items: [picture()], caption: '' }, unprotected);
+    const tries = [];
+    for (const ms of [19_999, 1, 3999, 1, 60_000]) {
+      await vi.advanceTimersByTimeAsync(ms);
+      tries.push(images.mock.calls.length);
+    }
+    expect(tries).toEqual([1, 2, 2, 3, 3]);
+    expect(toasts()).toEqual([expect.stringContaining('asks for a moment between messages')]);
+  });
+
+  it('goes on when the conversation is left, and still tells what was refused', async () => {
+    const { together, thread, images, uploads, uploaded, toasts } = await opened();
+    images.mockResolvedValue(ImageSendOutcome.fail('badImage'));
+    uploads.mockResolvedValueOnce(offline);
+    const going = together.send({ items: [picture(), video('one'), video('two')], caption: '' }, unprotected);
+    thread.close();
+    await going;
+    expect(uploaded().map(({ name }) => name)).toEqual(['one', 'two']);
+    expect(toasts()).toEqual([
+      "That picture couldn't be read. Try a different one.",
+      `Video not sent. ${noLine}`,
+    ]);
+  });
+
+  it('stands in for its own pictures only, while it goes', async () => {
+    const { together, thread, server, images } = await opened();
+    const earlier = aMessage({ id: 1, mine: true, hasImage: true });
+    server.says = [earlier];
+    await thread.loading.refresh();
+    images.mockReturnValue(new Promise(() => {}));
+    void together.send({ items: [picture()], caption: '' }, unprotected);
+    const listed = [
+      earlier,
+      { ...earlier, id: 2 },
+      { ...earlier, id: 3, mine: false },
+      { ...earlier, id: 4, groupKey: 'x' },
+    ];
+    expect(listed.filter((one) => standsInFor(together.card.value, one)).map(({ id }) => id)).toEqual([2]);
+  });
+});
+
+it('refuses a picture over the limit without a request, also as a replacement', async () => {
+  const { thread, attaching, images, service, toasts } = await opened();
+  void prefs().setIntValue('upload_limit_mb', 1);
+  await answered();
+  const replaces = vi
+    .spyOn(service, 'replacePhotoForOutcome')
+    .mockResolvedValue(ImageSendOutcome.fail('unknown'));
+  const { file } = picture('large.jpg', 1_200_000);
+  await attaching.sendPasted(file);
+  vi.mocked(chooseFiles).mockResolvedValueOnce([file]).mockResolvedValueOnce([picture().file]);
+  const mine = aMessage({ id: 5, mine: true, hasImage: true });
+  await thread.actions.doWithMessage(mine, 'edit');
+  await thread.actions.doWithMessage(mine, 'edit');
+
+  const tooLarge = 'You can send up to 1 MB. This picture is 2 MB.';
+  expect(toasts()).toEqual([tooLarge, tooLarge, 'Could not replace the picture']);
+  expect([images.mock.calls.length, replaces.mock.calls.map(([id]) => id)]).toEqual([0, [5]]);
+});
+
+it('tells somebody who may not read what came of each send', async () => {
+  const { attaching, uploads, toasts } = await opened({ mayRead: false });
+  const { file } = picture();
+  await attaching.sendPasted(file);
+  await attaching.sendPicked({ kind: 'file', file });
+  uploads.mockResolvedValue(offline);
+  await attaching.sendPicked({ kind: 'file', file });
+  expect(toasts()).toEqual(['Picture sent', 'File sent', `File not sent. ${noLine}`]);
+});
+
+it('lets an upload give way to its message, also when that was listed first', async () => {
+  const { attaching, thread, server, uploads } = await opened();
+  uploads.mockImplementation(async () => {
+    server.says = [aMessage({ id: 9, mine: true })];
+    await thread.loading.refresh();
+    expect(attaching.uploads.value).toHaveLength(1);
+    server.says = { kind: 'offline' };
+    return { ok: true, messageId: 9 };
+  });
+  await attaching.sendPicked({ kind: 'file', file: picture().file });
+  expect(attaching.uploads.value).toEqual([]);
+});
+
+it.each<[number, ChatResult, string]>([
+  [0, { kind: 'refused', why: 'forbidden' }, 'Sending a place is turned off for your account.'],
+  [900, { kind: 'refused', why: 'forbidden' }, 'Sharing where you are is turned off for your account.'],
+  [0, { kind: 'refused', why: 'restricted' }, 'while your warning is in force'],
+  [0, { kind: 'offline' }, 'That could not be sent. Try again in a moment.'],
+])('says why a place for %i seconds did not go: %o', async (forSeconds, result, words) => {
+  const { attaching, thread, service, toasts } = await opened();
+  vi.spyOn(service, 'sendKind').mockResolvedValue(result);
+  const send = () =>
+    attaching.sendPicked({ kind: 'place', place: { latitude: 47, longitude: 11, forSeconds } });
+  await send();
+  expect(thread.writing.state.value.error).toContain(words);
+  const going = send();
+  thread.close();
+  await going;
+  expect(toasts()).toEqual([expect.stringContaining(words)]);
+});
+
+it('says once in four seconds that nothing may be attached, and opens nothing', async () => {
+  const { attaching, toasts } = await opened({}, ['send_image', 'send_video', 'send_file', 'chat_send_text']);
+  await attaching.attach();
+  await attaching.attach();
+  expect(toasts()).toEqual([expect.stringContaining('Your manager has turned off sending pictures')]);
+  expect(openModals.value).toEqual([]);
+});

@@ -1,0 +1,174 @@
+import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map } from 'rxjs';
+import Attach from '~icons/material-symbols/attach-file-rounded';
+import { valueOrNull } from '../../chat/ChatResult.ts';
+import { PendingAttachment } from '../../chat/uploads/PendingAttachment.ts';
+import { SendsInFlight } from '../../chat/uploads/SendsInFlight.ts';
+import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
+import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
+import { withoutStandIns } from '../../messages/standIns.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { ChatThread } from '../thread/ChatThread.ts';
+import { attachmentOptions, canAttachAnything, whyItMayNotBeSent } from './AttachmentOptions.ts';
+import type { GalleryPick } from './gallery/GalleryPick.ts';
+import { lookOfAKind } from './lookOfAKind.ts';
+import { unprotected } from './PhotoSendOptions.ts';
+import { SendingTogether } from './SendingTogether.ts';
+import { sendTheirCard, sendThePlace } from './sendPlacesAndCards.ts';
+import type { AttachmentPicked } from './sheet/AttachmentPicked.ts';
+import { askWhatToAttach } from './sheet/askWhatToAttach.tsx';
+import { pickPhotoSendOptions } from './sheet/pickPhotoSendOptions.tsx';
+
+type Upload = Omit<OutgoingAttachment, 'conversation'>;
+
+const nothingMayBeAttached =
+  'Your manager has turned off sending pictures, videos, files, places and cards from this account. You can still write messages.';
+const warnsEvery = 4000;
+
+/** Sends everything that is not a text, and follows it until its message is listed. */
+export class Attaching {
+  readonly together: SendingTogether;
+  /** This conversation's, also those that began before it was last left. */
+  readonly uploads = new BehaviorSubject<readonly PendingAttachment[]>([]);
+  /** There is a card or an upload to show. */
+  readonly isAnythingOnItsWay = new BehaviorSubject(false);
+
+  private readonly thread: ChatThread;
+  private warnedAt = Number.NEGATIVE_INFINITY;
+
+  constructor(thread: ChatThread) {
+    this.thread = thread;
+    this.together = new SendingTogether(thread);
+  }
+
+  start(): void {
+    const { thread, queue } = this;
+    const { conversation, mayWrite } = thread.inputs;
+    if (!mayWrite) return;
+    thread.add(queue.uploads.subscribe(() => this.uploads.next(queue.inConversation(conversation))));
+    thread.add(thread.state.subscribe(() => this.sayWhatIsListed()));
+    const landedHere = queue.landed.pipe(filter((one) => keyOf(one.conversation) === keyOf(conversation)));
+    thread.add(landedHere.subscribe(({ kind }) => this.landed(kind)));
+    const isAnything = combineLatest([this.together.card, this.uploads]).pipe(
+      map(([card, uploads]) => card !== null || uploads.length > 0),
+      distinctUntilChanged(),
+    );
+    thread.add(isAnything.subscribe((is) => this.isAnythingOnItsWay.next(is)));
+  }
+
+  /** Null when something may be. */
+  whyNothingMayBeAttached(options = attachmentOptions()): string | null {
+    if (!this.thread.inputs.mayWrite) return this.thread.writing.whyTheyCannotWrite();
+    return canAttachAnything(options) ? null : nothingMayBeAttached;
+  }
+
+  /** Opens the attach sheet and sends what is picked there. */
+  async attach(): Promise<void> {
+    const { thread } = this;
+    if (this.mustWait) return;
+    const whyNot = this.whyNothingMayBeAttached();
+    if (whyNot) return this.warn(whyNot);
+    thread.writing.putTheKeyboardAway();
+    const people = async () => valueOrNull(await thread.chat.searchRecipients(''));
+    const picked = await askWhatToAttach(thread, attachmentOptions(), people);
+    if (picked && !thread.isClosed) await this.sendPicked(picked);
+  }
+
+  sendPicked(picked: AttachmentPicked): Promise<void> {
+    switch (picked.kind) {
+      case 'gallery':
+        return this.sendFromTheGallery(picked.pick);
+      case 'image':
+      case 'file':
+        return this.startUpload({ kind: picked.kind, file: picked.file, name: picked.file.name });
+      case 'place':
+        return sendThePlace(this.thread, picked.place);
+      case 'card':
+        return sendTheirCard(this.thread, picked.card);
+    }
+  }
+
+  /** A picture that was pasted, or that the keyboard inserted. */
+  async sendPasted(file: File): Promise<void> {
+    const { inputs, writing } = this.thread;
+    if (!inputs.mayWrite || file.size === 0 || this.mustWait) return;
+    // A keyboard leaves one behind for the picture.
+    const text = withoutStandIns(writing.text.value);
+    if (text !== writing.text.value) writing.text.set(text);
+    await this.together.send({ items: [{ file, isVideo: false }], caption: '' }, unprotected);
+  }
+
+  /** Checks the right to send its kind, and resolves when the upload has ended. */
+  async startUpload(upload: Upload): Promise<void> {
+    const error = whyItMayNotBeSent(upload.kind);
+    this.thread.writing.update({ error });
+    if (error) return;
+    this.goToTheFoot();
+    await this.upload(upload);
+  }
+
+  /** For one whose right has been checked. */
+  async upload(upload: Upload): Promise<void> {
+    this.tellIfUnseen(await this.queue.begin({ ...upload, conversation: this.thread.inputs.conversation }));
+  }
+
+  async tryAgain({ id }: PendingAttachment): Promise<void> {
+    this.tellIfUnseen(await this.queue.again(id));
+  }
+
+  /** Stops one that is going, or removes one that has failed. */
+  drop({ id }: PendingAttachment): void {
+    this.queue.stop(id);
+  }
+
+  goToTheFoot(): void {
+    void this.thread.loading.backToTheLatest();
+    this.thread.scrolling.jumpToBottom();
+  }
+
+  showWhatArrived(): Promise<void> {
+    this.thread.inputs.afterSend?.();
+    return this.thread.loading.refresh();
+  }
+
+  private get queue(): SendsInFlight {
+    return SendsInFlight.of(this.thread.visit);
+  }
+
+  private get mustWait(): boolean {
+    const { sending, edit } = this.thread.writing.state.value;
+    return sending || edit !== null;
+  }
+
+  private async sendFromTheGallery(pick: GalleryPick): Promise<void> {
+    const options = await pickPhotoSendOptions(this.thread, pick.items);
+    if (options && !this.thread.isClosed) await this.together.send(pick, options);
+  }
+
+  private warn(why: string): void {
+    if (Date.now() - this.warnedAt < warnsEvery) return;
+    this.warnedAt = Date.now();
+    AppNotifications.instance.warning(why, { icon: Attach });
+  }
+
+  private sayWhatIsListed(): void {
+    if (this.uploads.value.length > 0) this.queue.seen(this.thread.state.value.messages.map(({ id }) => id));
+  }
+
+  private landed(kind: ChatAttachmentKind): void {
+    const { word, icon } = lookOfAKind[kind];
+    if (!this.thread.inputs.mayRead) AppNotifications.instance.success(`${word} sent`, { icon });
+    // A load may have brought its message before the upload was answered.
+    this.sayWhatIsListed();
+    void this.showWhatArrived();
+  }
+
+  /** Its bubble says what went wrong, but only to somebody who has it before their eyes. */
+  private tellIfUnseen(failed: PendingAttachment | null): void {
+    const { isClosed, inFront, inputs } = this.thread;
+    if (!failed || (!isClosed && inFront.value && inputs.mayRead)) return;
+    const { word, icon } = lookOfAKind[failed.kind];
+    AppNotifications.instance.error(`${word} not sent. ${PendingAttachment.message(failed)}`, { icon });
+    if (!inputs.mayRead) this.drop(failed);
+  }
+}

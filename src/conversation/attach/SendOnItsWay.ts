@@ -1,0 +1,48 @@
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { PhotoSendOptions } from './PhotoSendOptions.ts';
+
+/** `waiting`: the server has asked for a pause before the next try. */
+export type PictureProgress = 'waiting' | 'going' | 'arrived' | 'refused';
+
+export interface PictureBeingSent {
+  readonly file: File;
+  /** Among the pictures that were picked, counted from 0. */
+  readonly place: number;
+  readonly progress: PictureProgress;
+}
+
+/** The pictures of one send, shown as one card until their messages are. */
+export interface SendOnItsWay {
+  /** Tells it from a later send. */
+  readonly id: number;
+  readonly pictures: readonly PictureBeingSent[];
+  /** It goes with the first picture. */
+  readonly caption: string;
+  /** Empty for a send of one item. */
+  readonly groupKey: string;
+  readonly options: PhotoSendOptions;
+  /** Only a message with a higher id can be one of these pictures. */
+  readonly sentAfter: number;
+  /** Nothing is going any more: what is left was refused. */
+  readonly hasEnded: boolean;
+}
+
+export function markAt(send: SendOnItsWay, place: number, progress: PictureProgress): SendOnItsWay {
+  return {
+    ...send,
+    pictures: send.pictures.map((one) => (one.place === place ? { ...one, progress } : one)),
+  };
+}
+
+/** Null when everything arrived. A caption that has arrived is not sent a second time. */
+export function onlyTheRefused(send: SendOnItsWay): SendOnItsWay | null {
+  const pictures = send.pictures.filter(({ progress }) => progress === 'refused');
+  const caption = pictures[0]?.place === 0 ? send.caption : '';
+  return pictures.length > 0 ? { ...send, pictures, caption, hasEnded: true } : null;
+}
+
+/** A load can bring a picture while its card is still shown. It must not stand in the list twice. */
+export function standsInFor(send: SendOnItsWay | null, message: ChatMessage): boolean {
+  if (!send || send.hasEnded || !message.mine || !message.hasImage) return false;
+  return message.id > send.sentAfter && message.groupKey === send.groupKey;
+}

@@ -1,0 +1,43 @@
+import type { PendingAttachment } from '../../../chat/uploads/PendingAttachment.ts';
+import { useValue } from '../../../ui/useValue.ts';
+import { usePictureWidth } from '../../bubbles/media/usePictureWidth.ts';
+import type { ChatThread } from '../../thread/ChatThread.ts';
+import { ChatVideoPlayer } from '../../viewers/video/ChatVideoPlayer.tsx';
+import { SendOnItsWayCard } from './SendOnItsWayCard.tsx';
+import { UploadingBubble } from './UploadingBubble.tsx';
+
+/** What the server does not have yet. It stands under the newest message. */
+export function OnTheirWay({ thread: { attaching, writing } }: { thread: ChatThread }) {
+  const { together } = attaching;
+  const card = useValue(together.card);
+  const uploads = useValue(attaching.uploads);
+  const { sending } = useValue(writing.state);
+  const width = usePictureWidth();
+  return (
+    <>
+      {card && (
+        <SendOnItsWayCard
+          key={card.id}
+          send={card}
+          width={width}
+          onRetry={sending ? undefined : () => void together.sendTheRestAgain()}
+          onDiscard={() => together.forgetWhatDidNotGo()}
+        />
+      )}
+      {uploads.map((upload) => (
+        <UploadingBubble
+          key={upload.id}
+          upload={upload}
+          width={width}
+          onDrop={() => attaching.drop(upload)}
+          onRetry={() => void attaching.tryAgain(upload)}
+          onWatch={() => watchWhatIsGoing(upload)}
+        />
+      ))}
+    </>
+  );
+}
+
+function watchWhatIsGoing({ file, poster, name }: PendingAttachment): void {
+  void ChatVideoPlayer.open({ messageId: 0, localFile: file, poster, title: name || 'Video' });
+}

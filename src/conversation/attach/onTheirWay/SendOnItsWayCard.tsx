@@ -1,0 +1,124 @@
+import { type ReactNode, useState } from 'react';
+import Check from '~icons/material-symbols/check-rounded';
+import Failed from '~icons/material-symbols/error-outline-rounded';
+import Picture from '~icons/material-symbols/image-outline-rounded';
+import Exclamation from '~icons/material-symbols/priority-high-rounded';
+import Again from '~icons/material-symbols/refresh-rounded';
+import Clock from '~icons/material-symbols/schedule-outline-rounded';
+import { BlobImage } from '../../../account/pictures/BlobImage.tsx';
+import { Button } from '../../../ui/controls/Button.tsx';
+import { Spinner } from '../../../ui/controls/Spinner.tsx';
+import { AlbumGrid } from '../../bubbles/media/AlbumGrid.tsx';
+import { type Box, pictureBoxFor } from '../../bubbles/media/pictureBoxFor.ts';
+import type { PictureBeingSent, PictureProgress, SendOnItsWay } from '../SendOnItsWay.ts';
+import styles from './SendOnItsWayCard.module.css';
+
+interface SendOnItsWayCardProps {
+  send: Pick<SendOnItsWay, 'pictures' | 'caption' | 'hasEnded'>;
+  width: number;
+  /** Left out while another send is going. */
+  onRetry?: (() => void) | undefined;
+  onDiscard: () => void;
+}
+
+const marks: Record<PictureProgress, { label: string; symbol: ReactNode }> = {
+  waiting: { label: 'Waiting', symbol: <Clock /> },
+  going: { label: 'Sending', symbol: <Spinner size={12} /> },
+  arrived: { label: 'Sent', symbol: <Check /> },
+  refused: { label: 'Not sent', symbol: <Exclamation /> },
+};
+
+/** The pictures of one send, laid out like the album that they will be. */
+export function SendOnItsWayCard({ send, width, onRetry, onDiscard }: SendOnItsWayCardProps) {
+  const { pictures, caption, hasEnded } = send;
+  // Only the drawn picture knows it: a file's header does not say that the camera was turned.
+  const [sizes, setSizes] = useState<ReadonlyMap<File | undefined, Box>>(new Map());
+  const size = sizes.get(pictures[0]?.file) ?? { width: 1, height: 1 };
+  const box = pictures.length === 1 ? pictureBoxFor(size.width, size.height, width) : null;
+  const tiles = pictures.map((picture) => (
+    <Tile
+      key={picture.place}
+      picture={picture}
+      onSize={(drawn) => setSizes((known) => new Map(known).set(picture.file, drawn))}
+    />
+  ));
+
+  return (
+    <div className={styles.row} data-testid="chat-send-on-its-way">
+      <div className={styles.card} style={{ width: box?.width ?? width }}>
+        <div className={styles.pictures} style={{ height: box?.height }}>
+          {box ? tiles : <AlbumGrid width={width} tiles={tiles} />}
+          {!hasEnded && <Stamp pictures={pictures} />}
+        </div>
+        {caption && (
+          <p className={styles.caption} dir="auto">
+            {caption}
+          </p>
+        )}
+        {hasEnded && <DidNotGo count={pictures.length} onRetry={onRetry} onDiscard={onDiscard} />}
+      </div>
+    </div>
+  );
+}
+
+function Tile({ picture, onSize }: { picture: PictureBeingSent; onSize: (size: Box) => void }) {
+  const [isUnreadable, setUnreadable] = useState(false);
+  const { label, symbol } = marks[picture.progress];
+  return (
+    <div className={styles.tile} data-progress={picture.progress}>
+      {isUnreadable ? (
+        <Picture aria-hidden="true" width={22} height={22} />
+      ) : (
+        <BlobImage
+          picture={picture.file}
+          alt=""
+          decoding="async"
+          onLoad={({ currentTarget: image }) =>
+            onSize({ width: image.naturalWidth, height: image.naturalHeight })
+          }
+          onError={() => setUnreadable(true)}
+        />
+      )}
+      <span className={styles.mark} role="img" aria-label={label}>
+        {symbol}
+      </span>
+    </div>
+  );
+}
+
+function Stamp({ pictures }: Pick<SendOnItsWay, 'pictures'>) {
+  const arrived = pictures.filter(({ progress }) => progress === 'arrived').length;
+  return (
+    <span className={styles.stamp}>
+      {pictures.length > 1 && `${arrived} of ${pictures.length}`}
+      {arrived === pictures.length ? <Check aria-hidden="true" /> : <Clock aria-hidden="true" />}
+    </span>
+  );
+}
+
+type DidNotGoProps = Pick<SendOnItsWayCardProps, 'onRetry' | 'onDiscard'> & { count: number };
+
+function DidNotGo({ count, onRetry, onDiscard }: DidNotGoProps) {
+  return (
+    <div className={styles.didNotGo}>
+      <p role="status">
+        <Failed aria-hidden="true" />
+        {count === 1 ? 'Not sent' : `${count} not sent`}
+      </p>
+      <div>
+        <Button kind="text" data-testid="send-forget" onClick={onDiscard}>
+          Discard
+        </Button>
+        <Button
+          kind="text"
+          data-testid="send-try-again"
+          icon={<Again />}
+          disabled={!onRetry}
+          onClick={onRetry}
+        >
+          Try again
+        </Button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,25 @@
+import { pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
+import { chooseFiles } from '../../host/files/chooseFiles.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import type { ChatThread } from '../thread/ChatThread.ts';
+import { shrinkAndSend } from './shrinkAndSend.ts';
+
+/** Puts another picture in the place of one that the person has sent. */
+export async function replacePhoto(thread: ChatThread, { id }: ChatMessage): Promise<void> {
+  const { writing, chat } = thread;
+  if (writing.state.value.sending) return;
+  const [file] = await chooseFiles({ accept: 'image/*' });
+  if (!file || thread.isClosed) return;
+  writing.update({ sending: true });
+  const outcome = await shrinkAndSend(file, (picture) => chat.replacePhotoForOutcome(id, picture));
+  writing.update({ sending: false });
+  if (thread.visit.isOver) return;
+
+  const toasts = AppNotifications.instance;
+  if (!outcome.ok) {
+    const isTooLarge = outcome.error === 'tooLarge';
+    toasts.error(isTooLarge ? pictureSendErrorMessage(outcome) : 'Could not replace the picture');
+  } else if (thread.inputs.mayRead) await thread.loading.refresh();
+  else toasts.success('Picture replaced');
+}

@@ -1,0 +1,43 @@
+import type { OutgoingKind } from '../../chat/requests/writing.ts';
+import { locationWire } from '../../messages/ChatLocationMessage.ts';
+import type { PeerCard } from '../../messages/PeerCard.ts';
+import { contactCardText } from '../../messages/SharedContact.ts';
+import type { PlaceToSend } from '../../places/sheet/PlacePicker.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { clientKeyFor } from '../composer/clientKeyFor.ts';
+import { whyItWasNotSent } from '../composer/sendingWords.ts';
+import type { ChatThread } from '../thread/ChatThread.ts';
+import { turnedOff } from './AttachmentOptions.ts';
+
+const closedKinds: Record<OutgoingKind['kind'], string> = {
+  contact: turnedOff("Sending a colleague's card"),
+  location: turnedOff('Sending a place'),
+  live_location: turnedOff('Sharing where you are'),
+};
+
+export function sendTheirCard(thread: ChatThread, { userId, displayName }: PeerCard): Promise<void> {
+  return send(thread, { kind: 'contact', body: contactCardText({ userId, name: displayName }) });
+}
+
+/** The load that follows finds a live place, and begins to keep it moving. */
+export function sendThePlace(thread: ChatThread, place: PlaceToSend): Promise<void> {
+  const kind = place.forSeconds > 0 ? 'live_location' : 'location';
+  return send(thread, { ...place, kind, body: locationWire(place) });
+}
+
+/** Nothing is held for later: a place that arrives an hour late misleads. */
+async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'>): Promise<void> {
+  thread.writing.update({ error: null });
+  thread.attaching.goToTheFoot();
+  const clientKey = clientKeyFor(outgoing.body, 0);
+  const result = await thread.chat.sendKind(thread.inputs.conversation, { ...outgoing, clientKey });
+  if (result.kind === 'dropped') return;
+  if (result.kind === 'ok') return thread.attaching.showWhatArrived();
+
+  const why = result.kind === 'refused' ? result.why : 'other';
+  let error = 'That could not be sent. Try again in a moment.';
+  if (why === 'restricted') error = whyItWasNotSent(result);
+  else if (why !== 'other') error = closedKinds[outgoing.kind];
+  if (thread.isClosed) AppNotifications.instance.error(error);
+  else thread.writing.update({ error });
+}

@@ -1,0 +1,12 @@
+import type { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
+import { pictureOverTheSendingLimit } from '../../chat/uploads/overTheSendingLimit.ts';
+import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
+
+/** Hands `post` the smaller copy where there is one. What is over the limit even then makes no request. */
+export async function shrinkAndSend(
+  file: Blob,
+  post: (picture: Blob) => Promise<ImageSendOutcome>,
+): Promise<ImageSendOutcome> {
+  const picture = (await ImageCompressor.compressFile(file)) ?? file;
+  return pictureOverTheSendingLimit(picture.size) ?? post(picture);
+}
