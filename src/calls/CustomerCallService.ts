@@ -1,6 +1,7 @@
 import { askTheServer, type Question } from '../account/requests/askTheServer.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { readList, readObject } from '../host/readers.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
@@ -99,7 +100,11 @@ export class CustomerCallService {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;
     for (let attempt = 1; ; attempt++) {
-      const call = await this.act(callId, action, { body, visit });
+      const call = await this.act(callId, action, {
+        body,
+        visit,
+        keepalive: appLifecycle.value === 'detached',
+      });
       if (call || attempt === tries || visit?.isOver) return call;
       await new Promise((resolve) => setTimeout(resolve, pause));
     }

@@ -9,12 +9,14 @@ import {
 } from '../channel/session/SessionInTest.fixture.ts';
 import { pass, voiceInTest } from '../channel/sound/VoiceInTest.fixture.ts';
 import { answerWith, ChatInTest, noNetwork } from '../chat/ChatInTest.fixture.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CustomerCallService } from './CustomerCallService.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 import { CallState } from './records/CallState.ts';
@@ -121,13 +123,12 @@ it("makes anew a voice that can't come back by itself, and leaves the talk chann
   await beOnTheCall();
   service.refuses = () => ({ message: 'expired_rtc_admission' });
   service.breakConnection();
-  await pass(19);
   expect(voice.link.value).toEqual({ state: 'reconnecting', quality: 'poor' });
   requestRtcAdmission.mockImplementation(async () => {
     service.refuses = () => undefined;
     return granted;
   });
-  await pass(60);
+  await pass(6);
   expect([isHeard(), requestRtcAdmission.mock.calls.length]).toEqual([true, 2]);
   expect(await store.getSecureStringValue('rtc_admission_token')).toBeTruthy();
 });
@@ -198,6 +199,16 @@ it('offers the channel back when the other side hangs up while no page shows the
     'Left Valley to take this call',
     'Go back to Valley?',
   ]);
+});
+
+it('hangs up when the window is closed or loaded anew', async () => {
+  const end = vi.spyOn(CustomerCallService.prototype, 'end').mockResolvedValue(null);
+  await beOnTheCall();
+  appLifecycle.next('detached');
+  appLifecycle.next('resumed');
+  await pass(1);
+  expect([whatIsHeld(), end.mock.calls]).toEqual([nothing, expect.arrayContaining([['7']])]);
+  end.mockRestore();
 });
 
 it('ends with the account', async () => {

@@ -1,4 +1,5 @@
 import { BehaviorSubject, Subject } from 'rxjs';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
@@ -49,10 +50,12 @@ export class OngoingCall {
     return this.muted.value ? NoticeWords.format('notice.call.muted', { clock }) : clock;
   }
 
-  /** To the buttons of the phone's notice. */
+  /** To the buttons of the phone's notice, and for the end of the window. */
   startListening(): void {
     if (this.isListening) return;
     this.isListening = true;
+    // No later run can take the call up: the other side would wait, and the server would refuse the next call.
+    appLifecycle.subscribe((state) => state === 'detached' && this.callId !== null && void this.hangUp());
     callServiceChannel.onAction((action) => this.pressed(action));
     void callServiceChannel.consumePendingAction().then((action) => this.pressed(action));
   }

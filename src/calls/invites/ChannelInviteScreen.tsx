@@ -52,9 +52,10 @@ function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps)
     setAnswering(true);
     const answer = await service.accept(invite.invitationId);
     if (visit.isOver) return;
+    // First, or it would take along a question that the join asks, as during a call.
+    close();
     if (answer?.status === 'accepted') pendingChannelJoin.next(invite.channelId);
     else sayTheInvitationEnded();
-    close();
   }
 
   async function decline(reason = '') {

@@ -36,6 +36,15 @@ it('moves a ring from the notification to the page, and brings back a page that 
   expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
 });
 
+it('rings, but leaves the countdown of an SOS in front', async () => {
+  openPages.next([{ kind: 'addressed', key: 'a', path: '/sos', slides: false, wasOpenedByTheApp: true }]);
+  await ring('resumed');
+  expect(openPages.value).toHaveLength(1);
+  openPages.next([]);
+  await here.pass(3000);
+  expect(openPages.value).toMatchObject([{ name: 'call' }]);
+});
+
 it.each(['resumed', 'hidden'] as const)(
   'does not ring again for a decline that the server missed (%s)',
   async (where) => {

@@ -6,6 +6,7 @@ import { whileLeading } from '../../host/whileLeading.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
+import { openPages } from '../../ui/pages/openPages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
@@ -25,6 +26,9 @@ const ringsAtMost = 60_000;
 const guard = ActiveCallGuard.instance;
 const notices = CallNotifications.instance;
 const ringtone = RingtoneController.instance;
+
+const isAnSosCountingDown = () =>
+  openPages.value.some((page) => page.kind === 'addressed' && page.path === '/sos');
 
 /** A call that the server named as ringing for this person, and what was done about it. */
 interface Ring {
@@ -115,7 +119,8 @@ export class IncomingCallWatch {
     if (appLifecycle.value === 'resumed') {
       if (ring.hasANotice || lastRingId(prefs())) void notices.hideTheNotice();
       ring.hasANotice = false;
-      this.showThePage(ring);
+      // The few seconds in which an SOS can be cancelled are not covered.
+      if (!isAnSosCountingDown()) this.showThePage(ring);
       if (this.leads) ringtone.ringFor(ring.call.callId);
     } else if (this.leads && !ring.hasANotice) {
       ring.hasANotice = true;

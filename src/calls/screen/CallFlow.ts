@@ -1,5 +1,6 @@
 import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -100,6 +101,9 @@ export class CallFlow {
       if (!this.incoming) void this.ringBack();
       if (!oneVoice.isOnAChannel) void voice.prepare(call.rtcRoom);
     }
+    // A window that is closed must not leave the other's phone ringing.
+    if (!this.incoming && !this.isUp)
+      this.following.add(appLifecycle.subscribe((state) => state === 'detached' && void this.hangUp()));
     this.poll();
   }
 

@@ -1,5 +1,7 @@
 import CallIcon from '~icons/material-symbols/call';
 import GroupIcon from '~icons/material-symbols/groups-rounded';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { getIt } from '../../services.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
@@ -37,7 +39,9 @@ export const callQuestions = {
     askQuestion({
       ...lockSafePopup,
       title: t('call.oneAtATime'),
-      body: OneVoicePath.answerWhileOnAChannelQuestion(channel),
+      body: OwnSos.isOn(getIt.get('SocketBloc').ownSos.value)
+        ? t('call.stopsTheSos', { channel })
+        : OneVoicePath.answerWhileOnAChannelQuestion(channel),
       no: { label: t('call.stay'), key: 'stay-on-the-channel' },
       yes: { label: t('call.take'), key: 'take-the-call' },
     }),

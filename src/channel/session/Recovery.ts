@@ -137,7 +137,9 @@ export class Recovery extends SessionPart {
       if (isWanted()) await session.rebuilding.resyncAfterReconnect();
     } catch (error) {
       const code = error instanceof AccountRepositoryException ? error.code.trim().toLowerCase() : '';
-      if (isWanted() && refusalsForGood.has(code)) this.giveUp(why, code);
+      // A call's admission was handed in, and only its owner can get another.
+      const needsItsOwner = state.isCallSession && code === 'expired_rtc_admission';
+      if (isWanted() && (refusalsForGood.has(code) || needsItsOwner)) this.giveUp(why, code);
     }
   }
 
