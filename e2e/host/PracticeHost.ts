@@ -18,6 +18,7 @@ import { screen } from './screen.ts';
 import { shareSheet } from './shareSheet.ts';
 import { talkService } from './talkService.ts';
 import { videoEncoder } from './videoEncoder.ts';
+import { voiceService } from './voiceService.ts';
 
 export const hostsUserAgent =
   'Mozilla/5.0 (Linux; Android 14; wv) AppleWebKit/537.36 (KHTML, like Gecko) Version/4.0 Chrome/140.0.0.0 Mobile Safari/537.36 CorvaneHost/1';
@@ -45,5 +46,6 @@ export class PracticeHost extends HostWire {
   readonly notifications = notifications(this, () => this.permissions.status.notifications === 'granted');
   readonly screen = screen(this);
   readonly shareSheet = shareSheet(this, this.files.at);
+  readonly voiceService = voiceService(this);
   readonly talkService = talkService(this, this.liveDebug.heardPress);
 }

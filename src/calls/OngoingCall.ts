@@ -1,7 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
@@ -68,8 +68,7 @@ export class OngoingCall {
     this.current.next(call);
     ActiveCallGuard.instance.connected(call.callId);
     if (isNew) this.muted.next(false);
-    // A voice note that is playing pauses.
-    notBuiltYet('media');
+    VoicePlayback.instance.pause();
     this.tellTheNotice(isNew ? 'startCall' : 'updateCall');
     this.clock ??= setInterval(() => void this.check(), checksEvery);
   }

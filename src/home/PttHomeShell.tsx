@@ -7,6 +7,7 @@ import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { OngoingCallBar } from '../calls/screen/OngoingCallBar.tsx';
 import { ChatUnreadStore } from '../chat/ChatUnreadStore.ts';
+import { VoicePlayerBar } from '../conversation/voice/VoicePlayerBar.tsx';
 import { type HomeTab, shownTab } from '../navigation/shownTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -71,8 +72,6 @@ export function PttHomeShell() {
   notBuiltYet('notices');
   const news = shown !== 'me' && MyAccount.instance.hasNews(store);
   const unreadChat = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny);
-  // The player of a voice note, above the tabs.
-  notBuiltYet('media');
   const overhang = pattern === 'bottomDock' ? PttDockGeometry.height + PttDockGeometry.orbOverhang : 0;
 
   // One tree for every pattern, so that turning a tablet doesn't make the tabs anew.
@@ -80,6 +79,7 @@ export function PttHomeShell() {
     <PageBackground>
       <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
       <OngoingCallBar />
+      <VoicePlayerBar className={styles.voiceBar} />
       <div className={styles.frame} data-pattern={pattern}>
         <main className={styles.tabs} aria-label={t('home.signedInAs', { name: ownName(store) })}>
           <AppBottomChrome overhang={overhang}>

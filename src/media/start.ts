@@ -1,11 +1,15 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { KeptFiles } from '../storage/KeptFiles.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { VideoQuality } from './videos/VideoQuality.ts';
 
 export const media: SubjectStart = {
-  atStart: { voicePlayback: () => notBuiltYet('media') },
+  atStart: {
+    async voicePlayback() {
+      const { VoicePlayback } = await import('./voice/playing/VoicePlayback.ts');
+      await VoicePlayback.instance.pickUpWhatIsPlaying();
+    },
+  },
 
   accountCame: { videoQuality: (visit) => visit.add(VideoQuality.instance.begin(prefs())) },
 

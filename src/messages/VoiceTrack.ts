@@ -12,7 +12,3 @@ export interface VoiceTrack {
   readonly mine: boolean;
   readonly at: Date | null;
 }
-
-export function isSameTrack(one: VoiceTrack, other: VoiceTrack): boolean {
-  return one.id === other.id && one.url === other.url;
-}

@@ -120,6 +120,18 @@ export const page: GalleryPage = {
     Pictures: shown(sampleMedia.pictures),
     Albums: shown(sampleMedia.albums),
     'Videos and files': shown(onBothSides(...sampleMedia.videosAndFiles)),
+    'Voice notes': shown(
+      onBothSides(
+        {
+          attachment: {
+            kind: 'voice',
+            duration_ms: 14_000,
+            levels: '0137986421124789975310025897642356875310',
+          },
+        },
+        { attachment: { kind: 'voice', duration_ms: 75_000 } },
+      ),
+    ),
     'Systems and priorities': shown([
       { body: 'Clear the ramp, please.', priority: 'high' },
       { origin: 'system', body: 'Your shift begins at six.' },

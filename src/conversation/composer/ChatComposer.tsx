@@ -2,11 +2,12 @@ import Edit from '~icons/material-symbols/edit-outline-rounded';
 import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import Keyboard from '~icons/material-symbols/keyboard-outline-rounded';
 import Smile from '~icons/material-symbols/mood-outline-rounded';
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import { AttachControl } from '../attach/AttachControl.tsx';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import type { SpokenMessage } from '../voice/VoiceHold.ts';
 import styles from './ChatComposer.module.css';
 import { ComposerBanner } from './ComposerBanner.tsx';
 import { ComposerField } from './ComposerField.tsx';
@@ -18,8 +19,11 @@ export function ChatComposer({ thread }: { thread: ChatThread }) {
   const { mayWrite } = thread.inputs;
   const { reply, edit, error, sending } = useValue(writing.state);
   const emojiAreOpen = useValue(writing.panels.panel) === 'emoji';
-  // Hold to speak stands in the send control's place while the field is empty.
-  notBuiltYet('media');
+  const maySpeak = usePermissions().sendVoice && mayWrite;
+
+  function sendSpoken(spoken: SpokenMessage) {
+    void thread.attaching.startUpload({ ...spoken, kind: 'voice', name: spoken.file.name });
+  }
 
   function closeBanner() {
     writing.text.takeTheFocusBack();
@@ -73,7 +77,7 @@ export function ChatComposer({ thread }: { thread: ChatThread }) {
             }
           />
         )}
-        <ComposerSend writing={writing} mayWrite={mayWrite} />
+        <ComposerSend writing={writing} mayWrite={mayWrite} onSpoken={maySpeak ? sendSpoken : undefined} />
       </div>
     </div>
   );

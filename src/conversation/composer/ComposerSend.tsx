@@ -3,15 +3,36 @@ import Send from '~icons/material-symbols/send-rounded';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
 import { useValue } from '../../ui/useValue.ts';
+import { HoldToSpeak } from '../voice/HoldToSpeak.tsx';
+import { useVoiceHold } from '../voice/useVoiceHold.ts';
+import type { SpokenMessage } from '../voice/VoiceHold.ts';
 import styles from './ComposerSend.module.css';
 import type { Writing } from './Writing.ts';
 
-/** Sends or saves, or counts down until one may again. */
-export function ComposerSend({ writing, mayWrite }: { writing: Writing; mayWrite: boolean }) {
+interface ComposerSendProps {
+  writing: Writing;
+  mayWrite: boolean;
+  /** Undefined where no voice notes may be sent. */
+  onSpoken: ((spoken: SpokenMessage) => void) | undefined;
+}
+
+/** Sends or saves, records while there is nothing to send, or counts down until one may again. */
+export function ComposerSend({ writing, mayWrite, onSpoken }: ComposerSendProps) {
   const text = useValue(writing.text.written);
   const { edit, sending } = useValue(writing.state);
   const cooldown = useValue(writing.cooldown.state);
   const kind = edit ? 'save' : 'send';
+  const hold = useVoiceHold(onSpoken);
+  const isRecording = useValue(hold.recording) !== null;
+
+  // Nothing takes the button from under a finger that is recording.
+  if (onSpoken && (isRecording || (text.trim() === '' && !edit && cooldown.left < 1))) {
+    return (
+      <div className={styles.place} data-testid="say-it">
+        <HoldToSpeak hold={hold} enabled={!sending} />
+      </div>
+    );
+  }
 
   function send() {
     writing.text.takeTheFocusBack();

@@ -3,10 +3,11 @@ import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import { wantedVideoOf } from '../../media/videos/wantedVideoOf.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { attachmentPath } from '../../messages/mediaOf.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { openImage } from '../viewers/openImage.tsx';
 import { openVideo } from '../viewers/openVideo.ts';
+import { playVoiceNote } from '../voice/playVoiceNote.ts';
 import type { ChatThread } from './ChatThread.ts';
+import { visibleMessages } from './ThreadState.ts';
 
 /** What a tap on a message's picture, video, file or voice note does. */
 export class ThreadMedia {
@@ -25,7 +26,7 @@ export class ThreadMedia {
       case 'video':
         return openVideo(thread, message);
       case 'voice':
-        return notBuiltYet('media');
+        return playVoiceNote(message, visibleMessages(thread.state.value));
       case 'file': {
         const name = attachment.name.trim() || 'file';
         return void (await AttachmentOpener.of(thread.visit).open(name, id, attachmentPath(message)));

@@ -16,6 +16,8 @@ export const mediaJobs = {
   videoFrame: async (asked: { file: Blob; atMs: number }) => (await video()).frameOf(asked.file, asked.atMs),
   shrinkVideo: async (asked: { file: Blob; shortSide: number; bitrate: number }, controls: JobControls) =>
     (await video()).shrink(asked.file, asked, controls),
+  encodeVoice: async (sound: ReadableStream<AudioData>, { report }: JobControls) =>
+    (await import('../voice/recording/encodeVoice.ts')).encodeVoice(sound, report),
 };
 
 export type JobName = keyof typeof mediaJobs;

@@ -1,4 +1,3 @@
-import VoiceIcon from '~icons/material-symbols/mic-outline-rounded';
 import HelpIcon from '~icons/material-symbols/sos-rounded';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
@@ -6,6 +5,7 @@ import { askedForHelp } from '../../../messages/callForHelpText.ts';
 import { notBuiltYet } from '../../../notBuiltYet.ts';
 import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
+import { VoiceMessageBubble } from '../../voice/VoiceMessageBubble.tsx';
 import type { BubbleProps } from '../BubbleProps.ts';
 import { FileAttachmentBubble } from '../media/FileAttachmentBubble.tsx';
 import { MediaInABubble } from '../media/MediaInABubble.tsx';
@@ -51,8 +51,7 @@ function cardOf(content: BubbleContent, bubble: BubbleProps) {
     case 'video':
       return <MediaInABubble kind={content.kind} bubble={bubble} />;
     case 'voice':
-      notBuiltYet('media');
-      return <InWords icon={VoiceIcon} text="Voice message" />;
+      return <VoiceMessageBubble message={message} onPress={() => actions.openMedia(message)} />;
     case 'file':
       return (
         message.attachment && (

@@ -1,0 +1,52 @@
+import { expect, it, vi } from 'vitest';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { microphoneInTest } from '../media/voice/recording/microphoneInTest.fixture.ts';
+import { AMinuteOfTheirVoice } from './AMinuteOfTheirVoice.ts';
+import { CustomerChatService } from './CustomerChatService.ts';
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+async function afterACallForHelp() {
+  const microphone = microphoneInTest();
+  const visit = new AccountVisit({ scopeId: 'harbour-ada', accountId: 'ada', serverId: 'harbour' });
+  const upload = vi.spyOn(CustomerChatService.prototype, 'attachSosVoice');
+  upload.mockResolvedValue({ kind: 'ok', value: undefined });
+  const minute = new AMinuteOfTheirVoice(visit);
+  const outcomes: string[] = [];
+  minute.outcome.subscribe((outcome) => outcomes.push(outcome));
+  const began = Promise.all([minute.begin(0), minute.begin(7), minute.begin(8)]);
+  await pass(500);
+  expect(await began).toEqual([false, true, false]);
+  return { microphone, visit, upload, minute, outcomes };
+}
+
+it('ends by itself after a minute, and sends once', async () => {
+  const { microphone, upload, minute, outcomes } = await afterACallForHelp();
+  await pass(30_000);
+  expect([minute.soFar.value, minute.howLoud.value]).toEqual([30_000, 0.5]);
+  await pass(30_000);
+  void minute.stopEarly();
+  await pass(1000);
+  expect(upload.mock.calls).toMatchObject([[7, { durationMs: 60_000, levels: '4'.repeat(56) }]]);
+  expect([microphone.isOpen(), minute.isRecording.value, outcomes]).toEqual([false, false, ['sent']]);
+});
+
+it('sends what was said until the microphone went', async () => {
+  const { microphone, upload, outcomes } = await afterACallForHelp();
+  await pass(12_300);
+  microphone.unplug();
+  await pass(1000);
+  expect(upload.mock.calls).toMatchObject([[7, { durationMs: 12_300 }]]);
+  expect(outcomes).toEqual(['sent']);
+});
+
+it.each<[string, (made: Awaited<ReturnType<typeof afterACallForHelp>>) => unknown]>([
+  ['there is no connection', ({ upload }) => upload.mockResolvedValue({ kind: 'offline' })],
+  ['no file came of it', ({ microphone }) => Object.assign(microphone, { canEncode: false })],
+  ['the account goes', ({ visit }) => visit.end()],
+])('tells that the voice did not go when %s', async (_, spoil) => {
+  const made = await afterACallForHelp();
+  spoil(made);
+  await pass(61_000);
+  expect([made.microphone.isOpen(), made.outcomes]).toEqual([false, ['notSent']]);
+});

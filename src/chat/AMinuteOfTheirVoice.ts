@@ -1,0 +1,92 @@
+import { BehaviorSubject, interval, Subject, Subscription, timer } from 'rxjs';
+import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { barsFrom } from '../media/voice/levelBars.ts';
+import { fullLoudness } from '../media/voice/recording/loudness.ts';
+import { VoiceRecorder } from '../media/voice/recording/VoiceRecorder.ts';
+import { CustomerChatService } from './CustomerChatService.ts';
+
+const minute = 60_000;
+const ticksEvery = 200;
+
+interface Minute {
+  readonly messageId: number;
+  readonly startedAt: number;
+  readonly samples: number[];
+  readonly running: Subscription;
+}
+
+/** Records what somebody says after they called for help, and adds it to that call. It needs no screen. */
+export class AMinuteOfTheirVoice {
+  readonly isRecording = new BehaviorSubject(false);
+  /** In milliseconds. */
+  readonly soFar = new BehaviorSubject(0);
+  /** From 0 to 1. */
+  readonly howLoud = new BehaviorSubject(0);
+  /** What came of a recording, however it ended. Whoever promised that it is sent must say when it was not. */
+  readonly outcome = new Subject<'sent' | 'notSent'>();
+
+  private readonly visit: AccountVisit;
+  private readonly recorder = new VoiceRecorder();
+  private isBeginning = false;
+  private minute: Minute | null = null;
+
+  constructor(visit: AccountVisit) {
+    this.visit = visit;
+  }
+
+  /** Whether it records now. */
+  async begin(messageId: number): Promise<boolean> {
+    if (this.isBeginning || this.minute || messageId < 1 || this.visit.isOver) return false;
+    const running = new Subscription(() => this.putTheRecorderAway());
+    this.visit.add(running);
+    this.isBeginning = true;
+    const began = await this.recorder.start(`sos-${messageId}.m4a`);
+    this.isBeginning = false;
+    if (!began || running.closed) {
+      running.unsubscribe();
+      return false;
+    }
+
+    const now: Minute = { messageId, startedAt: performance.now(), samples: [], running };
+    this.minute = now;
+    running.add(
+      this.recorder.levels.subscribe((level) => {
+        now.samples.push(level);
+        this.howLoud.next(Math.min(level / fullLoudness, 1));
+      }),
+    );
+    running.add(interval(ticksEvery).subscribe(() => this.soFar.next(lengthOf(now))));
+    running.add(timer(minute).subscribe(() => void this.stopEarly()));
+    // What was said until then may be all that helpers get.
+    running.add(this.recorder.cutOff.subscribe(() => void this.stopEarly()));
+    this.soFar.next(0);
+    this.isRecording.next(true);
+    return true;
+  }
+
+  /** Ends the recording and sends it. Resolves after `outcome` has told. */
+  async stopEarly(): Promise<void> {
+    const now = this.minute;
+    if (!now) return;
+    const durationMs = lengthOf(now);
+    const recorded = this.recorder.stop();
+    now.running.unsubscribe();
+    const file = await recorded;
+    const chat = new CustomerChatService(this.visit);
+    const result =
+      file && (await chat.attachSosVoice(now.messageId, { file, durationMs, levels: barsFrom(now.samples) }));
+    this.outcome.next(result?.kind === 'ok' ? 'sent' : 'notSent');
+  }
+
+  private putTheRecorderAway(): void {
+    const wasRecording = this.minute !== null;
+    this.minute = null;
+    this.recorder.dispose();
+    if (!wasRecording) return;
+    this.howLoud.next(0);
+    this.isRecording.next(false);
+    if (this.visit.isOver) this.outcome.next('notSent');
+  }
+}
+
+const lengthOf = ({ startedAt }: Minute) => Math.min(Math.floor(performance.now() - startedAt), minute);

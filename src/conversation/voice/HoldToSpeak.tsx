@@ -1,0 +1,88 @@
+import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
+import Bin from '~icons/material-symbols/delete-outline-rounded';
+import Microphone from '~icons/material-symbols/mic-outline-rounded';
+import { voiceClock } from '../../media/voice/voiceClock.ts';
+import { useValue } from '../../ui/useValue.ts';
+import styles from './HoldToSpeak.module.css';
+import type { VoiceHold } from './VoiceHold.ts';
+
+/** A shorter press is a tap, and opens no microphone. */
+const holdTime = 300;
+
+/** Held, it records; let go, it sends; slid away from, it cancels. Enter holds it too, and Escape cancels. */
+export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boolean }) {
+  const recording = useValue(hold.recording);
+  const finger = useRef<{ id: number; x: number; y: number }>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  function end(send: boolean) {
+    clearTimeout(timer.current);
+    finger.current = null;
+    if (send) void hold.letGo();
+    else hold.cancel();
+  }
+
+  useEffect(
+    () => () => {
+      clearTimeout(timer.current);
+      hold.cancel();
+    },
+    [hold],
+  );
+
+  function press({ button, pointerId: id, clientX: x, clientY: y, currentTarget }: PointerEvent) {
+    if (!enabled || button !== 0 || finger.current) return;
+    finger.current = { id, x, y };
+    currentTarget.setPointerCapture(id);
+    timer.current = setTimeout(() => void hold.start(), holdTime);
+  }
+
+  function move({ pointerId, clientX, clientY }: PointerEvent) {
+    const from = finger.current;
+    if (from?.id === pointerId) hold.movedAway(Math.hypot(clientX - from.x, clientY - from.y));
+  }
+
+  function lift(event: PointerEvent) {
+    if (finger.current?.id !== event.pointerId) return;
+    const isLetGo = event.type === 'pointerup';
+    if (isLetGo) move(event);
+    end(isLetGo);
+  }
+
+  function keyDown(event: KeyboardEvent) {
+    if (event.key === 'Enter' && enabled && !event.repeat) void hold.start();
+    if (event.key !== 'Escape' || !recording) return;
+    event.preventDefault();
+    event.stopPropagation();
+    end(false);
+  }
+
+  return (
+    <button
+      type="button"
+      className={styles.button}
+      title={recording ? undefined : 'Hold to record'}
+      aria-label="Hold to record a voice message"
+      aria-pressed={recording !== null}
+      aria-disabled={!enabled && !recording}
+      onPointerDown={press}
+      onPointerMove={move}
+      onPointerUp={lift}
+      onPointerCancel={lift}
+      onLostPointerCapture={lift}
+      onContextMenu={(event) => event.preventDefault()}
+      onKeyDown={keyDown}
+      onKeyUp={({ key }) => key === 'Enter' && end(true)}
+      onBlur={() => end(false)}
+    >
+      {recording ? (
+        <span className={styles.pill} data-cancelling={recording.cancelling || undefined}>
+          {recording.cancelling ? <Bin aria-hidden="true" /> : <Microphone aria-hidden="true" />}
+          {recording.cancelling ? 'Release to cancel' : voiceClock(recording.seconds * 1000)}
+        </span>
+      ) : (
+        <Microphone aria-hidden="true" />
+      )}
+    </button>
+  );
+}

@@ -1,0 +1,125 @@
+import { firstValueFrom, Subject } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
+import type { VoiceTrack } from '../../../messages/VoiceTrack.ts';
+import { readPhoneVoiceState } from './PhoneVoiceState.ts';
+import { throughOf } from './Playback.ts';
+import type { FileEngine, VoiceEngineState } from './VoiceEngine.ts';
+import { VoicePlayback } from './VoicePlayback.ts';
+
+const note = (id: number): VoiceTrack => ({
+  ...{ id, url: `https://harbour.example/${id}`, title: 'Ben', senderId: 2 },
+  ...{ avatar: null, durationMs: 4000, mine: false, at: null },
+});
+const notes = [note(1), note(2), note(3)];
+const settled = () => vi.advanceTimersByTimeAsync(0);
+
+function signIn(scopeId: string): void {
+  AccountVisit.current.value?.end();
+  AccountVisit.current.next(new AccountVisit({ scopeId, accountId: 'ada', serverId: scopeId }));
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  signIn('harbour');
+});
+afterEach(() => vi.useRealTimers());
+
+/** A player whose engine notes what it is told. */
+function setUp() {
+  const told: string[] = [];
+  const engine = {
+    takesTheQueue: false as const,
+    durationMs: 0,
+    positions: new Subject<number>(),
+    states: new Subject<VoiceEngineState>(),
+    open: vi.fn(async ({ id }: VoiceTrack) => void told.push(`open ${id}`)),
+    fetchAhead: ({ id }: VoiceTrack) => told.push(`ahead ${id}`),
+    play: async () => told.push('play'),
+    pause: () => told.push('pause'),
+    seek: (ms: number) => told.push(`seek ${ms}`),
+    setSpeed: (speed: number) => told.push(`speed ${speed}`),
+    dispose: () => told.push('dispose'),
+  } satisfies FileEngine;
+  return { player: new VoicePlayback(() => engine), engine, told: () => told.splice(0).join(', ') };
+}
+
+it('plays on from the pressed note at the chosen speed, and rests at the beginning of the last', async () => {
+  const { player, engine, told } = setUp();
+  player.setSpeed(1.5);
+  await player.pressed(note(2), notes);
+  expect(told()).toBe('open 2, speed 1.5, play, ahead 3');
+  engine.states.next('ended');
+  await settled();
+  expect(told()).toBe('open 3, speed 1.5, play');
+  engine.positions.next(4000);
+  engine.states.next('ended');
+  expect(player.state.value).toMatchObject({ index: 2, positionMs: 0, playing: false });
+});
+
+it('seeks only when the finger lifts, and begins again from near the end', async () => {
+  const { player, engine, told } = setUp();
+  await player.pressed(note(3), notes);
+  await player.pressed(note(3), notes);
+  told();
+  player.holdAt(1.4);
+  engine.positions.next(1000);
+  expect([throughOf(player.state.value), told()]).toEqual([1, '']);
+  player.holdAt(0.95);
+  player.letGo();
+  player.letGo();
+  await player.toggle();
+  expect(told()).toBe('seek 3800, seek 0, play');
+});
+
+it.each([
+  ['fails', () => Promise.reject(new Error('gone')), /would not play\.$/],
+  ['never comes', () => new Promise<undefined>(() => {}), /or the connection dropped\.$/],
+])('says so when a note %s, and fetches it anew at the next press', async (_, open, words) => {
+  const { player, engine, told } = setUp();
+  engine.open.mockImplementationOnce(open);
+  void player.pressed(note(3), notes);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(player.state.value).toMatchObject({ loading: false, playing: false });
+  expect(player.state.value.problem).toMatch(words);
+  told();
+  await player.pressed(note(3), notes);
+  expect(told()).toBe('open 3, speed 1, play');
+  expect(player.state.value).toMatchObject({ problem: null, playing: true });
+});
+
+it.each<[string, (player: VoicePlayback) => unknown]>([
+  ['a call pauses it', (player) => player.pause()],
+  ['it is stopped', (player) => player.close()],
+  ['another note is pressed', (player) => player.pressed(note(3), notes)],
+  ['another account comes', () => signIn('quarry')],
+])('lets no note begin that was still loading when %s', async (_, overtake) => {
+  const { player, engine, told } = setUp();
+  const loading = new Subject<undefined>();
+  engine.open.mockReturnValueOnce(firstValueFrom(loading));
+  void player.pressed(note(1), notes);
+  await overtake(player);
+  told();
+  loading.next(undefined);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(told()).toBe('');
+  expect(player.state.value).toMatchObject({ loading: false, problem: null });
+});
+
+it("does not take one server's note for another's with the same id", async () => {
+  const { player, told } = setUp();
+  await player.pressed(note(3), notes);
+  told();
+  signIn('quarry');
+  await player.pressed(note(3), []);
+  expect(told()).toBe('dispose, open 3, speed 1, play');
+});
+
+it("reads the phone's reports, and takes no damaged one for a player that has stopped", () => {
+  expect(readPhoneVoiceState({ queue: [7, { id: 5.9, mine: 1 }], positionMs: 12.7 })).toMatchObject({
+    ...{ index: -1, positionMs: 12, speed: 1, playing: false },
+    queue: [{ id: 5, url: '', mine: false, at: null }],
+  });
+  const damaged = [null, { index: '0' }, { queue: '[]' }, { queue: [{ at: 'now' }] }];
+  expect(damaged.map(readPhoneVoiceState)).toEqual([null, null, null, null]);
+});
