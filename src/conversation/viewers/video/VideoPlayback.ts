@@ -185,10 +185,9 @@ export class VideoPlayback {
     const { messageId, size, bytes } = wanted;
     const address = await VideoWhileItArrives.of(this.visit).addressFor(messageId, size, bytes);
     if (!address) return false;
-    const enough = Math.min(bytes || enoughToStart, enoughToStart);
     const hasEnough = this.kept.watch(messageId, size).pipe(
-      // Without a size to announce, the player would take what is here for all of it.
-      filter(({ here, got, total }) => here === 'coming' && got >= enough && total > 0),
+      // A short video, and one of no known size, is played from its file.
+      filter(({ here, got, total }) => here === 'coming' && got >= enoughToStart && got < total),
       map(() => true),
       takeUntil(whole),
     );
