@@ -9,9 +9,9 @@ import { practice } from './support.ts';
 
 const app = practice();
 
-/** The clip of four seconds, with many megabytes between its last second and the rest. */
+/** The clip of four seconds, with six megabytes between its last second and the rest. */
 function clipWithALateEnd(): File {
-  const gap = 16_000_000;
+  const gap = 6_000_000;
   const clip = Buffer.from(sample('clip.mp4'));
   const data = clip.indexOf('mdat') - 4;
   const entries = [clip.indexOf('stco'), clip.lastIndexOf('stco', data)].flatMap((table) =>
@@ -20,7 +20,9 @@ function clipWithALateEnd(): File {
   const late = entries.filter((entry) => clip.readUInt32BE(entry) > clip.length * 0.75);
   const cut = Math.min(...late.map((entry) => clip.readUInt32BE(entry)));
   for (const field of [...late, data]) clip.writeUInt32BE(clip.readUInt32BE(field) + gap, field);
-  return new File([clip.subarray(0, cut), new Uint8Array(gap), clip.subarray(cut)], 'Ridge.mp4', { type: 'video/mp4' });
+  return new File([clip.subarray(0, cut), new Uint8Array(gap), clip.subarray(cut)], 'Ridge.mp4', {
+    type: 'video/mp4',
+  });
 }
 
 const video = (page: Page) =>
@@ -39,53 +41,64 @@ async function seekTo(page: Page, share: number): Promise<void> {
   await line.click({ position: { x: width * share, y: 15 } });
 }
 
-const openThePlayer = (page: Page) => page.evaluate('openIt()'); //TMP
-const shot = (page: Page, n: string) => page.waitForTimeout(500).then(() => page.screenshot({ path: `/tmp/team/shots/viewers/${n}${page.viewportSize()?.width}.png` })); //TMP
-
-it.each([
-  ['a browser', () => app.newWindow(desktop)],
-  ['a phone', async () => (await app.newPhone()).page],
-])('in %s a video plays and seeks while it arrives, and is fetched once', async (_, newPage) => {
+/** Opens a colleague's video over a slow line. Gives the list of the copies that are fetched. */
+async function startsWhileItArrives(page: Page): Promise<string[]> {
   const { server } = app;
-  const { storage } = server.organisation.chat;
-  emptyAllConversations(server);
-  const sent = await sendsVideo(server, 'mei', { group: 1 }, { video: clipWithALateEnd(), small: sampleFile('clip.mp4') });
-  const page = await newPage();
   const downloads: string[] = [];
-  page.on('request', (request) => downloads.push(...(/\/(original|small)$/.exec(request.url())?.slice(1) ?? [])));
-  await arriveAt(page, server);
-  await signIn(page, 'amara');
+  page.on('request', (request) =>
+    downloads.push(...(/\/(original|small)$/.exec(request.url())?.slice(1) ?? [])),
+  );
+  emptyAllConversations(server);
+  await sendsVideo(server, 'mei', { group: 1 }, { video: clipWithALateEnd(), small: sampleFile('clip.mp4') });
   await openConversation(page, 'Winter training');
-  // A phone starts its worker for the first video.
-  if (page.viewportSize()?.width === desktop.viewport.width) await page.waitForFunction(() => navigator.serviceWorker.controller);
-  await page.evaluate((v) => { (window as any).openIt = () => void (window as any).P.open({...v, actions: [{label: 'Save to gallery', icon: () => null, action() {}}]}) }, { messageId: sent.id, title: 'Ridge.mp4', from: `/chat/media/${storage.lastId}/original`, totalBytes: 16062858, smallFrom: `/chat/media/${storage.lastId}/small`, smallBytes: 62858 }); //TMP
-
-  storage.bytesPerSecond = 200_000;
-  await openThePlayer(page);
-  await shot(page, 'a'); //TMP
-  await eventually(() => video(page)).toMatchObject({ hasMoved: true, paused: false });
+  server.organisation.chat.storage.bytesPerSecond = 150_000;
+  await press(page, 'Play this video');
+  await eventually(() => video(page)).toMatchObject({ hasMoved: true, paused: false, isKept: false });
   await page.mouse.dblclick(200, 300);
   await seekTo(page, 0.4);
-  await eventually(() => video(page)).toMatchObject({ second: 1, seeking: false });
+  await eventually(() => video(page)).toMatchObject({ second: 1, seeking: false, paused: true });
+  await sees(page, / \/ 5\.8 MB · \d\d?%/);
+  return downloads;
+}
+
+it('a video plays and seeks while it arrives, goes on in another size, and is fetched once', async () => {
+  const page = await app.newWindow(desktop);
+  await arriveAt(page, app.server);
+  await signIn(page, 'amara');
+  await page.waitForFunction(() => navigator.serviceWorker.controller);
+  const downloads = await startsWhileItArrives(page);
+
   await seekTo(page, 0.95);
-  await sees(page, / \/ 15\.3 MB · \d\d?%/);
-  await shot(page, 'b'); //TMP
-  expect(await video(page)).toMatchObject({ second: 3, seeking: true, isKept: false });
-  storage.bytesPerSecond = 0;
+  expect(await video(page)).toMatchObject({ second: 3, seeking: true });
+  app.server.organisation.chat.storage.bytesPerSecond = 0;
   await eventually(() => video(page)).toMatchObject({ second: 3, seeking: false, isKept: false });
 
   await seekTo(page, 0.6);
   await press(page, 'Settings');
   await press(page, '1.5x');
-  await sees(page, '270p · 15.3 MB');
-  await shot(page, 'c'); //TMP
+  await sees(page, '270p · 5.8 MB');
   await press(page, /^Data saver 360p/);
-  await eventually(() => video(page)).toMatchObject({ second: 2, paused: true, playbackRate: 1.5, isKept: true });
+  await eventually(() => video(page)).toMatchObject({
+    second: 2,
+    paused: true,
+    playbackRate: 1.5,
+    isKept: true,
+  });
   await press(page, 'Settings');
   await press(page, /^High 720p/);
-  await press(page, 'Back');
+  await eventually(() => page.getByTestId('video-badge').textContent()).toBe('0:04');
 
-  await openThePlayer(page);
+  await page.reload();
+  await openConversation(page, 'Winter training');
+  await press(page, 'Play this video');
   await eventually(() => video(page)).toMatchObject({ hasMoved: true, isKept: true });
   expect(downloads).toEqual(['original', 'small']);
+});
+
+it('a phone does so too, with a service worker that keeps none of the app’s files', async () => {
+  const { page } = await app.newPhone();
+  await arriveAt(page, app.server);
+  await signIn(page, 'amara');
+  await startsWhileItArrives(page);
+  expect((await page.evaluate(() => caches.keys())).join()).not.toContain('corvane-app');
 });

@@ -33,7 +33,9 @@ export class KeptFiles {
     const isWritten = await orElse(false, async () => {
       const handle = await (await folderAt(this.path, true)).getFileHandle(name, { create: true });
       // The browser writes beside the file, which stays empty until the last byte is there.
-      await bytes.stream().pipeTo(await handle.createWritable());
+      const beside = await handle.createWritable();
+      await beside.write(bytes);
+      await beside.close();
       return true;
     });
     return isWritten ? this.read(name) : null;

@@ -6,10 +6,10 @@ export function memoryFiles(): Map<string, File> {
     getFile: async () => files.get(path),
     async createWritable() {
       const pieces: BlobPart[] = [];
-      return new WritableStream<BlobPart>({
-        write: (piece) => void pieces.push(piece),
+      return {
+        write: (piece: BlobPart) => void pieces.push(piece),
         close: () => void files.set(path, new File(pieces, name)),
-      });
+      };
     },
   });
   const folderAt = (path: string) => ({
