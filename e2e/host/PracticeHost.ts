@@ -13,6 +13,7 @@ import { noticeWords } from './noticeWords.ts';
 import { notifications } from './notifications.ts';
 import { permissions } from './permissions.ts';
 import { phoneFiles } from './phoneFiles.ts';
+import { photoLibrary } from './photoLibrary.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
 import { shareSheet } from './shareSheet.ts';
@@ -40,6 +41,7 @@ export class PracticeHost extends HostWire {
   readonly liveDebug = liveDebug(this);
   readonly permissions = permissions(this);
   readonly phoneFiles = phoneFiles(this);
+  readonly photoLibrary = photoLibrary(this, this.phoneFiles);
   readonly videoEncoder = videoEncoder(this, this.phoneFiles);
   readonly ringer = ringer(this);
   readonly noticeWords = noticeWords(this);

@@ -1,4 +1,5 @@
 import { map } from 'rxjs';
+import { readJpeg } from '../files/readJpeg.ts';
 import { hostLink } from '../HostLink.ts';
 import { readInt, readObject, readText } from '../readers.ts';
 
@@ -42,13 +43,7 @@ export const CorvaneVideo = {
   },
 
   async frame(path: string, atMs: number): Promise<Blob | null> {
-    const base64 = readText(await hostLink.call(channel, 'frame', { path, atMs }, longestLook));
-    if (!base64) return null;
-    try {
-      return new Blob([Uint8Array.from(atob(base64), (one) => one.charCodeAt(0))], { type: 'image/jpeg' });
-    } catch {
-      return null;
-    }
+    return readJpeg(await hostLink.call(channel, 'frame', { path, atMs }, longestLook));
   },
 
   /** Gives the path of the file that was written. */

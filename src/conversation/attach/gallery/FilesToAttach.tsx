@@ -1,19 +1,78 @@
+import { useEffect, useRef, useState } from 'react';
+import Document from '~icons/material-symbols/description-outline-rounded';
+import Arrow from '~icons/material-symbols/north-east-rounded';
+import Storage from '~icons/material-symbols/storage-rounded';
+import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { chooseFiles } from '../../../host/files/chooseFiles.ts';
-import { notBuiltYet } from '../../../notBuiltYet.ts';
-import { Button } from '../../../ui/controls/Button.tsx';
+import { readableBytes } from '../../../messages/readableBytes.ts';
+import { dayAndMonth } from '../../../messages/whenItWasSent.ts';
+import { Spinner } from '../../../ui/controls/Spinner.tsx';
+import { CenteredNote } from '../../../ui/elements/CenteredNote.tsx';
+import { useValue } from '../../../ui/useValue.ts';
+import styles from './FilesToAttach.module.css';
+import { type SavedFile, savedFilesOf } from './SavedFile.ts';
+
+const longestSpin = 6000;
 
 /** Files to choose one from: any on this device, or one that was received. It fills the height that it is given. */
 export function FilesToAttach({ onPicked }: { onPicked: (file: File) => void }) {
+  const saved = useSavedFiles();
+  const list = useRef<HTMLDivElement>(null);
+
   async function browse() {
     const [file] = await chooseFiles();
-    if (file) onPicked(file);
+    if (file && list.current) onPicked(file);
   }
 
-  // The files that were received stand under it.
-  notBuiltYet('media');
   return (
-    <Button kind="text" wide data-testid="attach-files-browse" onClick={browse}>
-      Browse the files on this device
-    </Button>
+    <div ref={list} className={styles.list} data-testid="attach-files-list">
+      <button type="button" className={styles.row} data-testid="attach-files-browse" onClick={browse}>
+        <Storage className={styles.storage} aria-hidden="true" />
+        <Words title="Internal storage" caption="Browse the files on this device" />
+      </button>
+      <h2 className={styles.heading}>Recent files</h2>
+      {!saved && (
+        <div className={styles.waiting} role="status" aria-label="Loading">
+          <Spinner />
+        </div>
+      )}
+      {saved?.length === 0 && (
+        <CenteredNote
+          icon={Document}
+          body="Nothing here yet. Files you open from a conversation are kept here, ready to send on -- and everything else on this device is above."
+        />
+      )}
+      {saved?.map(({ keptAs, file, Icon }) => (
+        <button key={keptAs} type="button" className={styles.row} onClick={() => onPicked(file)}>
+          <Icon className={styles.kind} aria-hidden="true" />
+          <Words
+            title={file.name}
+            caption={`${readableBytes(file.size)} · ${dayAndMonth(new Date(file.lastModified))}`}
+          />
+          <Arrow aria-hidden="true" />
+        </button>
+      ))}
+    </div>
   );
+}
+
+function Words({ title, caption }: { title: string; caption: string }) {
+  return (
+    <span className={styles.words}>
+      <span>{title}</span> <small>{caption}</small>
+    </span>
+  );
+}
+
+/** Null while they are read. A slow reading counts as empty until it ends. */
+function useSavedFiles(): SavedFile[] | null {
+  const scopeId = useValue(AccountVisit.current)?.scopeId;
+  const [saved, setSaved] = useState<SavedFile[] | null>(null);
+  useEffect(() => {
+    if (scopeId === undefined) return;
+    const giveUp = setTimeout(() => setSaved((read) => read ?? []), longestSpin);
+    void savedFilesOf(scopeId).then(setSaved);
+    return () => clearTimeout(giveUp);
+  }, [scopeId]);
+  return saved;
 }

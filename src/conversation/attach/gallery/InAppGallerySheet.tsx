@@ -1,7 +1,16 @@
-import { chooseFiles } from '../../../host/files/chooseFiles.ts';
-import { notBuiltYet } from '../../../notBuiltYet.ts';
+import { useEffect, useRef, useState } from 'react';
+import Send from '~icons/material-symbols/send-rounded';
+import { cameraChannel } from '../../../host/channels/cameraChannel.ts';
+import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
+import { TextField } from '../../../ui/controls/TextField.tsx';
+import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
+import { useValue } from '../../../ui/useValue.ts';
 import type { GalleryPick } from './GalleryPick.ts';
+import { GalleryPicking } from './GalleryPicking.ts';
+import styles from './InAppGallerySheet.module.css';
+import { PhoneLibrary } from './PhoneLibrary.tsx';
+import { PickedInABrowser } from './PickedInABrowser.tsx';
 
 export interface InAppGallerySheetProps {
   picturesAllowed: boolean;
@@ -15,19 +24,63 @@ export interface InAppGallerySheetProps {
 }
 
 /** Pictures and videos of this device to choose from. It fills the height that it is given. */
-export function InAppGallerySheet({ picturesAllowed, videosAllowed, onPicked }: InAppGallerySheetProps) {
-  async function browse() {
-    const accept = [picturesAllowed && 'image/*', videosAllowed && 'video/*'].filter(Boolean).join();
-    const files = await chooseFiles({ accept, multiple: true });
-    const items = files.map((file) => ({ file, isVideo: file.type.startsWith('video/') }));
-    if (items.length > 0) onPicked({ items, caption: '' });
+export function InAppGallerySheet(props: InAppGallerySheetProps) {
+  const { picturesAllowed, videosAllowed, camera, onPicked, onPhotoTaken, onCaptionTap } = props;
+  const [picking] = useState(() => new GalleryPicking(picturesAllowed, videosAllowed));
+  const { chosen } = useValue(picking.state);
+  const [caption, setCaption] = useState('');
+  const [isReading, setIsReading] = useState(false);
+  const panel = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    const shown = new AbortController();
+    if (inAndroidHost) void picking.openTheLibrary(shown.signal);
+    return () => shown.abort();
+  }, [picking]);
+
+  async function send() {
+    if (isReading) return;
+    setIsReading(true);
+    const items = await picking.files();
+    if (!panel.current) return;
+    setIsReading(false);
+    const missing = chosen.length - items.length;
+    if (missing > 0) AppNotifications.instance.warning(`${missing} of ${chosen.length} could not be read.`);
+    if (items.length > 0) onPicked({ items, caption: caption.trim() });
   }
 
-  // The phone's library, the camera and the caption. `pickFromTheGallery` of the browser tests follows what stands here.
-  notBuiltYet('media');
+  async function takeOne() {
+    const photo = await cameraChannel.takePhoto();
+    if (photo && panel.current) onPhotoTaken(photo);
+  }
+
+  const Source = inAndroidHost ? PhoneLibrary : PickedInABrowser;
   return (
-    <Button kind="text" wide data-testid="attach-gallery-browse" onClick={browse}>
-      Choose from this device
-    </Button>
+    <div ref={panel} className={styles.panel}>
+      <Source picking={picking} onCamera={camera && cameraChannel.isThere() ? takeOne : undefined} />
+      {chosen.length > 0 && (
+        <form
+          className={styles.caption}
+          onSubmit={(event) => {
+            event.preventDefault();
+            void send();
+          }}
+        >
+          <TextField
+            hideLabel
+            label="Caption"
+            hint="Add a caption"
+            enterKeyHint="send"
+            autoComplete="off"
+            value={caption}
+            onValueChange={setCaption}
+            onFocus={onCaptionTap}
+          />
+          <Button type="submit" icon={<Send />} busy={isReading}>
+            Send {chosen.length}
+          </Button>
+        </form>
+      )}
+    </div>
   );
 }

@@ -1,0 +1,23 @@
+import { chooseFiles } from '../files/chooseFiles.ts';
+import { hostLink } from '../HostLink.ts';
+import { inAndroidHost } from '../inAndroidHost.ts';
+import { PhoneFiles } from '../PhoneFiles.ts';
+import { readText } from '../readers.ts';
+
+const longestWait = 600_000;
+
+export const cameraChannel = {
+  /** A desktop's browser can't open a camera app, and would show its file picker instead. */
+  isThere: (): boolean => inAndroidHost || 'capture' in HTMLInputElement.prototype,
+
+  /** With the rear camera. Null when none was taken. */
+  async takePhoto(): Promise<File | null> {
+    if (!inAndroidHost) return (await chooseFiles({ accept: 'image/*', capture: 'environment' }))[0] ?? null;
+    const asked = { longestSide: 2560, quality: 88 };
+    const path = readText(await hostLink.call('corvane/camera', 'takePhoto', asked, longestWait));
+    if (!path) return null;
+    const photo = await PhoneFiles.read(path);
+    await PhoneFiles.remove(path, photo);
+    return photo;
+  },
+};
