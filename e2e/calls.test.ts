@@ -82,6 +82,13 @@ it('lets two people talk, keeps a muted one silent through a break, and leads ba
   await sendsNothing(mei);
 
   await press(mei, 'Back to the app, keeping the call');
+  // Nothing takes the account from under a call.
+  const payload = '{"to":"talkScreen","acct":"another"}';
+  await host.callTheApp('corvane/notifications', 'pressed', { payload });
+  await sees(mei, /^That is for another account/);
+  await tab(mei, 'Me').click();
+  await press(mei, 'Add account');
+  await sees(mei, 'Finish the call you are on first.');
   await press(mei, /Jonas Lindqvist · microphone off/);
   await button(mei, 'Muted').click();
   await hearsMore(jonas);

@@ -4,12 +4,14 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { openCallHistory } from '../calls/history/openCallHistory.tsx';
 import { invitationAskedFor } from '../calls/invites/InvitationWatch.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import type { HomeTab } from '../navigation/shownTab.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import { NoticeRoute, type NoticeTarget } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
+import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals } from '../ui/layout/modals.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
@@ -45,6 +47,7 @@ export function followNoticeRoutes(tabs: HomeTabs): Subscription {
 }
 
 async function switchFor(route: NoticeRoute): Promise<void> {
+  if (isOnACallOrAnSos()) return AppNotifications.instance.warning(t('notice.otherAccountWaits'));
   isSwitching = true;
   try {
     const account = (await accountsWithASession(prefs())).find(({ id }) => id === route.acct);
@@ -59,9 +62,13 @@ async function switchFor(route: NoticeRoute): Promise<void> {
 }
 
 /** Neither a call nor the person's own SOS makes way for a notification. */
+const isOnACallOrAnSos = () =>
+  !ActiveCallGuard.instance.canStartCall ||
+  ['/sos', '/sos_speak'].includes(Pages.address) ||
+  OwnSos.isOn(getIt.get('SocketBloc').ownSos.value);
+
 async function closeWhatIsOnTop(): Promise<void> {
-  if (ActiveCallGuard.instance.busy.value !== 'free' || ['/sos', '/sos_speak'].includes(Pages.address))
-    return;
+  if (isOnACallOrAnSos()) return;
   dismissAllModals();
   await Pages.goTo(framePath);
 }

@@ -1,4 +1,5 @@
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -29,6 +30,9 @@ export const meActions = {
   },
 
   async add(): Promise<void> {
+    // The sign-in page has no call bar: the microphone would be open with nothing to show it.
+    if (!ActiveCallGuard.instance.canStartCall)
+      return AppNotifications.instance.warning(t('call.refused.busy'));
     const session = getIt.get('SocketBloc');
     if (session.channelLink.value !== 'notOnAChannel') {
       if (!(await confirmLeavingTheChannel())) return;
