@@ -131,3 +131,17 @@ it.each<[Partial<ChatMessage>, string]>([
 ])('%j reads "%s"', (given, text) => {
   expect(show({ ...given, at: null }, { lastOfRun: false }).container.textContent).toBe(text);
 });
+
+it.each([
+  ['opens it', false, 'openMedia', 'choose'],
+  ['chooses it while messages are being chosen', true, 'choose', 'openMedia'],
+] as const)('a tap on one picture of an album %s', (_what, choosing, done, notDone) => {
+  const second = aMessage({ id: 2, hasImage: true });
+  const together = [aMessage({ hasImage: true }), second] as const;
+  const { actions } = show({ hasImage: true }, { together, choosing, chosen: new Set([1]) });
+
+  fireEvent.click(screen.getAllByRole('button', { name: 'Open this' })[1] ?? expect.fail('No second tile.'));
+  expect(actions[done].mock.calls).toEqual([[second]]);
+  expect(actions[notDone]).not.toHaveBeenCalled();
+  expect(screen.queryAllByRole('button', { pressed: true })).toHaveLength(choosing ? 1 : 0);
+});

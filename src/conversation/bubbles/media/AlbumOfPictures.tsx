@@ -32,7 +32,8 @@ function Tile({ message, chosen, onTap, onHold }: Omit<AlbumProps, 'messages'> &
   const isChosen = chosen?.has(message.id);
   const Choice = isChosen ? Chosen : NotChosen;
   return (
-    <button type="button" className={styles.box} aria-label="Open this" aria-pressed={isChosen} {...presses}>
+    <button type="button" className={styles.box} aria-pressed={isChosen} {...presses}>
+      <span className="visually-hidden">Open this</span>
       {isVideo(message) ? (
         <>
           <VideoPoster message={message} />

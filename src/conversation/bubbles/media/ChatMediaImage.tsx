@@ -69,7 +69,7 @@ function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onShap
     );
   }
   return (
-    <span ref={watch} className={styles[fit]}>
+    <span ref={watch} className={styles[fit]} data-variant={variant}>
       {draw()}
     </span>
   );

@@ -28,9 +28,9 @@ export function PictureInABubble({ message, onOpen, onExpired }: PictureInABubbl
       type="button"
       className={styles.box}
       style={pictureBoxFor(width, height, usePictureWidth())}
-      aria-label="Open this picture"
       onClick={onOpen}
     >
+      <span className="visually-hidden">Open this picture</span>
       <ChatMediaImage
         media={media}
         variant="thumb"

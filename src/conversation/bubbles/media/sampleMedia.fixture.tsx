@@ -1,8 +1,15 @@
 import { type ReactNode, useEffect } from 'react';
 import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
+import { ChatMediaStore } from '../../../media/fetching/ChatMediaStore.ts';
 import { useValue } from '../../../ui/useValue.ts';
 
 const visit = new AccountVisit({ scopeId: 'gallery', accountId: 'gallery', serverId: 'gallery' });
+
+// The samples hold their pictures themselves, at addresses that the app would refuse to fetch.
+ChatMediaStore.of(visit).read = async ({ url }) => ({
+  bytes: await (await fetch(url)).blob(),
+  refusal: null,
+});
 
 /** For the developers' page: pictures are fetched for an account. */
 export function WithAnAccount({ children }: { children: ReactNode }) {
