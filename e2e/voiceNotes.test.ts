@@ -129,6 +129,7 @@ it('closes the microphone and sends nothing after sliding away, leaving, and los
 
   await openConversation(page, 'Team chat');
   finger = await speak(page, longEnough);
+  // Clearing alone leaves this browser's answer at yes; an empty grant refuses all.
   await page.context().clearPermissions();
   await page.context().grantPermissions([]);
   await sees(page, 'The recording stopped.');

@@ -1,5 +1,6 @@
 import { NEVER } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import '../ui/texts/homeTexts.ts';
 import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
 import {
@@ -82,6 +83,13 @@ async function beOnTheCall(): Promise<void> {
   await pass(1);
   expect(isHeard()).toBe(true);
 }
+
+it('pauses a voice note when the call is up', async () => {
+  const { state } = VoicePlayback.instance;
+  state.next({ ...state.value, playing: true });
+  await beOnTheCall();
+  expect(state.value.playing).toBe(false);
+});
 
 it('gets ready while it rings, and opens nothing until it is answered', async () => {
   ongoing.setMuted(true);

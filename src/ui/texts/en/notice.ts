@@ -23,6 +23,7 @@ export const notice = {
   'missed.titleNoName': 'Missed call',
   'missed.text': 'Tap to call them back from Call history.',
   'voice.text': 'Voice message',
+  'voice.you': 'You',
   'channel.voice.name': 'Voice messages',
   'channel.voice.about': 'Keeps a voice message playing while you use other apps.',
   'invite.title': 'Join {channel}?',
