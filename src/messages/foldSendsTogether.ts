@@ -1,5 +1,6 @@
 import type { ChatEntry } from './ChatEntry.ts';
 import type { ChatMessage } from './ChatMessage.ts';
+import { isProtected } from './mediaOf.ts';
 
 const largestAlbum = 10;
 const longestGap = 60_000;
@@ -29,7 +30,7 @@ function joinsTheRun(run: ChatEntry['messages'], message: ChatMessage): boolean 
 }
 
 function isPlainPicture(message: ChatMessage): boolean {
-  const { isTimed, photoExpired, replyTo, liveLocation, contact, hasImage, attachment } = message;
-  if (isTimed || photoExpired || replyTo || liveLocation || contact) return false;
+  const { photoExpired, replyTo, liveLocation, contact, hasImage, attachment } = message;
+  if (isProtected(message) || photoExpired || replyTo || liveLocation || contact) return false;
   return hasImage || attachment?.kind === 'video';
 }

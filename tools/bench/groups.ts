@@ -5,6 +5,7 @@ import { measureCalling } from './measureCalling.ts';
 import { measureChat } from './measureChat.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
 import { measureMap } from './measureMap.ts';
+import { measureMedia } from './measureMedia.ts';
 import {
   measureTalking,
   measureTalkingInACrowd,
@@ -26,5 +27,6 @@ export const groups: Group[] = [
   { name: 'support', measure: measureTalkingWhileSupportWatches },
   { name: 'call', measure: measureCalling },
   { name: 'chat', measure: measureChat },
+  { name: 'media', measure: measureMedia },
   { name: 'map', measure: measureMap },
 ];
