@@ -5,6 +5,7 @@ import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { openCallHistory } from '../calls/history/openCallHistory.tsx';
 import { invitationAskedFor } from '../calls/invites/InvitationWatch.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import type { HomeTab } from '../navigation/shownTab.ts';
@@ -42,7 +43,8 @@ export function followNoticeRoutes(tabs: HomeTabs): Subscription {
     else if (route.target !== 'nowhere')
       void closeWhatIsOnTop().then(() => visit.isOver || open(route, tabs));
   });
-  void SystemNotices.instance.takeUpAnythingPressedWhileAway();
+  // Also at each coming back: those who then look for their own press may have fetched this one, and laid it aside.
+  following.add(appLifecycle.subscribe(() => void SystemNotices.instance.takeUpAnythingPressedWhileAway()));
   return following;
 }
 
