@@ -298,10 +298,10 @@ describe('what waits is stored', () => {
     const { writing, write } = open();
     await write('once');
     const first = visit;
-    onTestFinished(() => first.end());
     answer = () => said;
     comeBack();
     await WaitingToSend.of(first).flush();
+    first.end();
     expect([server.to('/chat/send').length, writing.text.value]).toEqual([2, draft]);
   });
 });
