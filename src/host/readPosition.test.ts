@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { appLifecycle } from './appLifecycle.ts';
 import { LocationInTest } from './LocationInTest.fixture.ts';
-import { lastKnownPosition, readPosition } from './readPosition.ts';
+import { lastKnownPosition, readPosition, watchPosition } from './readPosition.ts';
 
 const summit = { latitude: 54.5, longitude: -3.2 };
 
@@ -35,4 +36,24 @@ it.each([
   expect((await read).why).toBe(why);
   const exact = device.searches.filter(({ enableHighAccuracy }) => enableHighAccuracy);
   expect([device.questions, exact.length, vi.getTimerCount()]).toEqual([1, searches, 0]);
+});
+
+it("falls back on a running watch's fix, but not on one from before the app was out of sight", async () => {
+  Object.assign(new LocationInTest(), { permission: 'granted', now: 'searching' });
+  const startWatch = vi.fn((_tell: (position: unknown) => void) => 1);
+  Object.assign(navigator.geolocation, { watchPosition: startWatch, clearWatch() {} });
+  const watching = watchPosition({ accuracy: 'medium' }).subscribe();
+  await vi.advanceTimersByTimeAsync(0);
+  startWatch.mock.lastCall?.[0]({ coords: summit, timestamp: Date.now() });
+  async function read() {
+    const reading = readPosition({ accuracy: 'medium', timeout: 6_000 });
+    await vi.advanceTimersByTimeAsync(6_000);
+    return reading;
+  }
+
+  expect((await read()).fix).toMatchObject(summit);
+  appLifecycle.next('paused');
+  appLifecycle.next('resumed');
+  expect((await read()).why).toBe('timedOut');
+  watching.unsubscribe();
 });

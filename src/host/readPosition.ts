@@ -1,4 +1,5 @@
 import { Observable } from 'rxjs';
+import { appLifecycle } from './appLifecycle.ts';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
 
 /** Where the device was at one moment. What it can't tell is null. */
@@ -52,8 +53,7 @@ function orWatchedFix(search: Promise<PositionReading>, after: number): Promise<
   return new Promise((answer) => {
     const timer = setTimeout(() => {
       const fix = [...watched.values()].at(-1);
-      // Out of sight a watch hears nothing, so its fix may be long past.
-      if (fix && globalThis.document?.visibilityState !== 'hidden') answer({ fix });
+      if (fix) answer({ fix });
     }, after);
     void search.then(answer).finally(() => clearTimeout(timer));
   });
@@ -74,7 +74,7 @@ export function watchPosition({
       if (!may) return watcher.next(none('refused'));
       const tell = (reading: PositionReading) => {
         watched.delete(id);
-        if (reading.fix) watched.set(id, reading.fix);
+        if (reading.fix && appLifecycle.value === 'resumed') watched.set(id, reading.fix);
         watcher.next(reading);
       };
       const id = navigator.geolocation.watchPosition(
@@ -86,6 +86,8 @@ export function watchPosition({
         watched.delete(id);
         navigator.geolocation.clearWatch(id);
       });
+      // Out of sight a watch hears nothing. What it heard before may be hours old when the app comes back.
+      watcher.add(appLifecycle.subscribe((now) => now !== 'resumed' && watched.delete(id)));
       // Beside another watch, this one would hear nothing until the device moves.
       const known = [...watched.values()].at(-1);
       if (known) tell({ fix: known });
