@@ -1,4 +1,5 @@
 import { coastsBetween, landAt } from './coasts.ts';
+import { countrysideAt } from './countrysideAt.ts';
 import { palettePng } from './palettePng.ts';
 
 const size = 256;
@@ -6,8 +7,9 @@ const palette = [0xaad3df, 0xf2efe9, 0xffffff, 0xc8e6b4, 0xe0dad2, 0xfcd6a4];
 const [sea, land, street, park, houses, mainRoad] = [0, 1, 2, 3, 4, 5];
 /** How many blocks of houses go round the world: each is about a hundred metres wide. */
 const blocks = 2 ** 18;
+const grounds = { open: land, wood: park, road: mainRoad };
 
-/** The real coasts, and from near by streets that are made up, so that one sees the map move. */
+/** The real coasts. Woods, roads and, from near by, streets are made up, so that one sees the map move. */
 export function drawTile(z: number, x: number, y: number): Buffer {
   const worldPixels = size * 2 ** z;
   const pixels = new Uint8Array(size * size).fill(sea);
@@ -22,7 +24,8 @@ export function drawTile(z: number, x: number, y: number): Buffer {
         const to = Math.min(size, Math.round((east + lap) * worldPixels) - x * size);
         for (let column = from; column < to; column++) {
           const across = (x * size + column + 0.5) / worldPixels;
-          pixels[row * size + column] = z < 13 ? land : townAt(across * blocks, down * blocks);
+          pixels[row * size + column] =
+            z < 13 ? grounds[countrysideAt(across, down, z)] : townAt(across * blocks, down * blocks);
         }
       }
     }

@@ -5,7 +5,7 @@ import { drawTile } from './drawTile.ts';
 /** What the practice server tells the app about its map. */
 export const practiceTiles = {
   mapTileUrl: '/tiles/{z}/{x}/{y}.png',
-  mapCredit: 'Natural Earth · invented streets',
+  mapCredit: 'Natural Earth · invented detail',
 };
 
 /** A map without the internet. */
