@@ -62,8 +62,8 @@ it('pages and searches a branch of two thousand, and from a row writes, calls an
   await press(page, 'Message Jonas Lindqvist');
   await write(page, 'Where are you?');
   await message(page, 'Where are you?').waitFor();
+  // It lay over the list, and leads back to it.
   await leaveConversation(page);
-  await openTab(page, 'Users');
   await person(page, 'Leila').click();
   await press(page, 'Call');
   await page

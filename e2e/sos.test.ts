@@ -112,6 +112,14 @@ it("is raised from the talk screen at every size, and leaves a colleague's banne
 
   await press(page, 'SOS');
   await says(page, 'Speak Now');
+  for (const size of [
+    { width: 360, height: 640 },
+    { width: 740, height: 360 },
+  ]) {
+    await colleague.setViewportSize(size);
+    // Nothing lies over the name.
+    await banner(colleague).getByText('Amara Okafor needs help').click({ trial: true });
+  }
   await colleague.setViewportSize({ width: 200, height: 200 });
   await colleague.getByRole('button', { name: 'Quick controls' }).waitFor({ state: 'hidden' });
   await sees(colleague, 'Amara Okafor needs help');

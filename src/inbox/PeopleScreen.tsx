@@ -6,17 +6,25 @@ import type { DirectoryMember } from '../people/DirectoryMember.ts';
 import { MembersDirectoryScreen } from '../people/screen/MembersDirectoryScreen.tsx';
 import type { PeopleActions } from '../people/screen/PeopleActions.ts';
 import { openPrivateChat } from './openPrivateChat.ts';
+import { openTheConversationHere } from './openTheConversationHere.tsx';
 import { openUserProfile } from './openUserProfile.tsx';
 
+export interface PeopleScreenProps {
+  /** The chat stands beside it and shows the conversations. Otherwise they open over the list, and lead back to it. */
+  besideTheChat?: boolean;
+}
+
 /** The directory with its ways to a conversation, a profile and a call: as a tab, and beside the talk button. */
-export function PeopleScreen() {
+export function PeopleScreen({ besideTheChat = false }: PeopleScreenProps) {
   const rights = usePermissions();
-  const actions = useMemo(() => actionsWithin(rights), [rights]);
+  const actions = useMemo(() => actionsWithin(rights, besideTheChat), [rights, besideTheChat]);
   return <MembersDirectoryScreen actions={actions} />;
 }
 
-function actionsWithin({ mayOpenPrivateChat, callStart, groupCall }: AppPermissions): PeopleActions {
-  const write = ({ id, name }: DirectoryMember) => openPrivateChat(id, name);
+function actionsWithin(rights: AppPermissions, besideTheChat: boolean): PeopleActions {
+  const { mayOpenPrivateChat, callStart, groupCall } = rights;
+  const openConversation = besideTheChat ? openPrivateChat : openTheConversationHere;
+  const write = ({ id, name }: DirectoryMember) => void openConversation(id, name);
   return {
     onMessage: mayOpenPrivateChat ? write : undefined,
     onGroupCall: groupCall ? (userIds) => void CallLauncher.confirmAndStartGroup(userIds) : undefined,

@@ -42,28 +42,27 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const { usersTab: mayShowPeople, chatHasAnything } = usePermissions();
   const showsPeople = mayShowPeople && window.usesPttSidePanels;
   const isHelpCalledFor = useValue(getIt.get('SocketBloc').sosCalls).length > 0;
+  // There is room for one card only, and the call for help comes first.
+  const hidesTheFloor = isHelpCalledFor && (isWatch || (isJoined && window.height < 600));
   const isOneRow = isWatch && room.height < 180;
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
       {showsPeople && (
         <aside className={styles.people} aria-label={t('ptt.users')}>
           <BuildErrorBoundary>
-            <LazyPeopleScreen />
+            <LazyPeopleScreen besideTheChat />
           </BuildErrorBoundary>
         </aside>
       )}
-      <div className={styles.stack}>
+      <div className={styles.stack} data-help={isHelpCalledFor || undefined}>
         <div className={styles.channel}>
           <ChannelControl tuning={screen.tuning} compact={isWatch} />
         </div>
         <div className={styles.floor} data-one-row={isOneRow || undefined}>
           {isJoined && !isWatch && <Reactions reactions={screen.reactions} />}
           {isJoined && !isWatch && <ChannelNews />}
-          {isWatch && isHelpCalledFor ? (
-            <SosOnTheChannel compact />
-          ) : (
-            <FloorStatus pressing={screen.pressing} short={isWatch} />
-          )}
+          {isWatch && <SosOnTheChannel compact />}
+          {!hidesTheFloor && <FloorStatus pressing={screen.pressing} short={isWatch} />}
           {!isWatch && <SpeakerLink pressing={screen.pressing} />}
           {isJoined && isWatch && <WatchActionRow compact={isOneRow} />}
         </div>
