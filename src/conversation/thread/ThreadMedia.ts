@@ -32,7 +32,7 @@ export class ThreadMedia {
         return void (await AttachmentOpener.of(thread.visit).open(name, id, attachmentPath(message)));
       }
       default:
-        if (message.hasImage) await openImage(thread, message);
+        if (message.hasImage || message.media?.kind === 'image') await openImage(thread, message);
     }
   }
 

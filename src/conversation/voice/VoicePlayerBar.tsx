@@ -6,9 +6,15 @@ import { useVoiceBarSeat } from './useVoiceBarSeat.ts';
 import { VoiceLine } from './VoiceLine.tsx';
 
 /** The note that is playing, for wherever no open conversation shows it. */
-export function VoicePlayerBar({ className }: { className: string | undefined }) {
+export function VoicePlayerBar({
+  className,
+  priority = 0,
+}: {
+  className: string | undefined;
+  priority?: number;
+}) {
   const playback = useValue(VoicePlayback.instance.state);
-  const draws = useVoiceBarSeat(0);
+  const draws = useVoiceBarSeat(priority);
   const track = currentOf(playback);
   if (!track || !draws) return null;
   return (

@@ -3,9 +3,11 @@ import Building from '~icons/material-symbols/apartment-rounded';
 import Close from '~icons/material-symbols/close-rounded';
 import People from '~icons/material-symbols/groups-rounded';
 import Lock from '~icons/material-symbols/lock-outline';
+import More from '~icons/material-symbols/more-vert';
 import Broadcast from '~icons/material-symbols/podcasts-rounded';
 import Search from '~icons/material-symbols/search-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
@@ -13,12 +15,14 @@ import { notBuiltYet } from '../../notBuiltYet.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
+import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { LivePulse } from '../LivePulse.tsx';
 import { CallEverybodyButton } from './CallEverybodyButton.tsx';
 import { ChatPageFrame } from './ChatPageFrame.tsx';
 import type { ChatPageProps } from './ChatPageProps.ts';
 import styles from './GroupChatPage.module.css';
+import { sharedMediaEntry } from './sharedMediaEntry.ts';
 import { useChatSearch } from './useChatSearch.ts';
 import { type SharedConversation, useWhileItIsTheirs } from './useWhileItIsTheirs.ts';
 
@@ -50,9 +54,17 @@ export function GroupChatPage(props: GroupChatPageProps) {
   const [Icon, colour] = looks[conversation.scope];
   const tinted = { '--colour': colour } as CSSProperties;
 
-  // The call for help, and the page that says what this conversation is.
+  function openWhatThisIs() {
+    const badge = (
+      <span className={styles.badge} style={tinted} data-large>
+        <Icon aria-hidden="true" />
+      </span>
+    );
+    if (thread)
+      void openChatInformation(thread, { title, subtitle, badge }, rights.allows('chat_shared_media'));
+  }
+
   notBuiltYet('asking for help');
-  notBuiltYet('media');
 
   return (
     <ChatPageFrame
@@ -72,6 +84,7 @@ export function GroupChatPage(props: GroupChatPageProps) {
         )
       }
       subtitle={subtitle}
+      about={{ label: 'What this conversation is', open: openWhatThisIs }}
       actions={
         <>
           {conversation.scope !== 'channel' && rights.allows('call_start') && (
@@ -82,6 +95,16 @@ export function GroupChatPage(props: GroupChatPageProps) {
               icon={search.isOpen ? <Close aria-hidden="true" /> : <Search aria-hidden="true" />}
               label={search.isOpen ? 'Close search' : 'Search messages'}
               onClick={search.isOpen ? search.close : search.open}
+            />
+          )}
+          {rights.allows('chat_shared_media') && (
+            <IconButton
+              icon={<More aria-hidden="true" />}
+              label="More"
+              data-testid="group-chat-menu"
+              onClick={() =>
+                showActionMenu([{ ...sharedMediaEntry, key: 'group-chat-shared-media', run: openWhatThisIs }])
+              }
             />
           )}
         </>

@@ -7,6 +7,7 @@ import Search from '~icons/material-symbols/search-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { CallLauncher } from '../../calls/CallLauncher.ts';
+import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
@@ -23,6 +24,7 @@ import { PrivateAvatar } from '../PrivateAvatar.tsx';
 import { ChatPageFrame } from './ChatPageFrame.tsx';
 import type { ChatPageProps } from './ChatPageProps.ts';
 import styles from './PrivateChatPage.module.css';
+import { sharedMediaEntry } from './sharedMediaEntry.ts';
 import { useChatSearch } from './useChatSearch.ts';
 import { usePeerCard } from './usePeerCard.ts';
 
@@ -65,12 +67,19 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
     if (!thread.isClosed) onClose();
   }
 
-  // The call for help in the header; shared media and the report in the menu.
+  function openSharedMedia() {
+    const badge = (
+      <PrivateAvatar {...{ name, avatarUrl, userId }} online={false} radius={30} system={false} />
+    );
+    if (thread) void openChatInformation(thread, { title: name, badge }, true);
+  }
+
+  // The call for help in the header; the report in the menu.
   notBuiltYet('asking for help');
-  notBuiltYet('media');
   notBuiltYet('reports');
   const menu = [
     rights.allows('chat_search') && { icon: Search, title: 'Search in this chat', run: search.open },
+    userId !== null && rights.allows('chat_shared_media') && { ...sharedMediaEntry, run: openSharedMedia },
     openProfile !== null && { icon: Person, title: 'View profile', run: openProfile },
     (mayEmpty.mine || mayEmpty.both) && {
       key: 'conversation-menu-delete',

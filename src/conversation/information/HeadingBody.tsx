@@ -1,0 +1,52 @@
+import Offline from '~icons/material-symbols/cloud-off-outline-rounded';
+import People from '~icons/material-symbols/groups-outline-rounded';
+import Media from '~icons/material-symbols/perm-media-outline-rounded';
+import { Button } from '../../ui/controls/Button.tsx';
+import { Spinner } from '../../ui/controls/Spinner.tsx';
+import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
+import type { ThreadInputs } from '../thread/ChatThread.ts';
+import type { InformationState } from './ChatInformation.ts';
+import styles from './ChatInformationPage.module.css';
+import type { Heading } from './headings.ts';
+import type { SharedActions } from './SharedActions.ts';
+import { SharedPictures } from './SharedPictures.tsx';
+import { SharedRows } from './SharedRows.tsx';
+import { WhoIsInThisChat } from './WhoIsInThisChat.tsx';
+
+interface HeadingBodyProps {
+  heading: Heading;
+  state: InformationState;
+  actions: SharedActions;
+  onPerson: ThreadInputs['openPerson'];
+  onRetry: () => void;
+}
+
+export function HeadingBody({ heading, state, actions, onPerson, onRetry }: HeadingBodyProps) {
+  const { members, shared, about, loading } = state;
+  const known = heading === 'people' ? members : shared[heading];
+  if (!known?.length && loading.includes(heading)) {
+    return (
+      <div className={styles.waiting} role="status" aria-label="Loading">
+        <Spinner size={28} />
+      </div>
+    );
+  }
+  if (!known) {
+    return (
+      <CenteredNote icon={Offline} body="This could not be loaded.">
+        <Button kind="text" onClick={onRetry}>
+          Try again
+        </Button>
+      </CenteredNote>
+    );
+  }
+  if (heading === 'people') {
+    if (!members?.length) return <CenteredNote icon={People} body="Nobody is in this conversation yet." />;
+    return <WhoIsInThisChat members={members} purpose={about?.about.trim() ?? ''} onPerson={onPerson} />;
+  }
+  const messages = shared[heading] ?? [];
+  if (messages.length === 0)
+    return <CenteredNote icon={Media} body={`No ${heading} in this conversation yet`} />;
+  if (heading === 'pictures' || heading === 'videos') return <SharedPictures {...{ messages, actions }} />;
+  return <SharedRows kind={heading} {...{ messages, actions }} />;
+}
