@@ -81,6 +81,7 @@ async function measureLooking(server: PracticeServer, app: Page): Promise<Measur
     await picture.scrollIntoViewIfNeeded();
     await picture.locator('img[src^="blob:"]').waitFor();
   }
+  const unusedBefore = await unusedAddresses(app);
   const heaps: number[] = [];
   for (const picture of pictures) {
     await picture.click();
@@ -94,14 +95,18 @@ async function measureLooking(server: PracticeServer, app: Page): Promise<Measur
     if (picture === pictures[0] || picture === pictures.at(-1)) heaps.push(await heapMegabytes(app));
   }
   const [first = 0, last = 0] = heaps;
-  const left = await app.evaluate(() => {
-    const shown = new Set([...document.images].map(({ src }) => src));
-    return [...window.objectAddresses].filter((address) => !shown.has(address)).length;
-  });
+  const left = (await unusedAddresses(app)) - unusedBefore;
   return [
     { name: `Object addresses left by opening ${opened} pictures`, unit: 'addresses', value: left, aim: 0 },
     { name: `Heap added by opening ${opened} pictures`, unit: 'MB', value: last - first },
   ];
+}
+
+function unusedAddresses(page: Page): Promise<number> {
+  return page.evaluate(() => {
+    const shown = new Set([...document.images].map(({ src }) => src));
+    return [...window.objectAddresses].filter((address) => !shown.has(address)).length;
+  });
 }
 
 async function longTasksDuring(page: Page, work: () => Promise<void>): Promise<number> {
