@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { putOnTheMap } from '../server/map/verbs.fixture.ts';
+import { countWatches } from './locating.ts';
 import { arriveAt, eventually, isIn, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
@@ -26,29 +27,6 @@ const turnOf = (page: Page, part: 'arrow' | 'ring') =>
   page
     .getByTestId(`finder-${part}`)
     .evaluate((drawn) => (Math.round(Number.parseFloat(getComputedStyle(drawn).rotate)) + 360) % 360);
-
-/** Gives how many position watches the page has running. */
-async function countWatches(page: Page): Promise<() => Promise<number>> {
-  await page.addInitScript(() => {
-    const { geolocation } = navigator;
-    const [watch, clear] = [
-      geolocation.watchPosition.bind(geolocation),
-      geolocation.clearWatch.bind(geolocation),
-    ];
-    const running = new Set<number>();
-    Object.assign(window, { runningWatches: running });
-    geolocation.watchPosition = (...wishes) => {
-      const id = watch(...wishes);
-      running.add(id);
-      return id;
-    };
-    geolocation.clearWatch = (id) => {
-      running.delete(id);
-      clear(id);
-    };
-  });
-  return () => page.evaluate<number>('runningWatches.size');
-}
 
 it('points at a colleague with and without a compass, follows the walk, and lets go of the position', async () => {
   const permissions = ['microphone', 'geolocation', 'accelerometer', 'gyroscope', 'magnetometer'];

@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { beside } from '../server/map/positions.ts';
 import { putOnTheMap } from '../server/map/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { countWatches, middleOf } from './locating.ts';
 import { eventually, fill, openTab, press, sees, signOut } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
@@ -12,11 +13,6 @@ const here = practice();
 const base = { latitude: 54.6, longitude: -3.13 };
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const speaker = () => here.server.signaling.roomFor('11').talk?.member.name;
-
-async function middleOf(element: Locator): Promise<[number, number]> {
-  const { x, y, width, height } = (await element.boundingBox()) ?? expect.fail();
-  return [x + width / 2, y + height / 2];
-}
 
 /** From the own position, in pixels to the right and down. */
 async function offsetOf(page: Page, pin: Locator): Promise<number[]> {
@@ -55,32 +51,13 @@ const lightOf = (page: Page) =>
       return alpha === 255 ? Math.max(red, green, blue) : Number.NaN;
     });
 
-const watchesOf = (page: Page) => page.evaluate(() => Number(document.documentElement.dataset.watches ?? 0));
-
-const countWatches = (page: Page) =>
-  page.addInitScript(() => {
-    const { watchPosition, clearWatch } = Geolocation.prototype;
-    const count = (by: number) => {
-      const { dataset } = document.documentElement;
-      dataset.watches = String(Number(dataset.watches ?? 0) + by);
-    };
-    Geolocation.prototype.watchPosition = function (...given) {
-      count(1);
-      return watchPosition.apply(this, given);
-    };
-    Geolocation.prototype.clearWatch = function (id) {
-      count(-1);
-      clearWatch.call(this, id);
-    };
-  });
-
 it('shows who is where and what they do, turns, finds a place offline, and is talked from', async () => {
   const { server } = here;
   // At zoom 16 a pixel is 1.384 m here.
   putOnTheMap(server.organisation, 'jonas', beside(base, 138.4, 0));
   for (const handle of ['mei', 'diego']) putOnTheMap(server.organisation, handle, beside(base, -150, -100));
   const { page } = await here.newPhone({ geolocation: base });
-  await countWatches(page);
+  const watches = await countWatches(page);
   const scripts: string[] = [];
   page.on('request', (request) => scripts.push(request.url()));
   await comeOnTheChannel(page, server, 'amara');
@@ -148,10 +125,10 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await page.context().setOffline(false);
 
   await press(page, 'Find a colleague');
-  await eventually(() => watchesOf(page)).toBe(2);
+  await eventually(watches).toBe(2);
   await page.goBack();
   await openTab(page, 'Me');
-  await eventually(() => watchesOf(page)).toBe(1);
+  await eventually(watches).toBe(1);
   await signOut(page);
-  await eventually(() => watchesOf(page)).toBe(0);
+  await eventually(watches).toBe(0);
 });

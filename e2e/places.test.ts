@@ -3,6 +3,7 @@ import { expect, it } from 'vitest';
 import { emptyAllConversations, writes } from '../server/chat/verbs.fixture.ts';
 import { locationWire } from '../src/messages/ChatLocationMessage.ts';
 import { openConversation } from './chatting.ts';
+import { middleOf } from './locating.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
@@ -11,11 +12,6 @@ const here = practice();
 const hut = { latitude: 47, longitude: 11.25 };
 /** 0.009° to the south and 0.0132° to the west: 1,001 m each, so 1.4 km to the north-east. */
 const valley = { latitude: 46.991, longitude: 11.2368 };
-
-async function middleOf(element: Locator): Promise<[number, number]> {
-  const { x, y, width, height } = (await element.boundingBox()) ?? expect.fail();
-  return [x + width / 2, y + height / 2];
-}
 
 /** The colour in the middle of a map as red, green, blue and alpha. */
 const colourOf = (map: Locator) =>
