@@ -1,0 +1,75 @@
+import { BehaviorSubject } from 'rxjs';
+import { readJson, readList, readObject, readText } from '../host/readers.ts';
+import { textForm } from '../network/contractReaders.ts';
+import { parseIsoDate } from '../network/isoDate.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { SpeechItem, SpeechOutcome } from './SpeechItem.ts';
+
+export interface NotReadAloud {
+  readonly key: string;
+  readonly text: string;
+  readonly language: string | null;
+  readonly at: Date;
+  readonly why: 'ran_out_of_time' | 'could_not_be_said';
+  /** It was an operator's order. */
+  readonly order: boolean;
+}
+
+const mostEntries = 30;
+
+/** The messages and notices that one account should have heard, and did not. */
+export class NotReadAloudList {
+  /** Counts the changes; whoever shows the list reads it anew. */
+  static readonly changes = new BehaviorSubject(0);
+
+  private readonly store: SharedPrefsStorageService;
+  private readonly storageKey: string;
+
+  constructor(store: SharedPrefsStorageService, account: string) {
+    this.store = store;
+    this.storageKey = `tts_not_read_aloud::${account}`;
+  }
+
+  /** The newest first. */
+  get entries(): NotReadAloud[] {
+    return this.stored.reverse();
+  }
+
+  add({ key, text, language, level }: SpeechItem, outcome: SpeechOutcome, at: Date): Promise<void> {
+    const why = outcome === 'expired' ? 'ran_out_of_time' : 'could_not_be_said';
+    return this.write([...this.without(key), { key, text, language, at, why, order: level === 'order' }]);
+  }
+
+  /** One entry, or all of them. */
+  forget(key?: string): Promise<void> {
+    return this.write(key === undefined ? [] : this.without(key));
+  }
+
+  private get stored(): NotReadAloud[] {
+    const list = readList(readJson(this.store.getStringValue(this.storageKey)));
+    return list.flatMap((value) => readEntry(value) ?? []);
+  }
+
+  private without(key: string): NotReadAloud[] {
+    return this.stored.filter((entry) => entry.key !== key);
+  }
+
+  private async write(entries: readonly NotReadAloud[]): Promise<void> {
+    const writing =
+      entries.length === 0
+        ? this.store.removeKey(this.storageKey)
+        : this.store.setStringValue(this.storageKey, JSON.stringify(entries.slice(-mostEntries)));
+    await writing.catch(() => {});
+    NotReadAloudList.changes.next(NotReadAloudList.changes.value + 1);
+  }
+}
+
+function readEntry(value: unknown): NotReadAloud | null {
+  const json = readObject(value) ?? {};
+  const key = readText(json.key);
+  const text = readText(json.text);
+  const at = parseIsoDate(textForm(json.at));
+  if (key === null || text === null || !at) return null;
+  const why = json.why === 'ran_out_of_time' ? json.why : 'could_not_be_said';
+  return { key, text, language: readText(json.language), at, why, order: json.order === true };
+}
