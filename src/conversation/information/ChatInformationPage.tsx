@@ -2,6 +2,7 @@ import { Tabs } from '@base-ui/react/tabs';
 import type { ReactNode } from 'react';
 import ArrowBack from '~icons/material-symbols/arrow-back-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { isProtected, isVideo } from '../../messages/mediaOf.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import type { ClosePage } from '../../ui/pages/pushPage.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -50,7 +51,12 @@ export function ChatInformationPage({
   const details = about ? about.shared && 'Shared with other branches' : look.subtitle;
 
   const actions: SharedActions = {
-    open: (message) => void thread.media.open(message),
+    async open(message) {
+      await thread.media.open(message, () => actions.showInChat(message));
+      // The look has spent it or started its clock: opened from the old list, it would get its whole time again.
+      if (isProtected(message) && !thread.isClosed)
+        await information.load(isVideo(message) ? 'videos' : 'pictures');
+    },
     showInChat: (message) => close({ message, action: 'showInChat' }),
     async openMenu(message, at) {
       const choice = message.deleted ? undefined : await showMessageMenu(thread, message, at, true);

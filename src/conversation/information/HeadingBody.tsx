@@ -44,9 +44,11 @@ export function HeadingBody({ heading, state, actions, onPerson, onRetry }: Head
     if (!members?.length) return <CenteredNote icon={People} body="Nobody is in this conversation yet." />;
     return <WhoIsInThisChat members={members} purpose={about?.about.trim() ?? ''} onPerson={onPerson} />;
   }
-  const messages = shared[heading] ?? [];
-  if (messages.length === 0)
+  const areTiles = heading === 'pictures' || heading === 'videos';
+  const messages = (shared[heading] ?? []).filter(({ media }) => !areTiles || media);
+  if (messages.length === 0) {
     return <CenteredNote icon={Media} body={`No ${heading} in this conversation yet`} />;
-  if (heading === 'pictures' || heading === 'videos') return <SharedPictures {...{ messages, actions }} />;
+  }
+  if (areTiles) return <SharedPictures {...{ messages, actions }} />;
   return <SharedRows kind={heading} {...{ messages, actions }} />;
 }

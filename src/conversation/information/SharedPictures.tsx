@@ -6,6 +6,7 @@ import { PackedIntoRows } from '../../messages/PackedIntoRows.ts';
 import { MeasuredSize, type Size } from '../../ui/elements/MeasuredSize.tsx';
 import { ChatMediaImage } from '../bubbles/media/ChatMediaImage.tsx';
 import { VideoPlayMark } from '../bubbles/media/VideoPlayMark.tsx';
+import { VideoPoster } from '../bubbles/media/VideoPoster.tsx';
 import type { SharedActions } from './SharedActions.ts';
 import styles from './SharedPictures.module.css';
 import { useSharedPresses } from './useSharedPresses.ts';
@@ -49,7 +50,7 @@ function Tile({ message, media, size, actions }: TileProps) {
   const isVideo = media.kind === 'video';
   return (
     <div {...presses} className={styles.tile} style={size} title="Open this">
-      <ChatMediaImage media={media} variant={isVideo ? 'poster' : 'thumb'} />
+      {isVideo ? <VideoPoster message={message} /> : <ChatMediaImage media={media} variant="thumb" />}
       {isVideo && (
         <span className={styles.video} aria-hidden="true">
           {readableDuration(media.durationMs)}

@@ -17,23 +17,23 @@ export class ThreadMedia {
     this.thread = thread;
   }
 
-  /** Resolves when the viewer has closed, or the file has been handed on. */
-  async open(message: ChatMessage): Promise<void> {
+  /**
+   * Resolves when the viewer has closed, or the file has been handed on. A page that covers the conversation gives
+   * its own `showInChat`, since it has to get out of the way.
+   */
+  async open(
+    message: ChatMessage,
+    showInChat: () => void = () => void this.thread.scrolling.showQuoted(message.id),
+  ): Promise<void> {
     const { thread } = this;
-    const { attachment, id } = message;
+    const { attachment, media, hasImage, id } = message;
     if (thread.isClosed) return;
-    switch (attachment?.kind) {
-      case 'video':
-        return openVideo(thread, message);
-      case 'voice':
-        return playVoiceNote(message, visibleMessages(thread.state.value));
-      case 'file': {
-        const name = attachment.name.trim() || 'file';
-        return void (await AttachmentOpener.of(thread.visit).open(name, id, attachmentPath(message)));
-      }
-      default:
-        if (message.hasImage || message.media?.kind === 'image') await openImage(thread, message);
-    }
+    if (attachment?.kind === 'video') return openVideo(thread, message, showInChat);
+    if (attachment?.kind === 'voice') return playVoiceNote(message, visibleMessages(thread.state.value));
+    if (attachment?.kind !== 'file' && (hasImage || media?.kind === 'image'))
+      return openImage(thread, message);
+    const name = attachment?.name.trim() || media?.name.trim() || 'file';
+    await AttachmentOpener.of(thread.visit).open(name, id, attachmentPath(message));
   }
 
   /** The download goes on when the conversation closes. */

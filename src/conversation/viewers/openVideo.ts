@@ -14,7 +14,7 @@ import type { ChatThread } from '../thread/ChatThread.ts';
 import { ChatVideoPlayer } from './video/ChatVideoPlayer.tsx';
 import type { VideoAction } from './video/VideoToPlay.ts';
 
-export function openVideo(thread: ChatThread, message: ChatMessage): Promise<void> {
+export function openVideo(thread: ChatThread, message: ChatMessage, showInChat: () => void): Promise<void> {
   const { address, bytes, keep } = wantedVideoOf(message, 'high');
   const media = mediaOf(message);
   return ChatVideoPlayer.open({
@@ -26,27 +26,31 @@ export function openVideo(thread: ChatThread, message: ChatMessage): Promise<voi
     smallFrom: media.smallUrl ?? '',
     smallBytes: media.smallBytes,
     keep,
-    actions: whatCanBeDoneWithAVideo(thread, message),
+    actions: whatCanBeDoneWithAVideo(thread, message, showInChat),
   });
 }
 
 const nameOf = ({ attachment }: ChatMessage) => attachment?.name.trim() ?? '';
 
-function whatCanBeDoneWithAVideo(thread: ChatThread, message: ChatMessage): VideoAction[] {
-  const { id, media, attachment, isTimed } = message;
-  const showInChat = {
+function whatCanBeDoneWithAVideo(
+  thread: ChatThread,
+  message: ChatMessage,
+  showInChat: () => void,
+): VideoAction[] {
+  const { media, attachment, isTimed } = message;
+  const show = {
     icon: Show,
     label: 'Show in chat',
     action() {
       Pages.back();
-      return thread.scrolling.showQuoted(id);
+      showInChat();
     },
   };
-  if (isTimed || (media?.allowSave ?? attachment?.canDownload) === false) return [showInChat];
+  if (isTimed || (media?.allowSave ?? attachment?.canDownload) === false) return [show];
   return [
     { icon: Download, label: 'Save to gallery', action: () => saveMedia(thread, message) },
     { icon: OpenIn, label: 'Open in...', action: () => openElsewhere(thread, message) },
-    showInChat,
+    show,
   ];
 }
 

@@ -6,7 +6,8 @@ import styles from './overPictures.module.css';
 
 /** The still of a message's video, filling its parent. */
 export function VideoPoster({ message }: { message: ChatMessage }) {
-  if (message.attachment?.hasPoster) return <ChatMediaImage media={mediaOf(message)} variant="poster" />;
+  const hasPoster = message.attachment?.hasPoster ?? Boolean(message.media?.posterUrl);
+  if (hasPoster) return <ChatMediaImage media={mediaOf(message)} variant="poster" />;
   return (
     <span className={styles.noPoster}>
       <Camera aria-hidden="true" width={34} height={34} opacity={0.4} />
