@@ -17,6 +17,7 @@ import { photoLibrary } from './photoLibrary.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
 import { shareSheet } from './shareSheet.ts';
+import { speech } from './speech.ts';
 import { talkService } from './talkService.ts';
 import { videoEncoder } from './videoEncoder.ts';
 import { voiceService } from './voiceService.ts';
@@ -48,6 +49,7 @@ export class PracticeHost extends HostWire {
   readonly notifications = notifications(this, () => this.permissions.status.notifications === 'granted');
   readonly screen = screen(this);
   readonly shareSheet = shareSheet(this, this.files.at);
+  readonly speech = speech(this);
   readonly voiceService = voiceService(this);
   readonly talkService = talkService(this, this.liveDebug.heardPress);
 }

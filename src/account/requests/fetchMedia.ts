@@ -1,5 +1,5 @@
 import axios, { type AxiosResponse, isAxiosError } from 'axios';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
@@ -10,7 +10,8 @@ export type FetchedMedia =
   | { readonly kind: 'fetched'; readonly bytes: Blob }
   /** Any status but 200 below 500, with the server's code for why. */
   | { readonly kind: 'refused'; readonly code: string | null }
-  | { readonly kind: 'failed' }
+  /** Without an answer, or with one from 500 up, which may name a code too. */
+  | { readonly kind: 'failed'; readonly code?: string }
   /** By the caller's signal, or because the account has gone. */
   | { readonly kind: 'stopped' };
 
@@ -28,6 +29,7 @@ export interface MediaRequest {
   /** How many milliseconds may pass without a byte. */
   patience?: number;
   onProgress?: (progress: MediaProgress) => void;
+  store?: SharedPrefsStorageService;
 }
 
 /**
@@ -40,7 +42,13 @@ export async function fetchMedia(address: string, request: MediaRequest = {}): P
   const silence = watchForSilence(patience);
   try {
     const signal = AbortSignal.any([stop, silence.signal]);
-    const answer = await get(address, signal, onProgress !== undefined, silence.heard);
+    const answer = await get(
+      request.store ?? prefs(),
+      address,
+      signal,
+      onProgress !== undefined,
+      silence.heard,
+    );
     if (answer.status !== 200) return await refusalIn(answer);
     const bytes = onProgress
       ? await pieceByPiece(answer, (progress) => {
@@ -57,8 +65,13 @@ export async function fetchMedia(address: string, request: MediaRequest = {}): P
   }
 }
 
-async function get(url: string, signal: AbortSignal, asStream: boolean, heard: () => void) {
-  const store = prefs();
+async function get(
+  store: SharedPrefsStorageService,
+  url: string,
+  signal: AbortSignal,
+  asStream: boolean,
+  heard: () => void,
+) {
   const http = CustomerApiClient.instance.dioFor(store);
   const { baseURL = '' } = http.defaults;
   const address = axios.getUri({ baseURL, url });
@@ -94,9 +107,9 @@ async function pieceByPiece(
 }
 
 async function refusalIn({ status, data }: AxiosResponse): Promise<FetchedMedia> {
-  if (status >= 500) return { kind: 'failed' };
   const body = await new Response(data).text().catch(() => '');
-  return { kind: 'refused', code: /"code"[^"]*"([^"]*)"/.exec(body)?.[1] ?? null };
+  const code = /"code"[^"]*"([^"]*)"/.exec(body)?.[1] ?? null;
+  return status >= 500 ? { kind: 'failed', ...(code && { code }) } : { kind: 'refused', code };
 }
 
 /** A large file may take any time, as long as it keeps coming. */

@@ -30,6 +30,10 @@ export class SoundPlayer {
     for (const player of players) player.followTheOutput();
   }
 
+  static get outputDevice(): string {
+    return outputDevice;
+  }
+
   /** Gives what stops it before its end. */
   play(recording: AudioBuffer, volume = 1): () => void {
     const source = this.start(recording, volume);
