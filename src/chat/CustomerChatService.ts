@@ -48,7 +48,7 @@ export class CustomerChatService {
     return writing.send(this.visit, conversation, outgoing);
   }
 
-  sendKind(conversation: ConversationId, outgoing: writing.OutgoingKind): Promise<ChatResult> {
+  sendKind(conversation: ConversationId, outgoing: writing.OutgoingKind): Promise<ChatResult<number>> {
     return writing.sendKind(this.visit, conversation, outgoing);
   }
 

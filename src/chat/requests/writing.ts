@@ -1,7 +1,8 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { readInt, readObject } from '../../host/readers.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { ChatResult } from '../ChatResult.ts';
-import { act, notAsked } from './askTheChat.ts';
+import { act, notAsked, writeToChat } from './askTheChat.ts';
 import { scopeParams } from './scopeParams.ts';
 
 export interface OutgoingText {
@@ -41,7 +42,12 @@ export async function send(
   return act(visit, 'send', { body }, doneOrCreated);
 }
 
-export function sendKind(visit: AccountVisit, conversation: ConversationId, outgoing: OutgoingKind) {
+/** Gives the id of its message: 0 when the server took it without naming one. */
+export async function sendKind(
+  visit: AccountVisit,
+  conversation: ConversationId,
+  outgoing: OutgoingKind,
+): Promise<ChatResult<number>> {
   const body = {
     kind: outgoing.kind,
     body: outgoing.body,
@@ -51,7 +57,10 @@ export function sendKind(visit: AccountVisit, conversation: ConversationId, outg
     for_seconds: aboveZero(outgoing.forSeconds),
     ...scopeParams(conversation),
   };
-  return act(visit, 'send', { body }, doneOrCreated);
+  const result = await writeToChat(visit, 'send', { body }, doneOrCreated);
+  if (result.kind !== 'ok') return result;
+  const message = readObject(result.value.message) ?? result.value;
+  return { kind: 'ok', value: readInt(message.id) ?? 0 };
 }
 
 export async function edit(visit: AccountVisit, messageId: number, text: string): Promise<ChatResult> {

@@ -1,12 +1,13 @@
 import { describe, expect, it, vi } from 'vitest';
 import { AppPermissions, type Capability } from '../../account/rights/AppPermissions.ts';
-import type { ChatResult } from '../../chat/ChatResult.ts';
+import type { ChatFailure } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
 import { chooseFiles } from '../../host/files/chooseFiles.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import { CurrentPlace } from '../../places/CurrentPlace.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -174,7 +175,7 @@ it('lets an upload give way to its message, also when that was listed first', as
   expect(attaching.uploads.value).toEqual([]);
 });
 
-it.each<[number, ChatResult, string]>([
+it.each<[number, ChatFailure, string]>([
   [0, { kind: 'refused', why: 'forbidden' }, 'Sending a place is turned off for your account.'],
   [900, { kind: 'refused', why: 'forbidden' }, 'Sharing where you are is turned off for your account.'],
   [0, { kind: 'refused', why: 'restricted' }, 'while your warning is in force'],
@@ -190,6 +191,19 @@ it.each<[number, ChatResult, string]>([
   thread.close();
   await going;
   expect(toasts()).toEqual([expect.stringContaining(words)]);
+});
+
+it('keeps a live place moving although the conversation was left before the answer', async () => {
+  const { attaching, thread, service } = await opened();
+  const place = { latitude: 47, longitude: 11 };
+  vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'ok', value: 7 });
+  vi.spyOn(CurrentPlace, 'read').mockResolvedValue({ outcome: 'ok', ...place });
+  const reports = vi.spyOn(service, 'stillSharing').mockResolvedValue({ kind: 'offline' });
+  const going = attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900 } });
+  thread.close();
+  await going;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(reports.mock.calls).toEqual([[7, 47, 11]]);
 });
 
 it('says once in four seconds that nothing may be attached, and opens nothing', async () => {

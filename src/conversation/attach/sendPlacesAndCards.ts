@@ -1,3 +1,4 @@
+import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { locationWire } from '../../messages/ChatLocationMessage.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
@@ -19,7 +20,6 @@ export function sendTheirCard(thread: ChatThread, { userId, displayName }: PeerC
   return send(thread, { kind: 'contact', body: contactCardText({ userId, name: displayName }) });
 }
 
-/** The load that follows finds a live place, and begins to keep it moving. */
 export function sendThePlace(thread: ChatThread, place: PlaceToSend): Promise<void> {
   const kind = place.forSeconds > 0 ? 'live_location' : 'location';
   return send(thread, { ...place, kind, body: locationWire(place) });
@@ -32,7 +32,12 @@ async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'
   const clientKey = clientKeyFor(outgoing.body, 0);
   const result = await thread.chat.sendKind(thread.inputs.conversation, { ...outgoing, clientKey });
   if (result.kind === 'dropped') return;
-  if (result.kind === 'ok') return thread.attaching.showWhatArrived();
+  if (result.kind === 'ok') {
+    // No load finds it for somebody who has left the conversation, or may not read it.
+    if (outgoing.kind === 'live_location')
+      LivePlaceKeeper.of(thread.visit).keep(thread.inputs.conversation, result.value);
+    return thread.attaching.showWhatArrived();
+  }
 
   const why = result.kind === 'refused' ? result.why : 'other';
   let error = 'That could not be sent. Try again in a moment.';
