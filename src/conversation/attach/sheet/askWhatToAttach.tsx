@@ -9,6 +9,8 @@ import type { AttachmentPicked } from './AttachmentPicked.ts';
 import { attachmentChoices } from './attachmentChoices.ts';
 
 const heights = { low: 0.34, usual: 0.55, full: 1 };
+/** On a screen as low as a watch, the usual height holds little more than the row of choices. */
+const lowScreen = 480;
 const label = 'Attach';
 
 /** Gives nothing when it was dismissed, or when every choice is refused. */
@@ -25,7 +27,8 @@ export async function askWhatToAttach(
     ));
   if (!BaseResponsiveFramework.isSmallThanTablet()) return showDialog(panel(), { label, maxWidth: 520 });
 
-  const height = new BehaviorSubject(first.name === 'location' ? heights.full : heights.usual);
+  const needsAllTheRoom = first.name === 'location' || window.innerHeight < lowScreen;
+  const height = new BehaviorSubject(needsAllTheRoom ? heights.full : heights.usual);
   return showSheetOrDialog(
     panel(() => height.next(heights.full)),
     {
