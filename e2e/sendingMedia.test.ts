@@ -151,7 +151,7 @@ it('stopping, a cut connection, a renewed session and refusals are shown as they
     .waitFor();
   await Promise.all([
     page.waitForEvent('requestfailed', (one) => one.url().endsWith('/chat/send')),
-    press(page, 'Stop the upload'),
+    page.getByRole('button', { name: 'Stop the upload' }).click(),
   ]);
   await bubble(page).waitFor(gone);
 

@@ -88,7 +88,7 @@ it('carries a voice from a finger to an ear, and plays on through the notes whil
   await notes(phone).nth(1).waitFor();
   await use(button(notes(phone).first(), 'Play'));
   await use(button(line(phone), 'Pause'));
-  await use(button(phone, 'Playing speed'));
+  await use(button(phone, 'Playing speed 1X'));
   await use(phone.getByRole('menuitemradio', { name: '0.5x Slow' }));
   await phone.getByRole('menu').waitFor({ state: 'detached' });
   await notes(phone).getByRole('slider').tap();

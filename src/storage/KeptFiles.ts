@@ -1,3 +1,5 @@
+import { withLock } from './withLock.ts';
+
 export type KeptFolder = 'videos' | 'received' | 'voice';
 
 const top = 'Corvane';
@@ -9,14 +11,16 @@ const top = 'Corvane';
 export class KeptFiles {
   /** When the account is removed from the device. */
   static async removeAllOf(scopeId: string): Promise<void> {
-    await orElse(undefined, async () => {
+    await changeFilesOf(scopeId, async () => {
       await (await folderAt([top])).removeEntry(folderNameOf(scopeId), { recursive: true });
     });
   }
 
+  private readonly scopeId: string;
   private readonly path: readonly string[];
 
   constructor(scopeId: string, folder: KeptFolder) {
+    this.scopeId = scopeId;
     this.path = [top, folderNameOf(scopeId), folder];
   }
 
@@ -30,13 +34,12 @@ export class KeptFiles {
 
   /** The file as it is kept, or null when it could not be. */
   async write(name: string, bytes: Blob): Promise<File | null> {
-    const isWritten = await orElse(false, async () => {
+    const isWritten = await changeFilesOf(this.scopeId, async () => {
       const handle = await (await folderAt(this.path, true)).getFileHandle(name, { create: true });
       // The browser writes beside the file, which stays empty until the last byte is there.
       const beside = await handle.createWritable();
       await beside.write(bytes);
       await beside.close();
-      return true;
     });
     return isWritten ? this.read(name) : null;
   }
@@ -67,6 +70,11 @@ async function folderAt(path: readonly string[], create = false): Promise<FileSy
   let folder = await navigator.storage.getDirectory();
   for (const name of path) folder = await folder.getDirectoryHandle(name, { create });
   return folder;
+}
+
+/** Whether it went well. One at a time: the browser removes no folder in which a file is being written. */
+function changeFilesOf(scopeId: string, change: () => Promise<void>): Promise<boolean> {
+  return orElse(false, () => withLock(`corvane_files::${scopeId}`, change).then(() => true));
 }
 
 function orElse<T>(fallback: T, work: () => Promise<T>): Promise<T> {

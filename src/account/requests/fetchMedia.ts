@@ -29,6 +29,8 @@ export interface MediaRequest {
   /** How many milliseconds may pass without a byte. */
   patience?: number;
   onProgress?: (progress: MediaProgress) => void;
+  /** Past the browser's cache, whatever the server allows. What is fetched with progress always is. */
+  noStore?: boolean;
   store?: SharedPrefsStorageService;
 }
 
@@ -42,13 +44,7 @@ export async function fetchMedia(address: string, request: MediaRequest = {}): P
   const silence = watchForSilence(patience);
   try {
     const signal = AbortSignal.any([stop, silence.signal]);
-    const answer = await get(
-      request.store ?? prefs(),
-      address,
-      signal,
-      onProgress !== undefined,
-      silence.heard,
-    );
+    const answer = await get(address, signal, request, silence.heard);
     if (answer.status !== 200) return await refusalIn(answer);
     const bytes = onProgress
       ? await pieceByPiece(answer, (progress) => {
@@ -66,10 +62,9 @@ export async function fetchMedia(address: string, request: MediaRequest = {}): P
 }
 
 async function get(
-  store: SharedPrefsStorageService,
   url: string,
   signal: AbortSignal,
-  asStream: boolean,
+  { onProgress, noStore, store = prefs() }: MediaRequest,
   heard: () => void,
 ) {
   const http = CustomerApiClient.instance.dioFor(store);
@@ -82,9 +77,8 @@ async function get(
     signal,
     timeout: 0,
     headers: { Accept: '*/*', ...session },
-    ...(asStream
-      ? { adapter: 'fetch', responseType: 'stream', fetchOptions: { cache: 'no-store' } }
-      : { responseType: 'arraybuffer', onDownloadProgress: heard }),
+    ...((onProgress || noStore) && { adapter: 'fetch', fetchOptions: { cache: 'no-store' } }),
+    ...(onProgress ? { responseType: 'stream' } : { responseType: 'arraybuffer', onDownloadProgress: heard }),
   });
 }
 

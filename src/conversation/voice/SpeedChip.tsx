@@ -25,7 +25,11 @@ export function SpeedChip({ speed, onChosen }: { speed: number; onChosen: (speed
 
   return (
     <Menu.Root open={isOpen} onOpenChange={setOpen}>
-      <Menu.Trigger className={styles.speed} aria-label="Playing speed" data-testid="voice-bar-speed">
+      <Menu.Trigger
+        className={styles.speed}
+        aria-label={`Playing speed ${speed}X`}
+        data-testid="voice-bar-speed"
+      >
         <span>{speed}X</span>
       </Menu.Trigger>
       <Menu.Portal>

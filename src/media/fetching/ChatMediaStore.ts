@@ -39,14 +39,14 @@ export class ChatMediaStore {
     if (!address) return refused('gone');
     const key = keyOf(media, variant);
     return this.fetching.share(key, async () => {
-      const answer = await this.fetch(address);
+      const answer = await this.fetch(address, !mayBeKept(media));
       if (answer.bytes && mayBeKept(media)) this.hold(key, answer.bytes);
       return answer;
     });
   }
 
-  private async fetch(address: string): Promise<MediaAnswer> {
-    const answer = await fetchMedia(address, { visit: this.visit });
+  private async fetch(address: string, noStore: boolean): Promise<MediaAnswer> {
+    const answer = await fetchMedia(address, { visit: this.visit, noStore });
     if (answer.kind === 'refused') return refused(mediaRefusalFor(answer.code));
     if (answer.kind !== 'fetched') return refused('couldNotLoad');
     return answer.bytes.size > 0 ? { bytes: answer.bytes, refusal: null } : refused('gone');

@@ -81,6 +81,7 @@ it.each([
   const store = ChatMediaStore.of(server.visit());
   expect((await store.read(picture(1, flags), 'original')).bytes?.size).toBe(5);
   expect(store.held(picture(1), 'original')).toBeNull();
+  expect(server.asked[0]?.cache).toBe('no-store');
 });
 
 it.each([

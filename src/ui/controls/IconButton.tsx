@@ -27,7 +27,7 @@ export function IconButton({
     <Tooltip label={label}>
       <BaseButton
         {...rest}
-        className={`${styles.button} ${styles[kind]} ${className}`}
+        className={`${styles.button} ${styles[kind] ?? ''} ${className}`}
         disabled={disabled || busy}
         focusableWhenDisabled={busy}
         aria-busy={busy || undefined}

@@ -93,10 +93,11 @@ function Anything(props: UploadingBubbleProps) {
 
 function ProgressDisc({ upload, onDrop, onRetry }: UploadingBubbleProps) {
   const progress = upload.failure ? 1 : PendingAttachment.progress(upload);
+  const percent = progress === null ? '' : `${Math.round(progress * 100)}%`;
   const stop = (
     <span className={styles.stop}>
       <Stop aria-hidden="true" />
-      {progress !== null && `${Math.round(progress * 100)}%`}
+      {percent}
     </span>
   );
   return (
@@ -108,7 +109,13 @@ function ProgressDisc({ upload, onDrop, onRetry }: UploadingBubbleProps) {
           // The server has it: there is nothing to stop any more.
           <Check aria-hidden="true" />
         ) : (
-          <IconButton label="Stop the upload" data-testid="chat-upload-cancel" icon={stop} onClick={onDrop} />
+          <IconButton
+            label="Stop the upload"
+            aria-label={`Stop the upload ${percent}`}
+            data-testid="chat-upload-cancel"
+            icon={stop}
+            onClick={onDrop}
+          />
         )}
       </ProgressRing>
     </div>

@@ -15,6 +15,7 @@ function videoElement() {
     buffered: [],
     loaded: [] as string[],
     play: () => Object.assign(element, { paused: false }).dispatchEvent(new Event('play')),
+    pause: () => Object.assign(element, { paused: true }).dispatchEvent(new Event('pause')),
     load: () => Object.assign(element, { paused: true }),
     removeAttribute() {},
   });
@@ -62,6 +63,15 @@ it('tries again when asked to, and once by itself when playing breaks', async ()
   element.dispatchEvent(new Event('error'));
   await shows('That video stopped playing. Try again.');
   expect(element.loaded).toEqual(['film', 'film']);
+});
+
+it('does not start a paused video by itself when it is loaded again', async () => {
+  const { playback, element, shows } = play({ localFile: new Blob(['film']) });
+  await shows('playing');
+  playback.pause();
+  element.dispatchEvent(new Event('error'));
+  await expect.poll(() => [element.loaded.length, playback.state.value.isReady]).toEqual([2, true]);
+  expect(element.paused).toBe(true);
 });
 
 it('says that a video is slow, and plays it all the same when it has come', async () => {

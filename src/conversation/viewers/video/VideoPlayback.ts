@@ -49,6 +49,7 @@ export class VideoPlayback {
   private attempt = new AbortController();
   private hasRetried = false;
   private resumeAt = 0;
+  /** Outlasts an attempt, so that a paused video does not start by itself with the next. */
   private playsWhenReady = true;
 
   constructor(video: VideoToPlay, visit: AccountVisit | null) {
@@ -92,20 +93,23 @@ export class VideoPlayback {
 
   tryAgain(): void {
     this.hasRetried = false;
+    this.playsWhenReady = true;
     this.begin();
   }
 
   /** An element that is played at its end starts over by itself. */
   playOrPause(): void {
     if (!this.state.value.isReady) return;
-    if (this.element?.paused) void quietly(() => this.element?.play());
-    else this.element?.pause();
+    if (this.element?.paused) {
+      this.playsWhenReady = true;
+      void quietly(() => this.element?.play());
+    } else this.pause();
   }
 
   /** Also keeps a video that is still on its way from starting by itself. */
   pause(): void {
+    this.playsWhenReady = false;
     if (this.state.value.isReady) this.element?.pause();
-    else this.playsWhenReady = false;
   }
 
   seekTo(seconds: number): void {
@@ -140,7 +144,8 @@ export class VideoPlayback {
       this.playsWhenReady = now.isPlaying;
     }
     this.update({ size });
-    this.tryAgain();
+    this.hasRetried = false;
+    this.begin();
   }
 
   private begin(): void {
@@ -211,7 +216,6 @@ export class VideoPlayback {
     if (this.resumeAt > 0) element.currentTime = this.resumeAt;
     if (this.playsWhenReady) void quietly(() => element.play());
     this.resumeAt = 0;
-    this.playsWhenReady = true;
     this.update({ ...factsOf(element), isReady: true, error: '' });
   }
 

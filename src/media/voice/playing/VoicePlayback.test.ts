@@ -4,7 +4,7 @@ import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import type { VoiceTrack } from '../../../messages/VoiceTrack.ts';
 import { readPhoneVoiceState } from './PhoneVoiceState.ts';
 import { throughOf } from './Playback.ts';
-import type { FileEngine, VoiceEngineState } from './VoiceEngine.ts';
+import type { FileEngine, QueueEngine, VoiceEngineState } from './VoiceEngine.ts';
 import { VoicePlayback } from './VoicePlayback.ts';
 
 const note = (id: number): VoiceTrack => ({
@@ -86,6 +86,28 @@ it.each([
   await player.pressed(note(3), notes);
   expect(told()).toBe('open 3, speed 1, play');
   expect(player.state.value).toMatchObject({ problem: null, playing: true });
+});
+
+it.each<[string, VoiceEngineState[], boolean]>([
+  ['says nothing more', [], true],
+  ['never stops loading', ['loading', 'loading'], true],
+  ['is stuck on the next note', ['playing', 'loading'], true],
+  ['plays', ['loading', 'playing'], false],
+  ['is paused', ['loading', 'paused'], false],
+])("waits only so long when the phone's player takes the queue and %s", async (_, reports, givesUp) => {
+  const engine = {
+    ...setUp().engine,
+    takesTheQueue: true,
+    moves: new Subject<number>(),
+    takeTheQueue: async () => {},
+  } satisfies QueueEngine;
+  const player = new VoicePlayback(() => engine);
+  await player.pressed(note(1), notes);
+  for (const state of reports) engine.states.next(state);
+  await vi.advanceTimersByTimeAsync(20_000);
+  engine.states.next('loading');
+  const { problem, loading } = player.state.value;
+  expect([problem?.endsWith('connection dropped.') ?? false, loading]).toEqual([givesUp, !givesUp]);
 });
 
 it.each<[string, (player: VoicePlayback) => unknown]>([

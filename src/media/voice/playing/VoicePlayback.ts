@@ -32,6 +32,8 @@ export class VoicePlayback {
   private starting: AbortController | null = null;
   /** The engine does not hold the current note, because its start failed or was broken off. */
   private mustStartAnew = false;
+  /** Runs until the note sounds or is paused. The phone's player has no word for a note that it can't load. */
+  private deadline: ReturnType<typeof setTimeout> | undefined;
 
   constructor(makeEngine: (visit: AccountVisit) => VoiceEngine) {
     this.makeEngine = makeEngine;
@@ -110,8 +112,7 @@ export class VoicePlayback {
     this.starting = starting;
     this.update({ ...freshNote, queue, index, loading: true, playing: false });
 
-    const deadline = setTimeout(() => this.giveUp(tookTooLong), startsWithin);
-    signal.addEventListener('abort', () => clearTimeout(deadline));
+    this.startTheDeadline();
     try {
       if (engine.takesTheQueue) await engine.takeTheQueue(queue, index, this.state.value.speed, signal);
       else {
@@ -125,7 +126,8 @@ export class VoicePlayback {
       if (!signal.aborted) this.giveUp(wouldNotPlay);
       return;
     }
-    clearTimeout(deadline);
+    // The phone's player has only taken the queue so far.
+    if (!engine.takesTheQueue) this.endTheDeadline();
     this.starting = null;
     this.mustStartAnew = false;
     this.update({ playing: true, loading: false });
@@ -133,7 +135,17 @@ export class VoicePlayback {
     if (next && !engine.takesTheQueue) engine.fetchAhead(next);
   }
 
+  private startTheDeadline(): void {
+    this.deadline ??= setTimeout(() => this.giveUp(tookTooLong), startsWithin);
+  }
+
+  private endTheDeadline(): void {
+    clearTimeout(this.deadline);
+    this.deadline = undefined;
+  }
+
   private breakOffTheStart(): void {
+    this.endTheDeadline();
     if (!this.starting) return;
     this.starting.abort();
     this.starting = null;
@@ -173,11 +185,23 @@ export class VoicePlayback {
   }
 
   private heard(state: VoiceEngineState): void {
-    if (state === 'loading') this.update({ loading: true });
-    else if (state === 'playing') this.update({ playing: true, loading: false, problem: null });
+    if (state === 'loading') this.waitForTheNote();
+    else if (state === 'playing') this.settle({ playing: true, loading: false, problem: null });
     else if (state === 'failed') this.giveUp(wouldNotPlay);
     else if (state === 'ended') this.finishTheNote();
-    else if (!this.starting) this.update(silent);
+    else if (!this.starting) this.settle(silent);
+  }
+
+  private waitForTheNote(): void {
+    // The phone's player goes on trying after the note was given up.
+    if (this.state.value.problem) return;
+    this.startTheDeadline();
+    this.update({ loading: true });
+  }
+
+  private settle(how: Partial<Playback>): void {
+    this.endTheDeadline();
+    this.update(how);
   }
 
   private movedTo(index: number): void {
