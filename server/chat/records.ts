@@ -110,4 +110,5 @@ export interface SystemVoice {
   priority?: 'normal' | 'high' | 'critical';
   topic?: string;
   speak_requested?: boolean;
+  emergency_alert?: { id: number; status: 'active' | 'withdrawn' | 'over'; ends_at?: string };
 }

@@ -52,13 +52,9 @@ export class SpeechSettings {
     await this.listener?.switched(isOn);
   }
 
+  /** It is chosen with `SpeechOutput.setLanguage`, which asks the device first. */
   get language(): string | null {
     return this.store.getStringValue(keys.language);
-  }
-
-  /** Only for a language that the device was found to speak. */
-  keepLanguage(tag: string): Promise<void> {
-    return this.store.setStringValue(keys.language, tag);
   }
 
   autoplays(scope: ChatScope): boolean {

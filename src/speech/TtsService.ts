@@ -1,15 +1,228 @@
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { filter, type Subscription } from 'rxjs';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { LiveDebug } from '../diagnostics/LiveDebug.ts';
+import { isGoingOn } from '../messages/EmergencyAlertMark.ts';
+import { DoNotDisturb } from '../notifications/DoNotDisturb.ts';
+import type { DoNotDisturbView } from '../notifications/DoNotDisturbView.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { OnTheAir } from '../voice/OnTheAir.ts';
+import type { Cli009SpeechDecision, Cli009SpeechRequest } from './Cli009SpeechRequest.ts';
+import { ChatSpeech } from './chat/ChatSpeech.ts';
+import type { ChatSpeechMessage } from './chat/ChatSpeechMessage.ts';
+import { SpeechOutput } from './engine/SpeechOutput.ts';
+import type { SpokenLanguage } from './engine/SpokenLanguage.ts';
+import {
+  type Arrival,
+  byHandItem,
+  chatItem,
+  cueItem,
+  emergencyItem,
+  type NotificationDetails,
+  newsItem,
+  notificationItem,
+  type OperatorNews,
+  type SpokenEmergencyAlert,
+} from './itemsToSay.ts';
+import { LanguagesLearned } from './LanguagesLearned.ts';
+import { NotReadAloudList } from './NotReadAloudList.ts';
+import { Cli009VoicesVolumeDucker } from './queue/Cli009VoicesVolumeDucker.ts';
+import { SpeechQueue, type SpeechRole } from './queue/SpeechQueue.ts';
+import { SaidMarks } from './SaidMarks.ts';
+import { missingItMatters, SpeechItem, type SpeechItemFields, type SpeechOutcome } from './SpeechItem.ts';
+import { notSpoken, SpeechRules } from './SpeechRules.ts';
+import { SpeechSettings } from './SpeechSettings.ts';
 
-/** Reads aloud what the person wants to hear. Not there yet: nothing is spoken. */
+/** What a page without a channel or a chat does not have is left out. */
+export interface TtsOptions {
+  readonly role?: SpeechRole;
+  readonly output?: SpeechOutput;
+  readonly air?: OnTheAir;
+  readonly now?: () => Date;
+  readonly beforeASound?: () => Promise<void>;
+  readonly setVoicesVolume?: (volume: number) => Promise<void>;
+  readonly knowsDeleted?: (messageId: number) => boolean;
+  readonly readDoNotDisturb?: () => Promise<DoNotDisturbView>;
+}
+
+/**
+ * The one door through which anything is read aloud. Each entry point ends when its text has been said, or never
+ * will be by this window. Those that give the words give null when they have queued nothing.
+ */
 export class TtsService {
-  /** Of all the copies of the app, this one speaks from now on. */
-  async becomeTheApp(): Promise<void> {
-    notBuiltYet('speech');
+  readonly settings: SpeechSettings;
+  /** The engine, for choosing a language. */
+  readonly output: SpeechOutput;
+  readonly languagesLearned: LanguagesLearned;
+  private readonly store: SharedPrefsStorageService;
+  private readonly now: () => Date;
+  private readonly knowsDeleted: (messageId: number) => boolean;
+  private readonly rules: SpeechRules;
+  private readonly queue: SpeechQueue;
+
+  constructor(store: SharedPrefsStorageService, options: TtsOptions = {}) {
+    const {
+      now = () => new Date(),
+      knowsDeleted = () => false,
+      readDoNotDisturb = DoNotDisturb.read,
+    } = options;
+    this.store = store;
+    const output = options.output ?? new SpeechOutput(store, { now: () => now().getTime() });
+    this.output = output;
+    this.languagesLearned = new LanguagesLearned(store, now);
+    this.now = now;
+    this.knowsDeleted = knowsDeleted;
+    this.settings = new SpeechSettings(store, now, {
+      switched: (isOn) => (isOn ? output.init() : this.queue.dropAutomatic()),
+      lookAgain: () => this.queue.lookAgain(),
+    });
+    this.rules = new SpeechRules(store, this.settings, { now, knowsDeleted, readDoNotDisturb });
+    this.queue = new SpeechQueue(
+      store,
+      options.air ?? OnTheAir.instance,
+      {
+        sayOne: (item) => output.sayOne(item),
+        stop: () => output.stop(),
+        saidIt: (item) => new SaidMarks(store, item.account).writeDownThatItWasSaid(item),
+        gaveUpOn: (item, outcome) => this.writeDownThatItWasNotReadAloud(item, outcome),
+        stillWanted: (item) => this.rules.stillWanted(item),
+        justBeforeSaying: (item) => this.rules.justBeforeSaying(item),
+        shouldDuck: () => this.settings.duckChannelAudio,
+        beforeASound: async () => options.beforeASound?.(),
+        ducker: new Cli009VoicesVolumeDucker(async (volume) => options.setVoicesVolume?.(volume)),
+        now,
+      },
+      options.role ?? 'solo',
+    );
+  }
+
+  /** Of the account in force. */
+  get notReadAloud(): NotReadAloudList {
+    return new NotReadAloudList(this.store, this.account);
+  }
+
+  /** Of all the app's windows this one speaks, until the subscription is ended. */
+  becomeTheApp(): Subscription {
+    const leading = this.queue.becomeTheApp();
+    const choices = this.store.changedElsewhere.pipe(filter((key) => key.startsWith('tts_')));
+    leading.add(choices.subscribe(() => void this.queue.lookAgain()));
+    return leading;
+  }
+
+  async listLanguages(): Promise<SpokenLanguage[]> {
+    const languages = await this.output.listLanguages();
+    if (languages.length > 0) await this.languagesLearned.rememberWhatItSaid(languages);
+    return languages;
+  }
+
+  /** Makes room for another sound. */
+  hush(): Promise<void> {
+    return this.queue.interruptForAMoment();
+  }
+
+  /** The account has gone: the next one hears nothing of it, not even the end of a sentence. */
+  forget(scopeId: string): Promise<void> {
+    return this.queue.dropAllOf(scopeId);
+  }
+
+  /** Because the person asked for it. It takes the place of what they asked for before. */
+  async speak(
+    text: string,
+    {
+      evenWithReadingOff = false,
+      language = null,
+    }: { evenWithReadingOff?: boolean; language?: string | null } = {},
+  ): Promise<void> {
+    if (!text.trim() || !(this.settings.enabled || evenWithReadingOff)) return;
+    const item = SpeechItem.of(byHandItem(text, language, this.arrival()));
+    await Promise.all([this.queue.dropByHand(), this.queue.add(item)]);
   }
 
   /** A few words for somebody who isn't looking at the screen. Those of an SOS go before everything else. */
-  async speakCue(_words: string, _isSos: boolean, _languageTag: string): Promise<void> {
-    notBuiltYet('speech');
+  async speakCue(words: string, isSos: boolean, languageTag: string): Promise<void> {
+    const item = SpeechItem.of(cueItem(words, isSos, languageTag, this.arrival()));
+    if (words.trim() && !this.queue.holds(item.key)) await this.queue.add(item);
+  }
+
+  async speakChatMessage(message: ChatSpeechMessage): Promise<string | null> {
+    const { emergencyAlert: mark, id: messageId } = message;
+    if (mark && !message.deleted) return this.speakEmergencyAlert({ ...message, mark, messageId });
+    const settings = this.settings.chatSpeechSettings;
+    const words = ChatSpeech.whatToSay(message, settings);
+    if (!words || this.rules.whyAutomaticSpeechIsRefused(message.origin === 'system')) return null;
+    return this.sayOnce(this.own(chatItem(message, words, settings.sayWhoSentIt, this.arrival())));
+  }
+
+  async speakNotification(
+    request: Cli009SpeechRequest,
+    details: NotificationDetails = {},
+  ): Promise<Cli009SpeechDecision> {
+    const decision = this.rules.buildDecision(request);
+    if (!decision.shouldSpeak) return decision;
+    const { repeats, gap, deliveryMode } = decision;
+    const item = this.own({ ...notificationItem(request.text, details, this.arrival()), repeats, gap });
+    if (this.isSaidOrQueued(item)) return notSpoken('already_read', deliveryMode);
+    await this.sayOnce(item);
+    return decision;
+  }
+
+  async speakEmergencyAlert(alert: SpokenEmergencyAlert): Promise<string | null> {
+    const isOver = !isGoingOn(alert.mark, this.now()) || this.knowsDeleted(alert.messageId);
+    if (isOver || !alert.text.trim()) return null;
+    const item = this.own(emergencyItem(alert, this.arrival()));
+    return (await this.rules.emergenciesAreHeldBack()) ? null : this.sayOnce(item);
+  }
+
+  async speakOperatorNews(news: OperatorNews): Promise<string | null> {
+    const { rules } = this;
+    if (!news.speakRequested || !news.text.trim()) return null;
+    if (!rules.listensTo(news.isSystem ? 'system' : 'operator')) return null;
+    if (rules.whyAutomaticSpeechIsRefused(news.isSystem)) return null;
+    return this.sayOnce(this.own(newsItem(news, this.arrival())));
+  }
+
+  private get account(): string {
+    return CustomerAccountScope.databaseScopeId(this.store);
+  }
+
+  private arrival(): Arrival {
+    return { now: this.now(), order: this.queue.nextOrder() };
+  }
+
+  private own(fields: SpeechItemFields): SpeechItem {
+    return SpeechItem.of({ ...fields, account: this.account });
+  }
+
+  private isSaidOrQueued({ key, account, markKey, markId, saidMarks }: SpeechItem): boolean {
+    const said = new SaidMarks(this.store, account);
+    if (this.queue.holds(key)) return true;
+    if (markKey) return said.readUpTo(markKey) >= markId;
+    return (
+      saidMarks.length > 0 && saidMarks.every((mark) => said.alreadySaid(mark) || this.queue.holdsMark(mark))
+    );
+  }
+
+  private async sayOnce(item: SpeechItem): Promise<string | null> {
+    if (item.account !== this.account || item.expires <= this.now() || this.isSaidOrQueued(item)) return null;
+    this.output.getTheServersVoiceReady(item);
+    await this.queue.add(item);
+    return item.text;
+  }
+
+  private async writeDownThatItWasNotReadAloud(item: SpeechItem, why: SpeechOutcome): Promise<void> {
+    if (!missingItMatters(item)) return;
+    const { level, interruptions, attempts } = item;
+    const lvl = level === 'order' ? 'error' : 'warn';
+    LiveDebug.instance.record(
+      'app',
+      'speech_not_read_aloud',
+      { level, why, interruptions, attempts },
+      { lvl },
+    );
+    if (item.account !== this.account) return;
+    await Promise.all([
+      new SaidMarks(this.store, item.account).noteSaidOnce(item.key),
+      this.notReadAloud.add(item, why, this.now()),
+    ]);
   }
 }
 

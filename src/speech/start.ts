@@ -1,25 +1,52 @@
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { ChatCache } from '../chat/ChatCache.ts';
+import { whileLeading } from '../host/whileLeading.ts';
 import { getIt } from '../services.ts';
-import { audioRouteHooks } from '../voice/AudioRouteController.ts';
+import { AudioRouteController, audioRouteHooks } from '../voice/AudioRouteController.ts';
+import { OnTheAir } from '../voice/OnTheAir.ts';
+import { StoredItems } from './queue/StoredItems.ts';
+import { shareTheAir } from './shareTheAir.ts';
 import { TtsService } from './TtsService.ts';
 
+const air = OnTheAir.instance;
+const tts = () => getIt.get('TtsService');
+
 export const speech: SubjectStart = {
-  register() {
-    getIt.lazySingleton('TtsService', () => new TtsService());
-    speakCuesWith((words, cue) => getIt.get('TtsService').speakCue(words, cue.isSos, cue.languageTag));
+  register(store) {
+    getIt.lazySingleton(
+      'TtsService',
+      () =>
+        new TtsService(store, {
+          role: 'follower',
+          beforeASound: () => AudioRouteController.instance.beforeASoundOverMedia(),
+          setVoicesVolume: (volume) => getIt.get('SocketRepository').setVoicesVolume(volume),
+          knowsDeleted: (id) => ChatCache.of(AccountVisit.current.value).knowsDeleted(id),
+        }),
+    );
+    speakCuesWith((words, cue) => tts().speakCue(words, cue.isSos, cue.languageTag));
     sessionHooks.fill({
-      readAloud: () => notBuiltYet('speech'),
-      holdSpeech: () => notBuiltYet('speech'),
-      releaseSpeech: () => notBuiltYet('speech'),
+      readAloud: (source, text) => void tts().speakNotification({ source, text }),
+      holdSpeech: (name, kind) => air.hold(name, kind),
+      releaseSpeech: (namesBeginWith) => air.releaseEverythingFrom(namesBeginWith),
     });
     audioRouteHooks.fill({
-      holdSpeech: () => notBuiltYet('speech'),
-      hushSpeech: async () => notBuiltYet('speech'),
+      holdSpeech: (name, kind) => air.hold(name, kind),
+      hushSpeech: () => tts().hush(),
     });
   },
 
-  atStart: { speech: () => getIt.get('TtsService').becomeTheApp() },
+  atStart: {
+    speech({ store, running }) {
+      running.add(shareTheAir(air, store));
+      running.add(whileLeading(() => tts().becomeTheApp()));
+    },
+  },
+
+  async forget({ scopeId, wasInForce, elsewhere }, store) {
+    if (wasInForce && getIt.has('TtsService')) await tts().forget(scopeId);
+    if (!elsewhere) await new StoredItems(store).removeAllOf(scopeId);
+  },
 };

@@ -1,2 +1,4 @@
+export const airKinds = ['microphoneOpen', 'voiceArriving', 'sos'] as const;
+
 /** Why spoken announcements have to wait. */
-export type AirKind = 'voiceArriving' | 'microphoneOpen' | 'sos';
+export type AirKind = (typeof airKinds)[number];

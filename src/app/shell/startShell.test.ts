@@ -273,7 +273,7 @@ it('looks after the channel whichever page is open', async () => {
   const service = getIt.get('SocketService');
   const check = vi.spyOn(getIt.get('SocketRepository'), 'ensureChannelSession');
   const warning = vi.spyOn(AppNotifications.instance, 'warning');
-  const speakCue = vi.spyOn(getIt.get('TtsService'), 'speakCue');
+  const speakCue = vi.spyOn(getIt.get('TtsService'), 'speakCue').mockResolvedValue();
   await start();
   appLifecycle.next('paused');
   appLifecycle.next('resumed');

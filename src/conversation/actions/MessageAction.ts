@@ -12,5 +12,6 @@ export type MessageAction =
   | 'unpin'
   | 'save'
   | 'share'
+  | 'speak'
   | 'info'
   | 'showInChat';

@@ -11,6 +11,7 @@ import { forwardOne } from './forward/forwarding.ts';
 import type { MessageAction } from './MessageAction.ts';
 import { showMessageMenu } from './menu/showMessageMenu.tsx';
 import { Reacting } from './Reacting.ts';
+import { readAloud } from './readAloud.ts';
 import { saveMedia } from './saveMedia.ts';
 import { shareMessage } from './shareMessage.ts';
 import { showMessageInfo } from './sheets/showMessageInfo.tsx';
@@ -68,6 +69,8 @@ export class MessageActions {
         return saveMedia(thread, message);
       case 'share':
         return shareMessage(thread.visit, message);
+      case 'speak':
+        return readAloud(thread.inputs.conversation.scope, message);
       case 'info':
         return showMessageInfo(thread, message);
       case 'showInChat':

@@ -7,11 +7,12 @@ import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { mergeAnswer } from './mergeAnswer.ts';
 import { ReadMarks } from './ReadMarks.ts';
+import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
 import type { ThreadState } from './ThreadState.ts';
 
 export type LoadFailure = 'unreachable' | 'menuClosed';
@@ -19,6 +20,7 @@ export type LoadFailure = 'unreachable' | 'menuClosed';
 type Page = Pick<ThreadState, 'messages' | 'window'>;
 
 const pollEvery = 5000;
+const pollEveryWhileReadAloud = 2000;
 
 /** Keeps an open conversation fresh: cache, first load, poll, live events, read marks. */
 export class ThreadLoading {
@@ -32,6 +34,8 @@ export class ThreadLoading {
   private lastLoad = Promise.resolve();
   private jumps = 0;
   private wantedMessage: number;
+  /** The highest id among the latest messages; null until they were loaded once. */
+  private newest: number | null = null;
 
   constructor(thread: ChatThread) {
     this.thread = thread;
@@ -55,10 +59,11 @@ export class ThreadLoading {
     const cached = ChatCache.of(thread.visit).read(conversation);
     if (cached?.length) thread.update({ messages: cached, loading: false });
     thread.add(watched.pipe(skip(1), filter(Boolean)).subscribe(() => void this.refresh()));
-    // Every 2 s where this kind of conversation is read aloud.
-    notBuiltYet('speech');
+    const isReadAloud =
+      getIt.has('TtsService') && getIt.get('TtsService').settings.isReading(conversation.scope);
+    const every = isReadAloud ? pollEveryWhileReadAloud : pollEvery;
     const round = () => this.refresh();
-    const poll = new SteadyPoll({ every: pollEvery, round, onlyWhen: () => watched.value, atStart: true });
+    const poll = new SteadyPoll({ every, round, onlyWhen: () => watched.value, atStart: true });
     poll.startFor(thread);
     thread.add(loadOnChatEvents(conversation, () => this.loadTheNews()));
   }
@@ -143,8 +148,7 @@ export class ThreadLoading {
     const merged = mergeAnswer(before, messages);
     const dividerAt = this.marks.dividerIn(merged.messages);
     const wasNearBottom = thread.scrolling.isNearBottom();
-    // What colleagues wrote since the last load is read aloud, but not on the first.
-    notBuiltYet('speech');
+    if (!window) this.sayWhatIsNew(merged.messages);
     this.failure.next(null);
     thread.update({ ...merged, dividerAt, window, loading: false });
 
@@ -160,6 +164,15 @@ export class ThreadLoading {
       // The window ended with the newest message, and whoever stands there can't scroll on to the next.
       if (window?.hasNewer && before.window?.hasNewer === false) void this.backToTheLatest();
     }
+  }
+
+  /** By id, since older messages come into the list too: after a window, or when newer ones were deleted. */
+  private sayWhatIsNew(messages: readonly ChatMessage[]): void {
+    const { newest } = this;
+    this.newest = Math.max(newest ?? 0, ...messages.map(({ id }) => id));
+    if (newest === null) return;
+    const arrived = messages.filter(({ id }) => id > newest);
+    sayWhatJustArrived(this.thread.inputs.conversation, arrived);
   }
 
   /** Not for a window: it would pass for the latest later, and it does not list every share. */

@@ -14,11 +14,11 @@ import {
   withTheSystemThread,
 } from '../../chat/PrivateConversation.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { emptyConversation } from '../emptyConversation.ts';
 import type { HowToEmpty } from '../MayEmpty.ts';
+import { sayWhatLanded } from './sayWhatLanded.ts';
 
 interface ListState {
   readonly rows: readonly PrivateConversation[];
@@ -84,8 +84,7 @@ export class PrivateConversationList {
     const rows = valueOrNull(result) ?? [];
     ChatConversationsCache.instance.write(cacheKey, rows);
     if (!this.isRunning) return;
-    // The last messages that are new since the round before are read aloud.
-    notBuiltYet('speech');
+    sayWhatLanded(this.state.value.rows, rows);
     this.show(rows);
   }
 

@@ -12,6 +12,7 @@ import Pin from '~icons/material-symbols/keep-rounded';
 import Mood from '~icons/material-symbols/mood-outline-rounded';
 import Reply from '~icons/material-symbols/reply-rounded';
 import Share from '~icons/material-symbols/share-outline';
+import Speaker from '~icons/material-symbols/volume-up-outline-rounded';
 import styles from './MessageMenuCard.module.css';
 import type { OfferedAction } from './offeredActions.ts';
 
@@ -23,6 +24,7 @@ const rows = {
   pin: { label: 'Pin', Icon: Pin },
   unpin: { label: 'Unpin', Icon: Unpin },
   edit: { label: 'Edit', Icon: Edit },
+  speak: { label: 'Read it out', Icon: Speaker },
   save: { label: 'Save', Icon: Download },
   share: { label: 'Share', Icon: Share },
   whoReacted: { label: 'Who reacted', Icon: Mood },

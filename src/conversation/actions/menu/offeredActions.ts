@@ -1,19 +1,19 @@
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { isVideo } from '../../../messages/mediaOf.ts';
-import { notBuiltYet } from '../../../notBuiltYet.ts';
 import { hasFileToHandOver } from '../fileToHandOver.ts';
 import type { MessageAction } from '../MessageAction.ts';
 
 export type OfferedAction = Exclude<MessageAction, 'quote' | 'choose'>;
 
 /** The rows of a message's menu, in their order. */
-export function offeredActions(message: ChatMessage, canShowInChat = false): OfferedAction[] {
+export function offeredActions(
+  message: ChatMessage,
+  { canShowInChat = false, mayReadAloud = false } = {},
+): OfferedAction[] {
   const { rights, media, pinned } = message;
   const hasWords = message.body.trim() !== '';
   const isSpentPhoto = message.isTimed && !message.hasImage && !message.deleted;
   const mayLeaveTheApp = rights.save && !isSpentPhoto && media?.allowSave !== false;
-  // "Read it out" follows "Edit".
-  notBuiltYet('speech');
   const rows: [OfferedAction, boolean][] = [
     ['showInChat', canShowInChat],
     ['reply', rights.reply],
@@ -21,6 +21,7 @@ export function offeredActions(message: ChatMessage, canShowInChat = false): Off
     ['forward', rights.forward],
     [pinned ? 'unpin' : 'pin', rights.pin && !isSpentPhoto],
     ['edit', rights.edit && isOnlyWords(message)],
+    ['speak', mayReadAloud && hasWords && isOnlyWords(message)],
     ['save', mayLeaveTheApp && media !== null && (message.hasImage || isVideo(message))],
     ['share', mayLeaveTheApp && (hasWords || hasFileToHandOver(message))],
     ['whoReacted', message.reactions.length > 0],

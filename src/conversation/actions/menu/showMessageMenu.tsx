@@ -1,6 +1,7 @@
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { showFullScreen } from '../../../ui/layout/modals.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
+import { mayReadAloud } from '../readAloud.ts';
 import { whileOpen } from '../whileOpen.ts';
 import { type MenuChoice, MessageMenu } from './MessageMenu.tsx';
 import { offeredActions } from './offeredActions.ts';
@@ -12,7 +13,7 @@ export async function showMessageMenu(
   at: DOMRect,
   canShowInChat: boolean,
 ): Promise<MenuChoice | undefined> {
-  const actions = offeredActions(message, canShowInChat);
+  const actions = offeredActions(message, { canShowInChat, mayReadAloud: mayReadAloud(message) });
   const mayReact = message.rights.react && message.id > 0;
   if (!mayReact && actions.every((action) => action === 'whoReacted')) return undefined;
   thread.writing.putTheKeyboardAway();

@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
 import { PlatformPermissions } from '../../../account/permissions/PlatformPermissions.ts';
+import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { inTheMediaWorker } from '../../worker/inTheMediaWorker.ts';
 
 declare class MediaStreamTrackProcessor {
@@ -16,6 +17,8 @@ const asItSounds = {
 /** In pieces of about 10 ms: what is said while the worker is busy with something else waits for it. */
 const piecesThatMayWait = 3000;
 
+let recorders = 0;
+
 interface Take {
   readonly name: string;
   /** Drops the take, whatever it is doing. */
@@ -31,12 +34,15 @@ export class VoiceRecorder {
   /** The microphone, or the leave to use it, has gone during a recording. What was said until then can be had. */
   readonly cutOff = new Subject<void>();
   private take: Take | null = null;
+  private readonly holder = `recording#${++recorders}`;
 
   /** May ask the person for the microphone. True once sound is coming in. */
   async start(fileName: string): Promise<boolean> {
     if (this.take) return true;
     const take: Take = { name: fileName, dropping: new AbortController() };
     this.take = take;
+    // Nothing is read aloud into the recording.
+    OnTheAir.instance.hold(this.holder, 'microphoneOpen');
     const began = await this.record(take).catch(() => false);
     if (this.take !== take) return false;
     if (!began) this.dispose();
@@ -48,6 +54,7 @@ export class VoiceRecorder {
     const { take } = this;
     this.take = null;
     take?.microphone?.stop();
+    OnTheAir.instance.hold(this.holder, null);
     const sound = await take?.sound;
     take?.dropping.abort();
     return take && sound ? new File([sound], take.name, { type: sound.type }) : null;

@@ -1,4 +1,5 @@
 export const emergency = {
+  saidFirst: 'Emergency alert.',
   title: 'Emergency alerts',
   what: 'Your branch sends an emergency alert only in an emergency. It plays an alarm and is read out even when you have muted sounds or reading aloud in this app. A call for help (SOS) still comes first.',
   'dnd.title': 'Do Not Disturb on this phone',

@@ -1,0 +1,41 @@
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
+import { getIt } from '../../services.ts';
+import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
+
+/** Offers colleagues' new messages to be read aloud. The settings decide whether they are. */
+export function sayWhatJustArrived(conversation: ConversationId, arrived: readonly ChatMessage[]): void {
+  if (!getIt.has('TtsService')) return;
+  for (const message of arrived) {
+    if (!message.mine && !message.deleted)
+      void getIt.get('TtsService').speakChatMessage(spoken(conversation, message));
+  }
+}
+
+function spoken(conversation: ConversationId, message: ChatMessage): ChatSpeechMessage {
+  const { id, origin, author, topic, language, priority, expiresAt, emergencyAlert, attachment } = message;
+  return ChatSpeechMessage.of({
+    scope: conversation.scope,
+    peerId: conversation.scope === 'private' && conversation.peer !== 'system' ? conversation.peer : 0,
+    senderName: nameToSay(message),
+    text: message.body,
+    carriesMedia: message.hasImage || (attachment !== null && attachment.kind !== 'image'),
+    isCall: message.kind === 'call',
+    speakRequested: message.speakRequested,
+    serverSpeech: message.serverSpeech,
+    id,
+    origin,
+    author,
+    topic,
+    language,
+    priority,
+    expiresAt,
+    emergencyAlert,
+  });
+}
+
+function nameToSay({ origin, sender, senderId }: ChatMessage): string {
+  if (origin === 'system') return sender;
+  return DirectoryNames.instance.nameOf(senderId) || sender.trim() || 'Someone';
+}

@@ -1,0 +1,292 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { AirKind } from '../voice/AirKind.ts';
+import type { ChatSpeechMessage } from './chat/ChatSpeechMessage.ts';
+import { pass, speechInTest } from './SpeechInTest.fixture.ts';
+
+let store: SharedPrefsStorageService;
+let here: ReturnType<typeof speechInTest>;
+
+const system = { origin: 'system', speakRequested: true } as const;
+const order = { ...system, topic: 'order' };
+const emergency = { ...system, emergencyAlert: { id: 5, status: 'active', endsAt: null } } as const;
+const missed = () => here.tts.notReadAloud.entries.map(({ text, why }) => `${text}: ${why}`);
+const signIn = (account: string) => store.setStringValue('active_account_id', account);
+
+const says = {
+  normal: () => here.arrives('normal'),
+  high: () => here.arrives('high', { priority: 'high' }),
+  byHand: () => here.tts.speak('byHand'),
+  critical: () => here.arrives('critical', { priority: 'critical' }),
+  order: () => here.arrives('order', order),
+  emergency: () => here.arrives('emergency', emergency),
+  sos: () => here.tts.speakCue('sos', true, 'en-US'),
+};
+type What = keyof typeof says;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockImplementation(() => {});
+  store = await memoryPrefs();
+  await signIn('amara');
+  here = speechInTest(store);
+  await here.tts.settings.setAutoplay('team', true);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+describe('taking turns', () => {
+  it.each<[What, What, boolean]>([
+    ['normal', 'high', false],
+    ['high', 'byHand', true],
+    ['byHand', 'high', false],
+    ['critical', 'byHand', false],
+    ['byHand', 'critical', true],
+    ['critical', 'order', true],
+    ['order', 'emergency', true],
+    ['emergency', 'sos', true],
+    ['sos', 'emergency', false],
+  ])('while %s is said, %s cuts it off: %s', async (first, second, cuts) => {
+    void says[first]();
+    await pass(500);
+    void says[second]();
+    await pass(20_000);
+    const heard = here.heard.map((text) => text.replace('Emergency alert. ', ''));
+    const whole = (what: What) => (what === 'emergency' ? [what, what] : [what]);
+    expect(heard).toEqual(
+      cuts ? [first, 'cut', ...whole(second), ...whole(first)] : [...whole(first), ...whole(second)],
+    );
+  });
+
+  it.each<[AirKind, string[], number[]]>([
+    ['microphoneOpen', [], []],
+    ['sos', ['sos'], []],
+    ['voiceArriving', ['sos', 'order', 'critical'], [0.35, 1, 0.35, 1]],
+  ])('lets through what %s allows, and the rest after a breath', async (kind, allowed, volumes) => {
+    here.air.hold('radio', kind);
+    for (const what of ['normal', 'high', 'critical', 'order', 'sos'] as const) void says[what]();
+    await pass(10_000);
+    here.air.hold('radio', null);
+    await pass(599);
+    expect([here.heard, here.volumes]).toEqual([allowed, volumes]);
+    await pass(6000);
+    expect(here.heard).toEqual(['sos', 'order', 'critical', 'high', 'normal']);
+  });
+
+  it('begins nothing when the microphone opens while the sound is being prepared', async () => {
+    here = speechInTest(store, { beforeASound: () => new Promise((ready) => setTimeout(ready, 300)) });
+    void says.emergency();
+    await pass(100);
+    await here.tts.hush();
+    expect(here.heard).toEqual([]);
+    here.air.hold('floor', 'microphoneOpen');
+    await pass(10_000);
+    expect([here.heard, here.volumes]).toEqual([['cut'], [0.35, 1]]);
+  });
+
+  it('stops waiting for a voice whose end was never told', async () => {
+    here.air.hold('floor', 'voiceArriving');
+    void says.normal();
+    await pass(150_500);
+    expect(here.heard).toEqual([]);
+    await pass(200);
+    expect(here.heard).toEqual(['normal']);
+  });
+
+  it('gives up after twelve interruptions, but never on an order', async () => {
+    for (const what of ['normal', 'order'] as const) {
+      void says[what]();
+      for (let time = 0; time < 13; time++) {
+        await pass(700);
+        await here.tts.hush();
+      }
+    }
+    await pass(2000);
+    expect(missed()).toEqual(['normal: could_not_be_said']);
+    expect(here.heard.filter((text) => text === 'order')).toHaveLength(14);
+  });
+
+  it.each(['fails', 'hangs'] as const)(
+    'tries three times when the engine %s, and writes it down',
+    async (how) => {
+      here.engine = how;
+      void says.normal();
+      await pass(100_000);
+      expect(here.heard.filter((text) => text === 'normal')).toHaveLength(3);
+      expect(missed()).toEqual(['normal: could_not_be_said']);
+      expect(store.keys().filter((key) => key.startsWith('speech_q_'))).toEqual([]);
+    },
+  );
+
+  it('pushes out the oldest ordinary message for the 101st, and lets the rest run out', async () => {
+    here.air.hold('call', 'microphoneOpen');
+    void says.high();
+    for (let number = 1; number <= 100; number++) void here.arrives(`m${number}`);
+    await pass();
+    expect(missed()).toEqual(['m1: could_not_be_said']);
+    await pass(900_000);
+    expect([missed().length, missed()[0], here.heard]).toEqual([30, 'high: ran_out_of_time', []]);
+  });
+
+  it('says only the last thing that was asked for by hand', async () => {
+    void here.tts.speak('one');
+    await pass(100);
+    void here.tts.speak('two');
+    void here.tts.speak('three');
+    await pass(5000);
+    expect(here.heard).toEqual(['one', 'cut', 'three']);
+  });
+});
+
+describe('once only', () => {
+  it.each<[string, Partial<ChatSpeechMessage>]>([
+    ['a message', { id: 7 }],
+    ['a private system message', { ...system, scope: 'private', id: 7 }],
+    ['an emergency alert', { ...emergency, id: 7 }],
+  ])('reads %s once to each account', async (_what, message) => {
+    await here.tts.settings.setAutoplay('private', true);
+    const offer = async () => {
+      const answers = Promise.all([here.arrives('Hello', message), here.arrives('Hello', message)]);
+      await pass(10_000);
+      return (await answers).filter(Boolean).length;
+    };
+    expect([await offer(), await offer()]).toEqual([1, 0]);
+    await signIn('mei');
+    expect(await offer()).toBe(1);
+  });
+
+  it('reads notices and news once, whichever way they come', async () => {
+    await here.tts.settings.setRepeatCount(2);
+    const notice = (...noticeIds: string[]) =>
+      here.tts.speakNotification({ source: 'channelNotice', text: 'Gate' }, { noticeIds });
+    const news = (onceKey: string) =>
+      here.tts.speakOperatorNews({
+        ...{ text: 'News', isSystem: false, language: null, priority: 'normal', serverSpeech: '' },
+        ...{ onceKey, speakRequested: true, topic: null },
+      });
+    void notice('notice-12', ' 13 ');
+    expect(await notice('12')).toMatchObject({ shouldSpeak: false, reason: 'already_read' });
+    expect(await news('notice:13')).toBeNull();
+    void news('a, b');
+    await pass(8999);
+    expect(here.heard).toEqual(['Gate']);
+    await pass(5000);
+    expect([await news('a, b'), (await notice('13')).reason]).toEqual([null, 'already_read']);
+    expect(here.heard).toEqual(['Gate', 'Gate', 'News']);
+  });
+
+  it('leaves messages to the window that leads, and to the next one when that has gone', async () => {
+    const other = speechInTest(store, { role: 'follower' });
+    const leading = here.tts.becomeTheApp();
+    await other.arrives('one');
+    void other.tts.speakCue('cue', false, 'en-US');
+    await pass(3000);
+    await other.arrives('two');
+    await pass(2500);
+    leading.unsubscribe();
+    const following = other.tts.becomeTheApp();
+    await pass(10_000);
+    expect([here.heard, other.heard]).toEqual([
+      ['one', 'two', 'cut'],
+      ['cue', 'two'],
+    ]);
+    following.unsubscribe();
+  });
+
+  it('does not repeat what another window stores late, and clears away what cannot be said', async () => {
+    const leading = here.tts.becomeTheApp();
+    void says.normal();
+    const key = 'speech_q_chat:tts_read_up_to_team:101';
+    const stored = store.getStringValue(key) ?? expect.fail('It was not stored.');
+    await pass(2000);
+    await store.setStringValue(key, stored);
+    await store.setStringValue('speech_q_bad', '{"key":"bad"');
+    await store.setStringValue(
+      'speech_q_x',
+      JSON.stringify({ ...JSON.parse(stored), key: 'x', attempts: 3 }),
+    );
+    await pass(10_000);
+    expect([here.heard, missed()]).toEqual([['normal'], ['normal: could_not_be_said']]);
+    expect(store.keys().filter((one) => one.startsWith('speech_q_'))).toEqual([]);
+    leading.unsubscribe();
+  });
+});
+
+describe('what is wanted', () => {
+  it('lets the next account neither hear nor see anything of the one before', async () => {
+    void here.arrives('late', { expiresAt: new Date(Date.now() + 10), priority: 'high' });
+    here.air.hold('floor', 'microphoneOpen');
+    await pass(100);
+    here.air.hold('floor', null);
+    void says.normal();
+    void says.byHand();
+    await pass(700);
+    expect(missed()).toEqual(['late: ran_out_of_time']);
+    const amara = CustomerAccountScope.databaseScopeId(store);
+    await signIn('mei');
+    await here.tts.forget(amara);
+    await pass(5000);
+    expect([here.heard, missed()]).toEqual([['byHand', 'cut'], []]);
+  });
+
+  it('waits out a mute, and drops what is switched off, but for what may not be silenced', async () => {
+    void says.normal();
+    await pass(100);
+    await here.tts.settings.setTemporaryMute(60_000);
+    await pass(59_000);
+    expect(here.heard.splice(0)).toEqual(['normal', 'cut']);
+    await pass(1500);
+    expect(here.heard.splice(0)).toEqual(['normal']);
+
+    await AppPermissions.store(store, { silence_system_messages: false });
+    void here.arrives('locked', system);
+    await here.tts.settings.setEnabled(false);
+    await pass(5000);
+    expect(here.heard.splice(0)).toEqual(['cut', 'locked']);
+    expect([await says.high(), missed()]).toEqual([null, []]);
+    here.policyAllows = false;
+    expect(await here.arrives('locked', system)).toBeNull();
+  });
+
+  it('keeps quiet hours, but for cues and the emergencies that the person lets through', async () => {
+    here.doNotDisturb = { filter: 2 };
+    expect(await says.emergency()).toBeNull();
+    here.doNotDisturb = { filter: 2, channelBypassesDnd: true };
+    for (const what of ['critical', 'emergency', 'sos'] as const) void says[what]();
+    await pass(60_000);
+    expect(here.heard.splice(0)).toEqual(['sos', 'Emergency alert. emergency', 'Emergency alert. emergency']);
+    here.doNotDisturb = { filter: 1 };
+    await pass(15_000);
+    expect(here.heard).toEqual(['critical']);
+  });
+
+  it('does not read an emergency alert that was taken back while it waited', async () => {
+    here.air.hold('floor', 'microphoneOpen');
+    void here.arrives('Fire', { ...emergency, id: 9 });
+    await pass();
+    here.deleted.add(9);
+    here.air.hold('floor', null);
+    await pass(5000);
+    expect(here.heard).toEqual([]);
+  });
+
+  it('says why a channel message is only shown', async () => {
+    const { settings } = here.tts;
+    const why = async () =>
+      (await here.tts.speakNotification({ source: 'publicChat', text: 'Hello' })).reason;
+    expect(await why()).toBe('public_chat_text_only');
+    await settings.setMessageFilter('botsOnly');
+    expect(await why()).toBe('sender_is_not_a_bot');
+    await settings.setTemporaryMute(1000);
+    expect(await why()).toBe('temporarily_muted');
+    here.policyAllows = false;
+    expect(await why()).toBe('text_to_speech_disabled');
+    await settings.setEnabled(false);
+    expect(await why()).toBe('tts_disabled');
+  });
+});

@@ -1,0 +1,54 @@
+import type { ChatMessageOrigin } from '../../messages/ChatMessage.ts';
+import type { ChatScope } from '../../messages/ChatScope.ts';
+import type { EmergencyAlertMark } from '../../messages/EmergencyAlertMark.ts';
+import type { MessagePriority } from '../../messages/MessagePriority.ts';
+
+/** What reading aloud has to know of a chat message. */
+export interface ChatSpeechMessage {
+  readonly scope: ChatScope;
+  readonly senderName: string;
+  readonly text: string;
+  readonly mine: boolean;
+  readonly deleted: boolean;
+  readonly carriesMedia: boolean;
+  readonly isCall: boolean;
+  readonly origin: ChatMessageOrigin;
+  readonly speakRequested: boolean;
+  /** The server holds a recording of it. */
+  readonly serverSpeech: boolean;
+  readonly language: string | null;
+  /** The person whom a system's message names. */
+  readonly author: string | null;
+  readonly priority: MessagePriority;
+  readonly expiresAt: Date | null;
+  readonly emergencyAlert: EmergencyAlertMark | null;
+  readonly topic: string | null;
+  /** 0 for none. */
+  readonly id: number;
+  /** The colleague of a private conversation; 0 in every other. */
+  readonly peerId: number;
+}
+
+export const ChatSpeechMessage = {
+  /** A colleague's plain words, but for what is given. */
+  of: (
+    fields: Pick<ChatSpeechMessage, 'scope' | 'senderName' | 'text'> & Partial<ChatSpeechMessage>,
+  ): ChatSpeechMessage => ({
+    mine: false,
+    deleted: false,
+    carriesMedia: false,
+    isCall: false,
+    origin: 'person',
+    speakRequested: false,
+    serverSpeech: false,
+    language: null,
+    author: null,
+    priority: 'normal',
+    expiresAt: null,
+    emergencyAlert: null,
+    topic: null,
+    id: 0,
+    peerId: 0,
+    ...fields,
+  }),
+};

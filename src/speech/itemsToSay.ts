@@ -1,0 +1,161 @@
+import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
+import type { MessagePriority } from '../messages/MessagePriority.ts';
+import { isOrder } from '../messages/MessageTopic.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
+import { ChatSpeech } from './chat/ChatSpeech.ts';
+import type { ChatSpeechMessage } from './chat/ChatSpeechMessage.ts';
+import type { SpeechItemFields } from './SpeechItem.ts';
+
+export interface NotificationDetails {
+  readonly expiresAt?: Date | null;
+  /** With them it is read once only. */
+  readonly noticeIds?: readonly string[];
+  readonly priority?: MessagePriority;
+  /** Where the server has a recording of it. */
+  readonly serverSpeech?: string;
+}
+
+export interface SpokenEmergencyAlert {
+  readonly text: string;
+  readonly mark: EmergencyAlertMark;
+  readonly expiresAt: Date | null;
+  readonly language: string | null;
+  /** 0 for none. */
+  readonly messageId: number;
+  /** The server holds a recording of the message. */
+  readonly serverSpeech: boolean;
+}
+
+export interface OperatorNews {
+  readonly text: string;
+  readonly isSystem: boolean;
+  readonly language: string | null;
+  /** With one it is read once only. */
+  readonly onceKey: string;
+  readonly priority: MessagePriority;
+  /** Where the server has a recording of it; empty for none. */
+  readonly serverSpeech: string;
+  readonly speakRequested: boolean;
+  readonly topic: string | null;
+}
+
+/** When an item arrives. `order` makes the key of one that has no id. */
+export interface Arrival {
+  readonly now: Date;
+  readonly order: number;
+}
+
+/** In seconds: how long it is worth saying, where the sender names no end. */
+const lifetimes = { normal: 600, high: 900, critical: 1800, order: 7200, emergency: 3600 };
+
+const after = (now: Date, seconds: number) => new Date(now.getTime() + seconds * 1000);
+
+export function byHandItem(text: string, language: string | null, { now, order }: Arrival): SpeechItemFields {
+  // With the lowest order it goes before everything else of its level.
+  return {
+    key: `asked:${order}`,
+    text,
+    level: 'high',
+    kind: 'byHand',
+    expires: after(now, 120),
+    language,
+    order: 1,
+  };
+}
+
+export function cueItem(text: string, isSos: boolean, voice: string, { now }: Arrival): SpeechItemFields {
+  return {
+    key: `cue:${text}`,
+    text,
+    level: isSos ? 'sos' : 'critical',
+    kind: 'cue',
+    expires: after(now, 20),
+    voice,
+  };
+}
+
+export function notificationItem(
+  text: string,
+  { expiresAt, noticeIds = [], priority = 'normal', serverSpeech = '' }: NotificationDetails,
+  { now, order }: Arrival,
+): SpeechItemFields {
+  const ids = noticeIds.map((id) => id.trim().replace(/^notice-/, '')).filter(Boolean);
+  const saidMarks = ids.map((id) => `notice:${id}`);
+  return {
+    key: ids.length > 0 ? `notice:${saidMarks.join('+')}` : `said:${order}`,
+    text,
+    level: priority,
+    kind: ids.length > 0 ? 'notice' : 'spokenOnce',
+    expires: expiresAt ?? after(now, lifetimes[priority]),
+    serverSpeech,
+    saidMarks,
+  };
+}
+
+export function chatItem(
+  message: ChatSpeechMessage,
+  words: string,
+  sayWhoSentIt: boolean,
+  { now, order }: Arrival,
+): SpeechItemFields {
+  const { id, scope, language } = message;
+  const system = message.origin === 'system';
+  const level = system && isOrder(message.topic) ? 'order' : message.priority;
+  return {
+    ...(id > 0 ? marksOf(message) : { key: `chat:${order}` }),
+    text: words,
+    level,
+    kind: 'message',
+    expires: message.expiresAt ?? after(now, lifetimes[level]),
+    language,
+    serverSpeech: message.serverSpeech && id > 0 ? `conversation/${id}${sayWhoSentIt ? '?name=1' : ''}` : '',
+    scope,
+    machine: ChatSpeech.isMachine(message),
+    system,
+  };
+}
+
+function marksOf({ id, scope, origin, peerId }: ChatSpeechMessage) {
+  if (origin === 'system' && scope === 'private') {
+    return { key: `chat:system-message:${id}`, saidMarks: [`system-message:${id}`] };
+  }
+  const markKey = `tts_read_up_to_${scope}${peerId > 0 ? `_${peerId}` : ''}`;
+  return { key: `chat:${markKey}:${id}`, markKey, markId: id };
+}
+
+export function emergencyItem(alert: SpokenEmergencyAlert, { now }: Arrival): SpeechItemFields {
+  const { mark, messageId, language } = alert;
+  const ends = [after(now, lifetimes.emergency), mark.endsAt, alert.expiresAt];
+  return {
+    key: `emergency:${mark.id}`,
+    text: `${NoticeWords.text('emergency.saidFirst')} ${alert.text.trim()}`,
+    level: 'emergency',
+    kind: 'message',
+    expires: new Date(Math.min(...ends.flatMap((end) => end?.getTime() ?? []))),
+    language,
+    serverSpeech: alert.serverSpeech && messageId > 0 ? `conversation/${messageId}` : '',
+    repeats: 2,
+    gap: 3,
+    saidMarks: [`emergency-alert:${mark.id}`],
+    emergencyAlertId: mark.id,
+    messageId,
+  };
+}
+
+export function newsItem(news: OperatorNews, { now, order }: Arrival): SpeechItemFields {
+  const { isSystem, language, serverSpeech } = news;
+  const onceKey = news.onceKey.trim();
+  const level = isSystem && isOrder(news.topic) ? 'order' : news.priority;
+  return {
+    key: `news:${onceKey || order}`,
+    text: news.text.trim(),
+    level,
+    kind: 'message',
+    expires: after(now, lifetimes[level]),
+    language,
+    serverSpeech,
+    saidMarks: onceKey ? [onceKey] : [],
+    operator: !isSystem,
+    system: isSystem,
+  };
+}

@@ -1,0 +1,241 @@
+import { Subscription, timer } from 'rxjs';
+import { notBuiltYet } from '../../notBuiltYet.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { AirKind } from '../../voice/AirKind.ts';
+import type { OnTheAir } from '../../voice/OnTheAir.ts';
+import { missingItMatters, type SpeechItem, type SpeechOutcome } from '../SpeechItem.ts';
+import { Attempt } from './Attempt.ts';
+import { mostAttempts, QueuedItems } from './QueuedItems.ts';
+import type { QueueOperations } from './QueueOperations.ts';
+import { StoredItems } from './StoredItems.ts';
+import { airAllows, outranks } from './turns.ts';
+
+/**
+ * `app` is the window that speaks for all. A `follower` leaves messages and notices to it, and says only what nobody
+ * else knows of. A `solo` queue does not look at others.
+ */
+export type SpeechRole = 'solo' | 'app' | 'follower';
+
+const mostItems = 100;
+const mostInterruptions = 12;
+const settleTime = 600;
+const retryAfter = 1000;
+const askAgainAfter = 15_000;
+const longestSleep = 30_000;
+const heartbeatEvery = 5000;
+
+/** Says one thing at a time, the most urgent first, and never over an open microphone. */
+export class SpeechQueue {
+  private readonly store: SharedPrefsStorageService;
+  private readonly air: OnTheAir;
+  private readonly operations: QueueOperations;
+  private readonly stored: StoredItems;
+  private readonly items: QueuedItems;
+  private readonly notBefore = new WeakMap<SpeechItem, number>();
+  private role: SpeechRole;
+  private current: Attempt | null = null;
+  private isRunning = false;
+  /** While it is open, nothing new begins. */
+  private settling = Subscription.EMPTY;
+  private sleeping = Subscription.EMPTY;
+  private lastHeld: ReadonlySet<AirKind>;
+
+  constructor(
+    store: SharedPrefsStorageService,
+    air: OnTheAir,
+    operations: QueueOperations,
+    role: SpeechRole,
+  ) {
+    this.store = store;
+    this.air = air;
+    this.operations = operations;
+    this.role = role;
+    this.stored = new StoredItems(store);
+    this.items = new QueuedItems(this.stored, operations);
+    this.lastHeld = air.held();
+    air.changes.subscribe(() => this.airChanged());
+  }
+
+  /** Answers when the item has ended. */
+  async add(item: SpeechItem): Promise<SpeechOutcome> {
+    const known = this.items.outcomeOf(item.key);
+    if (known) return known;
+    if (item.expires <= this.operations.now()) return 'expired';
+    item.order ||= this.nextOrder();
+    if (this.role === 'follower' && missingItMatters(item)) {
+      await this.stored.write(item);
+      return 'handedOver';
+    }
+    const outcome = this.items.add(item);
+    this.makeWayFor(item);
+    this.kick();
+    return outcome;
+  }
+
+  holds(key: string): boolean {
+    return this.stored.has(key) || this.items.outcomeOf(key) !== undefined;
+  }
+
+  holdsMark(mark: string): boolean {
+    return [...this.items.inTurn, ...this.stored.read()].some(({ saidMarks }) => saidMarks.includes(mark));
+  }
+
+  nextOrder(): number {
+    return this.items.nextOrder();
+  }
+
+  /** What was being said begins again shortly. */
+  async interruptForAMoment(): Promise<void> {
+    if (!this.current || this.current.isPreparingSound) return;
+    this.settleFor(settleTime);
+    await this.current.cutOff();
+  }
+
+  /** After a change of what is wanted. */
+  async lookAgain(): Promise<void> {
+    if (this.current && this.operations.stillWanted(this.current.item) !== 'go') await this.current.cutOff();
+    this.kick();
+  }
+
+  dropAutomatic(): Promise<void> {
+    return this.drop((item) => item.kind === 'byHand' || this.operations.stillWanted(item) === 'drop');
+  }
+
+  dropByHand(): Promise<void> {
+    return this.drop(({ kind }) => kind === 'byHand');
+  }
+
+  /** Also what was asked for by hand: it may be one of that account's messages. */
+  dropAllOf(account: string): Promise<void> {
+    return this.drop((item) => item.account === account || item.kind === 'byHand');
+  }
+
+  /** This window speaks for all, until the subscription is ended. */
+  becomeTheApp(): Subscription {
+    const before = this.role;
+    this.role = 'app';
+    // A background page that holds the lease needs a moment to notice the app.
+    notBuiltYet('alerts');
+    const leading = timer(0, heartbeatEvery).subscribe(() => void this.beatOnce());
+    leading.add(this.stored.changedElsewhere.subscribe(() => this.pickUpWhatWasLeft()));
+    leading.add(() => {
+      this.role = before;
+      this.items.handOverTheStored();
+      this.cutOffWhatHasGone();
+    });
+    return leading;
+  }
+
+  pickUpWhatWasLeft(): void {
+    if (this.role === 'follower') return;
+    for (const item of this.items.adoptTheStored()) this.makeWayFor(item);
+    this.kick();
+  }
+
+  private async beatOnce(): Promise<void> {
+    await this.store.setIntValue('speech_app_alive_at', this.operations.now().getTime()).catch(() => {});
+    await this.store.reload().catch(() => {});
+    this.pickUpWhatWasLeft();
+  }
+
+  private async drop(isUnwanted: (item: SpeechItem) => boolean): Promise<void> {
+    const ending = this.items.inTurn.filter(isUnwanted).map((item) => this.items.end(item, 'notWanted'));
+    this.cutOffWhatHasGone();
+    await Promise.all(ending);
+  }
+
+  private cutOffWhatHasGone(): void {
+    if (this.current && !this.items.has(this.current.item)) void this.current.cutOff();
+  }
+
+  private makeWayFor(item: SpeechItem): void {
+    const all = this.items.inTurn;
+    const oldest = all.find((one) => one.level === 'normal' && one !== this.current?.item);
+    if (all.length > mostItems && oldest) void this.items.end(oldest, 'gaveUp');
+    if (this.current && outranks(item, this.current.item)) void this.current.cutOff();
+  }
+
+  private airChanged(): void {
+    const [before, held] = [this.lastHeld, this.air.held()];
+    this.lastHeld = held;
+    const hasGoneQuiet = before.size > 0 && held.size === 0;
+    const hasClosed = before.has('microphoneOpen') && !held.has('microphoneOpen');
+    if (hasGoneQuiet || hasClosed) this.settleFor(settleTime);
+    if (this.current && !airAllows(this.current.item, held)) void this.current.cutOff();
+    this.kick();
+  }
+
+  private settleFor(time: number): void {
+    this.settling.unsubscribe();
+    this.settling = timer(time).subscribe(() => {
+      this.settling = Subscription.EMPTY;
+      this.kick();
+    });
+  }
+
+  private kick(): void {
+    if (!this.isRunning) void this.run();
+  }
+
+  private async run(): Promise<void> {
+    this.isRunning = true;
+    this.sleeping.unsubscribe();
+    try {
+      for (let item = this.pickNext(); item; item = this.pickNext()) await this.say(item);
+    } finally {
+      this.isRunning = false;
+      this.wakeUpLater();
+    }
+  }
+
+  private pickNext(): SpeechItem | undefined {
+    const now = this.operations.now();
+    return this.items.inTurn.find((item) => {
+      const verdict = item.expires <= now ? 'expired' : this.operations.stillWanted(item);
+      if (verdict === 'expired') void this.items.end(item, 'expired');
+      if (verdict === 'drop') void this.items.end(item, 'notWanted');
+      return verdict === 'go' && (this.notBefore.get(item) ?? 0) <= now.getTime() && this.mayBegin(item);
+    });
+  }
+
+  private mayBegin(item: SpeechItem): boolean {
+    return this.settling.closed && airAllows(item, this.air.held());
+  }
+
+  private async say(item: SpeechItem): Promise<void> {
+    const verdict = await this.operations.justBeforeSaying(item);
+    if (verdict === 'drop') return this.items.end(item, 'notWanted');
+    if (verdict === 'wait')
+      return void this.notBefore.set(item, this.operations.now().getTime() + askAgainAfter);
+    // Asking took time, in which a microphone may have opened, or something more urgent have come.
+    if (this.pickNext() !== item) return;
+
+    item.attempts++;
+    void this.stored.write(item);
+    this.current = new Attempt(item, this.operations);
+    const result = await this.current.run();
+    this.current = null;
+    if (!this.items.has(item)) return;
+    if (result === 'finished') return this.items.end(item, 'finished');
+
+    if (result === 'cutOff') {
+      item.attempts--;
+      item.interruptions++;
+    }
+    const wasCutOffTooOften = item.level !== 'order' && item.interruptions >= mostInterruptions;
+    if (item.attempts >= mostAttempts || wasCutOffTooOften) return this.items.end(item, 'gaveUp');
+    if (result === 'failed') this.settleFor(retryAfter);
+    void this.stored.write(item);
+  }
+
+  private wakeUpLater(): void {
+    const items = this.items.inTurn;
+    if (items.length === 0) return;
+    const now = this.operations.now().getTime();
+    const times = items.flatMap((item) => [item.expires.getTime(), this.notBefore.get(item) ?? 0]);
+    const waits = times.map((time) => time - now).filter((wait) => wait > 0);
+    const wait = Math.min(longestSleep, this.air.lookAgainIn ?? longestSleep, ...waits);
+    // A voice may have stopped counting meanwhile.
+    this.sleeping = timer(Math.max(wait, 50)).subscribe(() => this.airChanged());
+  }
+}
