@@ -79,6 +79,12 @@ export async function hearsMore(page: Page): Promise<void> {
   await eventually(() => heard(page)).toBeGreaterThan(before + 0.001);
 }
 
+/** About half a second of voice goes out. */
+export async function sendsMore(page: Page): Promise<void> {
+  const before = await sent(page);
+  await eventually(() => sent(page)).toBeGreaterThan(before + 2000);
+}
+
 /** The microphone is closed: not even silence goes out. */
 export async function sendsNothing(page: Page): Promise<void> {
   // What is on its way still goes out.

@@ -78,7 +78,7 @@ function writeOnce(chatter: Chatter, asked: Asked, read: (conversation: Conversa
   const written = read(conversation);
   const { content, groupKey } = written;
   if (content.kind === 'sos') {
-    refuseUnheardCall(chatter, conversation);
+    refuseUnheardCall(conversation);
   } else {
     chatter.needToWrite(conversation);
     if ('upload' in content) needToUpload(chatter, content.upload);
@@ -92,10 +92,9 @@ function writeOnce(chatter: Chatter, asked: Asked, read: (conversation: Conversa
   return message;
 }
 
-/** Neither a restriction nor a pause holds back a call for help. */
-function refuseUnheardCall({ organisation }: Chatter, { peer }: Conversation): void {
+/** Neither a restriction nor a pause holds back a call for help, nor that SOS on channels is switched off. */
+function refuseUnheardCall({ peer }: Conversation): void {
   if (peer === 'system') throw new Refusal('customer_chat_read_only');
-  if (!organisation.config.feature_flags.sos) throw new Refusal('customer_chat_not_allowed');
 }
 
 function refuseHaste(last: Message | undefined, pauseSeconds: number): void {

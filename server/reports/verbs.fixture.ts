@@ -13,3 +13,11 @@ export function reportsOf({ organisation }: PracticeServer, identifier: string, 
 export function switchTelemetry({ organisation }: PracticeServer, enabled: boolean): void {
   organisation.config.telemetry_policy.enabled = enabled;
 }
+
+/** A manager answers a report, which closes it. */
+export function answersReport({ organisation }: PracticeServer, reference: string, text: string): void {
+  const report = organisation.userReports.find((one) => one.reference === reference);
+  if (!report) throw new Error(`There is no report ${reference}.`);
+  report.status = 'resolved';
+  report.answer = { text, at: new Date() };
+}

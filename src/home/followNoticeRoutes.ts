@@ -19,6 +19,7 @@ import { framePath } from '../ui/pages/PageRoute.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { openMyReports } from '../userReports/openMyReports.tsx';
 import { accountsWithASession } from './accountActions.ts';
 import { type HomeTabs, tabIsOpenFor, whyThisSectionIsShut } from './HomeTabs.ts';
 import { meActions } from './me/meActions.ts';
@@ -109,7 +110,7 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
       notBuiltYet('updates');
       break;
     case 'reports':
-      notBuiltYet('reports');
+      void openMyReports();
       break;
     case 'accountRights':
       notBuiltYet('settings');

@@ -16,6 +16,7 @@ export const layers = [
   'navigation', // what is asked to open, and what is on screen
   'notifications', // system notifications, Do Not Disturb, the emergency tone
   'media', // pictures, videos, files and voice notes
+  'userReports', // what a person reports to their managers
   'places', // map tiles, places, observations
   'chat', // the chat service, its caches and its sending
   'speech', // reading aloud

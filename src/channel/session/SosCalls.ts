@@ -312,9 +312,14 @@ export class SosCalls extends SessionPart {
   private mayCall(): boolean {
     const { state, session } = this;
     const { room, name, socketId } = this.me;
-    if (!session.notices.allowsCustomerFeature('sos')) {
-      const decision = CustomerFeaturePolicySnapshot.fromPrefs(session.store).decision('sos');
-      session.events.ownSos.next({ kind: 'notSent', why: whyAFeatureIsRefused('sos', decision) });
+    const refusal = whyAFeatureIsRefused(
+      'sos',
+      CustomerFeaturePolicySnapshot.fromPrefs(session.store).decision('sos'),
+    );
+    // From here nothing goes to the branch chat by itself, so that must not be promised.
+    const why = refusal === t('ptt.refused.sos') ? t('sos.notTurnedOn') : refusal;
+    if (!session.notices.allowsCustomerFeature('sos', why)) {
+      session.events.ownSos.next({ kind: 'notSent', why });
       return this.noteRefusal('sos_policy_disabled');
     }
     if (!session.notices.allowsCustomerFeature('webrtcPtt', t('sos.noVoice'))) {

@@ -64,7 +64,11 @@ export class Whispers extends SessionPart {
     const { socketId: from_socket_id, producerId: producer_id, target } = whisper;
     const for_me = whisperIsAddressedTo(target, socket_id, state.socketId);
     VoiceTrace.event('whisper.received', { from_socket_id, producer_id, for_me, socket_id });
-    if (!for_me || !state.whisperStatus || session.roster.isBlockedSocket(from_socket_id)) return;
+    if (!for_me || !state.whisperStatus) return;
+    // Their voice is being received already, as everybody's on the channel is.
+    const isBlocked = session.roster.isBlockedSocket(from_socket_id);
+    session.output.shutOut(isBlocked ? producer_id.trim() : null);
+    if (isBlocked) return;
     session.speakers.focusOnProducer(producer_id);
     state.whisperedBy = from_socket_id;
     session.events.whisperStarted.next(whisper);
@@ -97,6 +101,7 @@ export class Whispers extends SessionPart {
     if (state.whispering && !whisperingTo) this.ownWhisperEnded('whisper_missing_from_state');
     // Its end got lost, and the other one still hears nobody else.
     if (whisperingTo && !this.own) this.tellTheEnd();
+    if (!whisperedBy) this.session.output.shutOut(null);
     if (whisperedBy) state.whisperedBy = whisperedBy;
     else if (state.whisperedBy !== null) this.whisperToMeEnded();
   }
@@ -152,6 +157,7 @@ export class Whispers extends SessionPart {
   private whisperToMeEnded(): void {
     const { state, session } = this;
     state.whisperedBy = null;
+    session.output.shutOut(null);
     session.events.whisperEnded.next();
     session.output.resumeAllConsumers();
   }

@@ -13,6 +13,7 @@ export class ChannelOutput extends SessionPart {
   private voicesVolume = 1;
   private isHushed = false;
   private focusNeedsAVoice = false;
+  private shutOutVoice: string | null = null;
   private following: Subscription | undefined;
 
   /** Follows what the person cuts off, until `dispose`. */
@@ -74,6 +75,12 @@ export class ChannelOutput extends SessionPart {
     this.letThrough();
   }
 
+  /** This one voice is not heard, until another or none is named. */
+  shutOut(producerId: string | null): void {
+    this.shutOutVoice = producerId;
+    this.letThrough();
+  }
+
   play({ producerId, track }: Consumer): void {
     this.stopRemoteAudio(producerId);
     this.letThrough();
@@ -86,6 +93,7 @@ export class ChannelOutput extends SessionPart {
   }
 
   stopAllRemoteAudio(): void {
+    this.shutOutVoice = null;
     for (const producerId of [...this.players.keys()]) this.stopRemoteAudio(producerId);
   }
 
@@ -100,7 +108,7 @@ export class ChannelOutput extends SessionPart {
     const isThere = [...(focusedProducers ?? [])].some((producerId) => consumers.has(producerId));
     const focus = isThere || !this.focusNeedsAVoice ? focusedProducers : null;
     for (const [producerId, { track }] of consumers) {
-      track.enabled = isOpen && (focus?.has(producerId) ?? true);
+      track.enabled = isOpen && producerId !== this.shutOutVoice && (focus?.has(producerId) ?? true);
     }
   }
 }

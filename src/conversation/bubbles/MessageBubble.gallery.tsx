@@ -88,6 +88,22 @@ export const page: GalleryPage = {
       onBothSides({ body: 'The plan is at www.example.org/plan. <b>Read</b> the Plan!' }),
       'plan',
     ),
+    'Calls for help': shown([
+      { kind: 'sos', rights: { see_sos: true }, sos: { latitude: 60.39, longitude: 5.32, accuracy_m: 35 } },
+      { kind: 'sos', sos: { asked_at: at } },
+      {
+        kind: 'sos',
+        mine: true,
+        rights: { see_sos: true },
+        sos: {
+          asked_at: at,
+          latitude: 60.39,
+          longitude: 5.32,
+          position_source: 'last_known',
+          position_at: at,
+        },
+      },
+    ]),
     'Replies and forwards': shown(
       onBothSides(
         {

@@ -46,6 +46,7 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
       className={styles[lookOf(message)]}
       data-first={firstOfRun || undefined}
       data-last={lastOfRun || undefined}
+      data-call-for-help={content.kind === 'callForHelp' || undefined}
       data-emergency={message.emergencyAlert ? true : undefined}
       data-system-colour={systemColour === null ? undefined : systemColour % systemColours}
     >
@@ -94,7 +95,7 @@ function lookOf({ mine, origin, kind }: ChatMessage): 'mine' | 'system' | 'their
 }
 
 function timePlaceOf(content: BubbleContent): TimePlace {
-  if (['contact', 'call', 'place', 'livePlace'].includes(content.kind)) return 'below';
+  if (['contact', 'call', 'place', 'livePlace', 'callForHelp'].includes(content.kind)) return 'below';
   if ('text' in content && !content.text) {
     if (['album', 'picture', 'video'].includes(content.kind)) return 'overMedia';
     if (content.kind === 'file') return 'below';

@@ -1,4 +1,6 @@
 import { useEffect } from 'react';
+import ReportsIcon from '~icons/material-symbols/fact-check-outline-rounded';
+import FlagIcon from '~icons/material-symbols/flag-outline-rounded';
 import HistoryIcon from '~icons/material-symbols/history-rounded';
 import SignOutIcon from '~icons/material-symbols/logout-rounded';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
@@ -11,6 +13,8 @@ import { ZelkActionCard } from '../../ui/elements/ZelkActionCard.tsx';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { openMyReports } from '../../userReports/openMyReports.tsx';
+import { writeAReport } from '../../userReports/writeAReport.tsx';
 import { AccountsSection } from './AccountsSection.tsx';
 import { meActions } from './meActions.ts';
 import { OwnCard } from './OwnCard.tsx';
@@ -32,6 +36,23 @@ export function ProfileAndSettingsTab() {
       <div className={styles.rows}>
         {hasAccount && (
           <ZelkActionCard title="Call history" icon={HistoryIcon} chevron onTap={openCallHistory} />
+        )}
+        {hasAccount && (
+          <>
+            <ZelkActionCard
+              title={t('me.report.title')}
+              icon={FlagIcon}
+              chevron
+              onTap={() => writeAReport()}
+            />
+            <ZelkActionCard
+              title={t('reports.title')}
+              hint={t('me.reportsHint')}
+              icon={ReportsIcon}
+              chevron
+              onTap={openMyReports}
+            />
+          </>
         )}
       </div>
       {hasAccount && (

@@ -7,11 +7,11 @@ import More from '~icons/material-symbols/more-vert';
 import Broadcast from '~icons/material-symbols/podcasts-rounded';
 import Search from '~icons/material-symbols/search-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { AskForHelpButton } from '../../conversation/help/AskForHelpButton.tsx';
 import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
@@ -64,8 +64,6 @@ export function GroupChatPage(props: GroupChatPageProps) {
       void openChatInformation(thread, { title, subtitle, badge }, rights.allows('chat_shared_media'));
   }
 
-  notBuiltYet('asking for help');
-
   return (
     <ChatPageFrame
       inPane={props.inPane ?? false}
@@ -87,6 +85,7 @@ export function GroupChatPage(props: GroupChatPageProps) {
       about={{ label: 'What this conversation is', open: openWhatThisIs }}
       actions={
         <>
+          <AskForHelpButton conversation={conversation} />
           {conversation.scope !== 'channel' && rights.allows('call_start') && (
             <CallEverybodyButton conversation={conversation} />
           )}

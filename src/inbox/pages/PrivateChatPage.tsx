@@ -1,22 +1,25 @@
 import Call from '~icons/material-symbols/call-outline';
 import Close from '~icons/material-symbols/close-rounded';
 import Delete from '~icons/material-symbols/delete-outline-rounded';
+import Flag from '~icons/material-symbols/flag-outline-rounded';
 import More from '~icons/material-symbols/more-vert';
 import Person from '~icons/material-symbols/person-outline-rounded';
 import Search from '~icons/material-symbols/search-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { CallLauncher } from '../../calls/CallLauncher.ts';
+import { AskForHelpButton } from '../../conversation/help/AskForHelpButton.tsx';
 import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
 import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { writeAReport } from '../../userReports/writeAReport.tsx';
 import { askHowToEmpty } from '../askHowToEmpty.tsx';
+import { showChatSafetySheet } from '../ChatSafetySheet.tsx';
 import { emptyConversation } from '../emptyConversation.ts';
 import { MayEmpty } from '../MayEmpty.ts';
 import { openUserProfile } from '../openUserProfile.tsx';
@@ -74,13 +77,15 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
     if (thread) void openChatInformation(thread, { title: name, badge }, true);
   }
 
-  // The call for help in the header; the report in the menu.
-  notBuiltYet('asking for help');
-  notBuiltYet('reports');
   const menu = [
     rights.allows('chat_search') && { icon: Search, title: 'Search in this chat', run: search.open },
     userId !== null && rights.allows('chat_shared_media') && { ...sharedMediaEntry, run: openSharedMedia },
     openProfile !== null && { icon: Person, title: 'View profile', run: openProfile },
+    {
+      icon: Flag,
+      title: 'Report',
+      run: () => (card ? showChatSafetySheet(card) : writeAReport('conversation')),
+    },
     (mayEmpty.mine || mayEmpty.both) && {
       key: 'conversation-menu-delete',
       icon: Delete,
@@ -119,13 +124,14 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
                 onClick={() => CallLauncher.confirmAndCall(name, userId)}
               />
             )}
-            {menu.some(Boolean) && (
-              <IconButton
-                icon={<More aria-hidden="true" />}
-                label="More"
-                onClick={() => showActionMenu(menu)}
-              />
+            {userId !== null && (
+              <AskForHelpButton conversation={{ scope: 'private', peer }} peerName={name} />
             )}
+            <IconButton
+              icon={<More aria-hidden="true" />}
+              label="More"
+              onClick={() => showActionMenu(menu)}
+            />
           </>
         )
       }

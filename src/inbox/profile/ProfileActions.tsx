@@ -1,13 +1,14 @@
 import Block from '~icons/material-symbols/block-outline';
 import Call from '~icons/material-symbols/call-rounded';
 import Chat from '~icons/material-symbols/chat-bubble-rounded';
+import Flag from '~icons/material-symbols/flag-outline-rounded';
 import Info from '~icons/material-symbols/info-outline-rounded';
 import LockOpen from '~icons/material-symbols/lock-open-outline-rounded';
 import type { PeerCard } from '../../messages/PeerCard.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { showChatSafetySheet } from '../ChatSafetySheet.tsx';
 import styles from './ProfileActions.module.css';
 
 /** The profile closes before either of them runs. One that is not given has no button. */
@@ -81,12 +82,23 @@ function ReachButtons({ onMessage, messageClosed, onCall, close }: WaysToReach &
 }
 
 function CannotBlockNote({ card }: { card: PeerCard }) {
-  // Under the sentence: what reporting does, and the button for it.
-  notBuiltYet('reports');
   return (
-    <p className={styles.note}>
+    <div className={styles.note}>
       <Info aria-hidden="true" />
-      {t(`profile.cannotBlock.${card.blockRefusedBecause}`)}
-    </p>
+      <p>{t(`profile.cannotBlock.${card.blockRefusedBecause}`)}</p>
+      <p className={styles.whatReportingDoes}>
+        Reporting sends this to a manager, who can act on it. They are not told who reported them. Use it if
+        something they are doing should stop.
+      </p>
+      <Button
+        kind="outlined"
+        wide
+        icon={<Flag />}
+        data-testid="profile-report-instead"
+        onClick={() => showChatSafetySheet(card)}
+      >
+        Report
+      </Button>
+    </div>
   );
 }

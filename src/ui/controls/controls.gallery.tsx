@@ -7,6 +7,7 @@ import type { GalleryPage } from '../gallery/GalleryPage.ts';
 import { Button } from './Button.tsx';
 import { Card } from './Card.tsx';
 import { Checkbox } from './Checkbox.tsx';
+import { ChoiceCard, ChoiceChip } from './Choice.tsx';
 import { IconButton } from './IconButton.tsx';
 import { Switch } from './Switch.tsx';
 import { TextField } from './TextField.tsx';
@@ -61,6 +62,21 @@ function Choices() {
   );
 }
 
+function OneOfSeveral() {
+  const [chosen, setChosen] = useState('Rope');
+  const choice = (label: string) => ({ label, isChosen: label === chosen, onChoose: () => setChosen(label) });
+  return (
+    <div style={column}>
+      <ChoiceCard group="cards" {...choice('Rope')} about="For the steep part." />
+      <ChoiceCard group="cards" {...choice('Stretcher')} about="For the way down." />
+      <div style={row}>
+        <ChoiceChip group="chips" {...choice('Rope')} />
+        <ChoiceChip group="chips" {...choice('Stretcher')} />
+      </div>
+    </div>
+  );
+}
+
 export const page: GalleryPage = {
   title: 'Controls',
   about: 'Buttons, fields and boxes. Every screen takes them from here.',
@@ -103,6 +119,7 @@ export const page: GalleryPage = {
     ),
     TextField: Fields,
     'Checkbox and Switch': Choices,
+    'ChoiceCard and ChoiceChip': OneOfSeveral,
     Card: () => <Card>What belongs together.</Card>,
   },
 };

@@ -4,6 +4,7 @@ import styles from './ZelkActionCard.module.css';
 
 interface ZelkActionCardProps {
   title: string;
+  hint?: string;
   icon: Glyph;
   onTap: () => void;
   /** For an action that leads somewhere else. */
@@ -13,7 +14,7 @@ interface ZelkActionCardProps {
 
 /** One clear thing to do. It takes the whole width, except in a dialog. */
 export function ZelkActionCard(props: ZelkActionCardProps) {
-  const { title, icon: Icon, onTap, chevron = false, align = 'start' } = props;
+  const { title, hint, icon: Icon, onTap, chevron = false, align = 'start' } = props;
   return (
     <button type="button" className={styles.card} onClick={onTap}>
       <span className={styles.circle}>
@@ -21,6 +22,7 @@ export function ZelkActionCard(props: ZelkActionCardProps) {
       </span>
       <span className={styles.title} style={{ textAlign: align }}>
         {title}
+        {hint && <small className={styles.hint}>{hint}</small>}
       </span>
       {chevron && <ChevronRight className={styles.chevron} aria-hidden="true" />}
     </button>

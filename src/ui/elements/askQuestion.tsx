@@ -9,6 +9,8 @@ export interface Question {
   icon?: ReactNode;
   title: string;
   body: string;
+  /** Smaller print under the body. */
+  notes?: string[];
   no: { label: string; key?: string };
   /** `danger` is for what can't be taken back. */
   yes: { label: string; key?: string; danger?: boolean; icon?: ReactNode };
@@ -21,6 +23,7 @@ export async function askQuestion({
   icon,
   title,
   body,
+  notes,
   no,
   yes,
   routeName,
@@ -31,6 +34,9 @@ export async function askQuestion({
         {icon}
         <ModalTitle>{title}</ModalTitle>
         <p>{body}</p>
+        {notes?.map((note) => (
+          <small key={note}>{note}</small>
+        ))}
         <div className={styles.answers}>
           <Button kind="text" data-testid={no.key} onClick={() => close(false)}>
             {no.label}

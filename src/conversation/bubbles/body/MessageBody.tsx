@@ -1,8 +1,6 @@
-import HelpIcon from '~icons/material-symbols/sos-rounded';
+import type { ReactNode } from 'react';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
-import { askedForHelp } from '../../../messages/callForHelpText.ts';
-import { notBuiltYet } from '../../../notBuiltYet.ts';
 import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import { VoiceMessageBubble } from '../../voice/VoiceMessageBubble.tsx';
@@ -12,6 +10,7 @@ import { MediaInABubble } from '../media/MediaInABubble.tsx';
 import { CallEventCard } from './CallEventCard.tsx';
 import { ContactCard } from './ContactCard.tsx';
 import type { BubbleContent } from './contentOf.ts';
+import { HelpWantedCard } from './HelpWantedCard.tsx';
 import { InWords } from './InWords.tsx';
 import { Words } from './Words.tsx';
 
@@ -32,7 +31,7 @@ export function MessageBody({ content, bubble }: MessageBodyProps) {
   );
 }
 
-function cardOf(content: BubbleContent, bubble: BubbleProps) {
+function cardOf(content: BubbleContent, bubble: BubbleProps): ReactNode {
   const { message, actions } = bubble;
   switch (content.kind) {
     case 'words':
@@ -76,8 +75,13 @@ function cardOf(content: BubbleContent, bubble: BubbleProps) {
         />
       );
     case 'callForHelp':
-      notBuiltYet('asking for help');
-      return <InWords icon={HelpIcon} text={askedForHelp} />;
+      return (
+        <HelpWantedCard
+          message={message}
+          onOpenPlace={(place) => actions.openPlace(message, place)}
+          voice={message.attachment?.kind === 'voice' && cardOf({ kind: 'voice', text: '' }, bubble)}
+        />
+      );
     default:
       return content satisfies never;
   }

@@ -34,8 +34,10 @@ export const ptt = {
   'refused.notChecked':
     'The app could not check what your account may do. Check your connection and try again.',
   'refused.talk': 'Your operator has not turned on push-to-talk for your account.',
-  'refused.sos': 'Your operator has not turned on SOS on channels for your account. Get help another way.',
-  'refused.sosOnChannel': 'This channel does not take SOS calls. Get help another way.',
+  'refused.sos':
+    'Your operator has not turned on SOS on channels for your account. Your call for help goes to the branch chat instead.',
+  'refused.sosOnChannel':
+    'This channel does not take SOS calls. Your call for help goes to the branch chat instead.',
   'refused.other': 'Your operator has not turned this on for your account.',
   sectionClosed: 'Your manager has closed {name}. Ask them if you need it.',
   chatAllClosed: 'Your manager has closed every conversation. Ask them if you need one.',

@@ -28,7 +28,6 @@ export const sos = {
   theirPlace: 'Position of {name}: {place}',
   goneInABreak:
     '{name} called for help before your connection broke. The channel no longer shows that SOS. Check that they are safe.',
-  joinFirst: 'An SOS goes to the people on your channel. Join one, or get help another way.',
   end: 'End SOS',
   countdownTitle: 'Seconds before the alarm goes out',
   countdownHint: 'Anything from 5 to 60.',
@@ -39,7 +38,9 @@ export const sos = {
   stillWorks:
     'Once it has started, it finishes even if the app is closed or the phone loses signal for a while. Stopping it is the only thing that ends it.',
   noVoice:
-    'SOS on a channel needs voice on channels, which your account does not have. Get help another way.',
+    'SOS on a channel needs voice on channels, which your account does not have. Ask for help in the branch chat instead.',
+  notTurnedOn:
+    'Your operator has not turned on SOS on channels for your account. Ask for help in the branch chat instead.',
   noChannel: 'SOS requires an approved joined channel session.',
   notApproved: `${serverProductName} has not approved SOS for this channel.`,
   noConnection: `SOS requires a live ${serverProductName} admitted signaling session.`,

@@ -1,0 +1,89 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import HistoryIcon from '~icons/material-symbols/history-rounded';
+import NoLocationIcon from '~icons/material-symbols/location-off-outline-rounded';
+import LockIcon from '~icons/material-symbols/lock-outline';
+import SosIcon from '~icons/material-symbols/sos-rounded';
+import type { ChatMessage } from '../../../messages/ChatMessage.ts';
+import { placeIsFromBefore } from '../../../messages/SosCall.ts';
+import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
+import type { GeoPoint } from '../../../places/GeoPoint.ts';
+import styles from './HelpWantedCard.module.css';
+import { lastHereWords } from './lastHereWords.ts';
+
+interface HelpWantedCardProps {
+  message: ChatMessage;
+  onOpenPlace: (place: GeoPoint) => void;
+  /** The voice note, once it has arrived. */
+  voice: ReactNode;
+}
+
+/** The minute itself, and as long again for its upload. */
+const voiceArrivesWithin = 120_000;
+
+/** A colleague's call for help: who, where, and what they said. */
+export function HelpWantedCard({ message, onOpenPlace, voice }: HelpWantedCardProps) {
+  return (
+    <div className={styles.card} data-testid="help-wanted-card">
+      <p className={styles.who}>
+        <SosIcon aria-hidden="true" />
+        <span>
+          <bdi>{message.sender.trim() || 'Somebody'}</bdi> asked for help
+        </span>
+      </p>
+      <Where message={message} onOpenPlace={onOpenPlace} />
+      {voice || (message.rights.seeSos && <Recording askedAt={message.sos?.askedAt ?? null} />)}
+    </div>
+  );
+}
+
+function Where({ message: { sos, rights }, onOpenPlace }: Omit<HelpWantedCardProps, 'voice'>) {
+  if (!sos || sos.latitude === null || sos.longitude === null) return <NoPlace maySee={rights.seeSos} />;
+  const place = { latitude: sos.latitude, longitude: sos.longitude };
+  const metres = sos.accuracyM ?? 0;
+  return (
+    <>
+      <PlaceMapCard
+        place={place}
+        label="Where help is needed"
+        width={244}
+        height={136}
+        onTap={() => onOpenPlace(place)}
+      />
+      {placeIsFromBefore(sos) ? (
+        <p className={styles.fromBefore} data-testid="help-wanted-from-before">
+          <HistoryIcon aria-hidden="true" />
+          {lastHereWords(sos.positionAt, new Date())}
+        </p>
+      ) : (
+        metres > 0 && <p className={styles.note}>Within about {metres} m</p>
+      )}
+    </>
+  );
+}
+
+function NoPlace({ maySee }: { maySee: boolean }) {
+  return (
+    <p className={styles.note}>
+      {maySee ? <NoLocationIcon aria-hidden="true" /> : <LockIcon aria-hidden="true" />}
+      {maySee
+        ? 'They could not give a position.'
+        : 'Where they are is shown to whoever runs this conversation.'}
+    </p>
+  );
+}
+
+function Recording({ askedAt }: { askedAt: Date | null }) {
+  const until = askedAt && askedAt.getTime() + voiceArrivesWithin;
+  const [isOverdue, setIsOverdue] = useState(() => until !== null && Date.now() >= until);
+  useEffect(() => {
+    if (until === null) return;
+    const timer = setTimeout(() => setIsOverdue(true), Math.max(0, until - Date.now()));
+    return () => clearTimeout(timer);
+  }, [until]);
+  if (isOverdue) return null;
+  return (
+    <p className={styles.note} data-testid="help-wanted-recording">
+      Recording…
+    </p>
+  );
+}

@@ -1,0 +1,92 @@
+import { useEffect, useState } from 'react';
+import CheckIcon from '~icons/material-symbols/check-circle-rounded';
+import MicIcon from '~icons/material-symbols/mic-rounded';
+import SendIcon from '~icons/material-symbols/send-rounded';
+import type { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
+import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { useBackStop } from '../../ui/pages/thisPage.ts';
+import { useValue } from '../../ui/useValue.ts';
+import styles from './WhileTheyAreHeard.module.css';
+
+interface WhileTheyAreHeardProps {
+  minute: AMinuteOfTheirVoice;
+  /** What went with the call. */
+  position: CallForHelp['position'];
+  close: () => void;
+}
+
+/** Stays up while the voice is recorded. Leaving it sends what has been said. */
+export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeardProps) {
+  const isRecording = useValue(minute.isRecording);
+  const [isSending, setIsSending] = useState(false);
+
+  useEffect(() => {
+    if (!isRecording && !isSending) close();
+  }, [isRecording, isSending, close]);
+
+  useEffect(() => {
+    if (isSending) void minute.stopEarly().finally(() => close());
+  }, [isSending, minute, close]);
+
+  useBackStop(() => {
+    setIsSending(true);
+    return true;
+  });
+
+  return (
+    <main className={styles.page}>
+      <header>
+        <h1 className={styles.sent} data-testid="sos-recording-sent">
+          <CheckIcon aria-hidden="true" />
+          Help is on its way
+        </h1>
+        <p className={styles.muted}>{whatTheyHave(position)}</p>
+      </header>
+      <div className={styles.middle}>
+        <Ring minute={minute} />
+        <h2>Say what is wrong</h2>
+        <p>It goes on the call for help when you send it, or by itself when the time runs out.</p>
+      </div>
+      <footer>
+        <Button
+          kind="danger"
+          big
+          wide
+          icon={<SendIcon />}
+          busy={isSending}
+          data-testid="sos-recording-send"
+          onClick={() => setIsSending(true)}
+        >
+          Send it now
+        </Button>
+        <p className={styles.muted}>
+          Nothing is lost if you leave. What you have said so far is sent either way.
+        </p>
+      </footer>
+    </main>
+  );
+}
+
+function whatTheyHave(position: CallForHelp['position']): string {
+  if (!position)
+    return 'Everybody in this conversation has it. Your position could not be sent: say where you are.';
+  return `Everybody in this conversation has it, with where you ${position.isLive ? 'are' : 'last were'}.`;
+}
+
+function Ring({ minute }: { minute: AMinuteOfTheirVoice }) {
+  const seconds = Math.floor(useValue(minute.soFar) / 1000);
+  const left = 60 - seconds;
+  const strokeWidth = 5 + 5 * useValue(minute.howLoud);
+  return (
+    <div className={styles.ring} role="timer" data-testid="sos-recording-ring">
+      <svg viewBox="0 0 168 168" strokeWidth={strokeWidth} aria-hidden="true">
+        <circle cx="84" cy="84" r="79" opacity="0.14" />
+        <circle cx="84" cy="84" r="79" pathLength="60" strokeDasharray={`${seconds} 60`} />
+      </svg>
+      <MicIcon aria-hidden="true" />
+      <strong data-testid="sos-recording-seconds">{left}</strong>
+      {left === 1 ? 'second left' : 'seconds left'}
+    </div>
+  );
+}

@@ -1,0 +1,99 @@
+import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
+import SosIcon from '~icons/material-symbols/sos-rounded';
+import { MyAccount } from '../../account/profile/MyAccount.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
+import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { pushPage } from '../../ui/pages/pushPage.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import styles from './askForHelp.module.css';
+import { WhileTheyAreHeard } from './WhileTheyAreHeard.tsx';
+import { whereTheyAre } from './whereTheyAre.ts';
+
+interface SentCall {
+  readonly messageId: number;
+  readonly position: CallForHelp['position'];
+}
+
+const toasts = AppNotifications.instance;
+/** A microphone that takes longer than this is waiting for its permission. */
+const microphoneOpensWithin = 3000;
+
+/** A key that is pressed again and again asks once. */
+let isAsking = false;
+
+/** Tells everybody in a conversation that the person needs help and where, and adds a minute of their voice. */
+export async function askForHelp(conversation: ConversationId, peerName = ''): Promise<void> {
+  const visit = AccountVisit.current.value;
+  if (!visit || isAsking) return;
+  const askedFrom = Pages.top;
+  isAsking = true;
+  const call = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)))
+    .then((isSure) => (isSure ? send(visit, conversation) : null))
+    .finally(() => {
+      isAsking = false;
+    });
+  if (call) await addTheirVoice(visit, call, () => Pages.top === askedFrom);
+}
+
+function inWords({ scope }: ConversationId, peerName: string, chats: GroupChats): string {
+  if (scope === 'private') return `this chat with ${peerName}`;
+  if (scope === 'team') return `your ${chats.teamWord().toLowerCase()}`;
+  return scope === 'branch' ? `your ${chats.branchWord().toLowerCase()}` : `this ${scope}`;
+}
+
+function areTheySure(where: string): Promise<boolean> {
+  return askQuestion({
+    key: 'ask-for-help-sure',
+    icon: <SosIcon className={styles.sign} aria-hidden="true" />,
+    title: 'Ask for help?',
+    body: `Everybody in ${where} is told at once, and their phones ring even with the app closed.`,
+    notes: [
+      'Where you are goes with it. Only the people who run this conversation, and anybody above you allowed to see it, can read that.',
+      'The next minute is recorded and sent by itself. You can stop it early.',
+    ],
+    no: { label: 'Cancel', key: 'ask-for-help-no' },
+    yes: { label: 'Ask for help', key: 'ask-for-help-yes', danger: true },
+  });
+}
+
+async function send(visit: AccountVisit, conversation: ConversationId): Promise<SentCall | null> {
+  // What was said of an earlier try must not be taken for the outcome of this one.
+  toasts.takeBack('help-not-sent');
+  toasts.takeBack('help-asked');
+  toasts.show('Sending your call for help…', { icon: SosIcon, dedupeKey: 'help-sending', duration: 60_000 });
+  const position = await whereTheyAre();
+  const displayName = MyAccount.instance.standing.value.displayName;
+  const result = await new CustomerChatService(visit).callForHelp(conversation, { displayName, position });
+  toasts.takeBack('help-sending');
+  if (result.kind === 'ok') return { messageId: result.value.messageId, position };
+  toasts.warning('That could not be sent. Try again, or call on a channel.', {
+    icon: ErrorIcon,
+    dedupeKey: 'help-not-sent',
+  });
+  return null;
+}
+
+async function addTheirVoice(visit: AccountVisit, call: SentCall, isStillThere: () => boolean) {
+  const minute = new AMinuteOfTheirVoice(visit);
+  // Not the page's to tell: the upload may outlast it.
+  minute.outcome.subscribe((outcome) => {
+    if (outcome === 'notSent')
+      toasts.critical('Your call for help went out, but your voice could not be sent.', 'help-voice');
+  });
+  const sayItWent = () => toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked' });
+  const waiting = setTimeout(sayItWent, microphoneOpensWithin);
+  const began = await minute.begin(call.messageId);
+  clearTimeout(waiting);
+  toasts.takeBack('help-asked');
+  if (visit.isOver) return;
+  if (!began || !isStillThere()) return sayItWent();
+  await pushPage((close) => <WhileTheyAreHeard minute={minute} position={call.position} close={close} />, {
+    name: 'whileTheyAreHeard',
+  });
+}

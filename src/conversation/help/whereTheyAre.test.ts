@@ -1,0 +1,29 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
+import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
+import { whereTheyAre } from './whereTheyAre.ts';
+
+const now = { latitude: 1, longitude: 1 };
+const before = { latitude: 2, longitude: 2 };
+const stored = { lat: 3, lng: 3, at: null };
+
+it.each<[string, Partial<LocationInTest>, typeof stored | null, number, string | null]>([
+  ['a fix comes', { now, before }, stored, 0, '1 live'],
+  ['the search is slow', { now: 'searching', before }, stored, 2000, '2 from before'],
+  ['the search is slow and nothing is known', { now: 'searching' }, null, 8000, null],
+  ['location is refused', { now, permission: 'denied' }, stored, 0, '3 from before'],
+  ['location is refused and nothing is known', { now, permission: 'denied' }, null, 0, null],
+  ['nobody answers the question', { now, permission: 'prompt' }, stored, 8000, '3 from before'],
+])('settles in time when %s', async (_, device, storedPlace, takes, expected) => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  Object.assign(new LocationInTest(), device);
+  vi.spyOn(ComingAndGoing, 'lastKnownPlace').mockReturnValue(storedPlace);
+  const began = Date.now();
+  const found = whereTheyAre().then((position) => [
+    position && `${position.latitude} ${position.isLive ? 'live' : 'from before'}`,
+    Date.now() - began,
+  ]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(await found).toEqual([expected, takes]);
+});

@@ -1,0 +1,42 @@
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { BlockedUsers } from '../chat/BlockedUsers.ts';
+import type { PeerCard } from '../messages/PeerCard.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { CustomerReportService } from '../userReports/CustomerReportService.ts';
+
+export type ChatSafetyAction = 'report' | 'blockAndReport' | 'block';
+
+export type PersonInQuestion = Pick<PeerCard, 'userId' | 'displayName' | 'canBlock' | 'blockRefusedBecause'>;
+
+interface Chosen {
+  readonly action: ChatSafetyAction;
+  readonly reason: string;
+  readonly note: string;
+}
+
+/** Does what was chosen and says how it went. False when the report did not go: then nobody is blocked either. */
+export async function reportOrBlock(
+  { userId, displayName }: PersonInQuestion,
+  { action, reason, note }: Chosen,
+): Promise<boolean> {
+  const visit = AccountVisit.current.value;
+  const toasts = AppNotifications.instance;
+  if (action !== 'block') {
+    const outcome = await new CustomerReportService(visit).reportUser(note, reason, userId);
+    if (visit?.isOver) return true;
+    toasts.show(t(`reports.outcome.${outcome}`), { type: outcome === 'failed' ? 'error' : 'success' });
+    if (outcome === 'failed') return false;
+  }
+  if (action === 'report') return true;
+
+  const result = await BlockedUsers.of(visit).block(userId);
+  if (result.kind === 'ok') {
+    if (action === 'block') toasts.success(`${displayName} is blocked. No one is told.`);
+  } else if (result.kind === 'refused' && result.why === 'outranked') {
+    toasts.error(t(`profile.cannotBlock.${result.because}`));
+  } else if (!visit?.isOver) {
+    toasts.error(t('profile.notReached'));
+  }
+  return true;
+}

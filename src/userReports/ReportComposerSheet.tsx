@@ -1,0 +1,102 @@
+import { useState } from 'react';
+import ConversationIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
+import OtherIcon from '~icons/material-symbols/help-outline-rounded';
+import InfoIcon from '~icons/material-symbols/info-outline-rounded';
+import ChannelIcon from '~icons/material-symbols/podcasts-rounded';
+import SendIcon from '~icons/material-symbols/send-rounded';
+import AppIcon from '~icons/material-symbols/smartphone-outline';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { Button } from '../ui/controls/Button.tsx';
+import { ChoiceCard } from '../ui/controls/Choice.tsx';
+import { TextField } from '../ui/controls/TextField.tsx';
+import { SheetHeading } from '../ui/layout/SheetHeading.tsx';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import type { ReportKind, WrittenReport } from './CustomerReportService.ts';
+import { PictureRow } from './PictureRow.tsx';
+import styles from './ReportComposerSheet.module.css';
+
+const kinds = [
+  ['app', AppIcon],
+  ['channel', ChannelIcon],
+  ['conversation', ConversationIcon],
+  ['other', OtherIcon],
+] as const;
+
+interface ReportComposerSheetProps {
+  presetKind: ReportKind;
+  /** From then on the sheet waits to be closed. */
+  onSend: (report: WrittenReport) => void;
+}
+
+export function ReportComposerSheet({ presetKind, onSend }: ReportComposerSheetProps) {
+  const [kind, setKind] = useState(presetKind);
+  const [title, setTitle] = useState('');
+  const [body, setBody] = useState('');
+  const [picture, setPicture] = useState<File | null>(null);
+  const [isSending, setIsSending] = useState(false);
+  const isBlank = !title.trim() && !body.trim();
+
+  function submit() {
+    setIsSending(true);
+    const channelId = (kind === 'channel' && prefs().getStringValue('active_channel_id')) || '';
+    onSend({ kind, title: title.trim(), body: body.trim(), channelId, picture });
+  }
+
+  return (
+    <div className={styles.sheet}>
+      <SheetHeading title={t('me.report.title')} subtitle={t('reports.form.intro')} />
+      <div className={styles.form}>
+        <fieldset className={styles.kinds}>
+          <legend>{t('reports.form.about')}</legend>
+          {kinds.map(([one, Icon]) => (
+            <ChoiceCard
+              key={one}
+              group="report-kind"
+              icon={<Icon aria-hidden="true" />}
+              label={t(`reports.kind.${one}`)}
+              about={t(`reports.kind.${one}About`)}
+              isChosen={one === kind}
+              disabled={isSending}
+              onChoose={() => setKind(one)}
+            />
+          ))}
+        </fieldset>
+        <TextField
+          data-testid="report-title"
+          label={t('reports.form.summary')}
+          hint={t('reports.form.summaryHint')}
+          enterKeyHint="next"
+          value={title}
+          onValueChange={setTitle}
+          disabled={isSending}
+        />
+        <TextField
+          data-testid="report-body"
+          label={t('reports.form.what')}
+          hint={t('reports.form.whatHint')}
+          lines={4}
+          value={body}
+          onValueChange={setBody}
+          disabled={isSending}
+        />
+        <PictureRow picture={picture} onChange={setPicture} disabled={isSending} />
+        <p className={styles.readers}>
+          <InfoIcon aria-hidden="true" />
+          {t(kind === 'app' ? 'reports.form.readByAll' : 'reports.form.readByBranch')}
+        </p>
+        <Button
+          big
+          wide
+          icon={<SendIcon />}
+          disabled={isBlank}
+          busy={isSending}
+          data-testid="report-send"
+          onClick={submit}
+        >
+          {t(isSending ? 'reports.form.sending' : 'reports.form.send')}
+        </Button>
+        {isBlank && <p className={styles.writeFirst}>{t('reports.form.writeFirst')}</p>}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { showAdaptiveModal } from '../ui/layout/modals.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { CustomerReportService, type ReportKind, type WrittenReport } from './CustomerReportService.ts';
+
+const dedupeKey = 'report-sent';
+
+/** Opens the report form, and says what came of the report: also to somebody who closed the form meanwhile. */
+export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
+  const visit = AccountVisit.current.value;
+  const { ReportComposerSheet } = await import('./ReportComposerSheet.tsx');
+  if (visit?.isOver) return;
+
+  async function send(report: WrittenReport): Promise<void> {
+    const sent = await new CustomerReportService(visit).submit(report);
+    if (visit?.isOver) return;
+    const toasts = AppNotifications.instance;
+    // Under the same key, this outcome would be counted as a repeat of the last one.
+    toasts.takeBack(dedupeKey);
+    if (!sent) toasts.error(t('me.report.failed'), { dedupeKey });
+    else if (sent.reference) toasts.success(t('me.report.sentRef', { ref: sent.reference }), { dedupeKey });
+    else toasts.success(t('me.report.sent'), { dedupeKey });
+  }
+
+  await showAdaptiveModal(
+    (close) => (
+      <ReportComposerSheet presetKind={kind} onSend={(report) => void send(report).then(() => close())} />
+    ),
+    { maxWidth: 520 },
+  );
+}
