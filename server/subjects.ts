@@ -12,6 +12,7 @@ import { people } from './people/subject.ts';
 import { profile } from './profile/subject.ts';
 import { reports } from './reports/subject.ts';
 import type { Subject } from './Subject.ts';
+import { speech } from './speech/subject.ts';
 import { support } from './support/subject.ts';
 import { tiles } from './tiles/subject.ts';
 import { voice } from './voice/subject.ts';
@@ -30,6 +31,7 @@ export const subjects: readonly Subject[] = [
   map,
   finder,
   notices,
+  speech,
   reports,
   support,
   maker,

@@ -18,6 +18,7 @@ export function messageAnswer(chatter: Chatter, conversation: Conversation, mess
     sender: senderOf(chatter, message),
     has_avatar: senderId !== null && faceOf(chatter, senderId).has_avatar,
     ...system,
+    ...message.speech,
     mine: senderId === chatter.person.id,
     read: wasRead(chatter, message),
     kind: kindWord(content),

@@ -72,6 +72,8 @@ export interface Message {
   hiddenFor: number[];
   /** One for everybody it was written to. */
   receipts: Receipt[];
+  /** How it is read aloud: its language, and whether the server has a recording. */
+  speech?: { language?: string; server_speech?: boolean };
 }
 
 /** What a message carries beside its words. */

@@ -131,10 +131,11 @@ export class TtsService {
       evenWithReadingOff = false,
       language = null,
     }: { evenWithReadingOff?: boolean; language?: string | null } = {},
-  ): Promise<void> {
-    if (!text.trim() || !(this.settings.enabled || evenWithReadingOff)) return;
+  ): Promise<SpeechOutcome> {
+    if (!text.trim() || !(this.settings.enabled || evenWithReadingOff)) return 'notWanted';
     const item = SpeechItem.of(byHandItem(text, language, this.arrival()));
-    await Promise.all([this.queue.dropByHand(), this.queue.add(item)]);
+    const [, outcome] = await Promise.all([this.queue.dropByHand(), this.queue.add(item)]);
+    return outcome;
   }
 
   /** A few words for somebody who isn't looking at the screen. Those of an SOS go before everything else. */

@@ -4,6 +4,7 @@ import { isOrder } from '../messages/MessageTopic.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { ChatSpeech } from './chat/ChatSpeech.ts';
 import type { ChatSpeechMessage } from './chat/ChatSpeechMessage.ts';
+import { serverSpeechPath } from './engine/server/serverSpeechPath.ts';
 import type { SpeechItemFields } from './SpeechItem.ts';
 
 export interface NotificationDetails {
@@ -108,7 +109,7 @@ export function chatItem(
     kind: 'message',
     expires: message.expiresAt ?? after(now, lifetimes[level]),
     language,
-    serverSpeech: message.serverSpeech && id > 0 ? `conversation/${id}${sayWhoSentIt ? '?name=1' : ''}` : '',
+    serverSpeech: serverSpeechPath(id, message.serverSpeech, 'conversation', { withName: sayWhoSentIt }),
     scope,
     machine: ChatSpeech.isMachine(message),
     system,
@@ -133,7 +134,7 @@ export function emergencyItem(alert: SpokenEmergencyAlert, { now }: Arrival): Sp
     kind: 'message',
     expires: new Date(Math.min(...ends.flatMap((end) => end?.getTime() ?? []))),
     language,
-    serverSpeech: alert.serverSpeech && messageId > 0 ? `conversation/${messageId}` : '',
+    serverSpeech: serverSpeechPath(messageId, alert.serverSpeech, 'conversation'),
     repeats: 2,
     gap: 3,
     saidMarks: [`emergency-alert:${mark.id}`],

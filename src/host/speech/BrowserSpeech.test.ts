@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { BrowserSpeech } from './BrowserSpeech.ts';
+
+let voices: object[];
+const synthesis = Object.assign(new EventTarget(), {
+  getVoices: () => voices,
+  speak: vi.fn((utterance: EventTarget) => utterance.dispatchEvent(new Event('end'))),
+});
+
+function voicesCome(...list: object[]): void {
+  voices = list;
+  synthesis.dispatchEvent(new Event('voiceschanged'));
+}
+
+beforeEach(() => {
+  voices = [];
+  synthesis.speak.mockClear();
+  vi.useFakeTimers();
+  vi.stubGlobal('speechSynthesis', synthesis);
+  vi.stubGlobal('SpeechSynthesisUtterance', class extends EventTarget {});
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it('waits for the voices, and takes one of the language that is on the device', async () => {
+  const speech = new BrowserSpeech();
+  const stopped = speech.speak('Too late');
+  await speech.stop();
+  await speech.setLanguage('fa-IR');
+  const spoken = speech.speak('سلام');
+  const wanted = { lang: 'fa', localService: true };
+  voicesCome({ lang: 'fa-LATN', localService: true }, { lang: 'fa', default: true }, wanted, { lang: 'en' });
+  expect([await stopped, await spoken]).toEqual(['cancelled', 'completed']);
+  expect(synthesis.speak.mock.calls).toMatchObject([[{ voice: wanted, lang: 'fa' }]]);
+  expect(await speech.areLanguagesInstalled(['en-GB', 'de'])).toEqual({ 'en-GB': true, de: false });
+});
+
+it('does not count as said what had no voice, was blocked or was cut off', async () => {
+  const speech = new BrowserSpeech();
+  const withoutVoices = speech.speak('Hello');
+  await vi.runAllTimersAsync();
+  expect(await withoutVoices).toBe('refused');
+
+  voicesCome({ lang: 'en-US' });
+  for (const error of ['not-allowed', 'interrupted']) {
+    synthesis.speak.mockImplementationOnce((one) =>
+      one.dispatchEvent(Object.assign(new Event('error'), { error })),
+    );
+  }
+  await expect(speech.speak('Hello')).rejects.toThrow('not-allowed');
+  expect(await speech.speak('Hello')).toBe('cancelled');
+});
