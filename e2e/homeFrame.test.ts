@@ -11,6 +11,12 @@ const here = practice();
 const back = (page: Page) => page.evaluate(() => history.back());
 const isOn = (page: Page, name: string) => tab(page, name).and(page.locator('[aria-current]')).waitFor();
 const signInForm = (page: Page) => page.getByLabel('Password', { exact: true }).waitFor();
+const contentOf = {
+  Chat: (page: Page) => page.getByRole('searchbox', { name: 'Search people and messages' }),
+  Users: (page: Page) => page.getByRole('searchbox', { name: 'Search by name or ID' }),
+  Map: (page: Page) => page.getByRole('button', { name: 'Find a colleague' }),
+  Me: (page: Page) => page.getByRole('heading', { name: 'Amara Okafor' }),
+};
 
 it.each([
   ['watch', { width: 227, height: 227 }, ['Chat', 'Users', 'Map', 'Me']],
@@ -28,7 +34,7 @@ it.each([
 
   for (const name of tabs) {
     await openTab(page, name);
-    await page.getByRole('heading', { name: name === 'Me' ? 'Amara Okafor' : name }).waitFor();
+    await contentOf[name](page).waitFor();
   }
   expect(await talkButton(page).count()).toBe(0);
   // Low enough for every size to scroll.
