@@ -9,6 +9,7 @@ import { routes as entry } from '../entry/routes.ts';
 import { frame } from '../home/routes.ts';
 import { routes as inbox } from '../inbox/routes.ts';
 import { routes as map } from '../map/routes.ts';
+import { routes as notices } from '../notices/routes.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { routes as talk } from '../talk/routes.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
@@ -27,7 +28,7 @@ import { SupportIndicator } from './SupportIndicator.tsx';
 /** They stand in the frame's place. */
 const alone = entry;
 /** Each subject's pages for signed-in people. */
-const overTheFrame = [...calls, ...inbox, ...talk, ...map];
+const overTheFrame = [...calls, ...notices, ...inbox, ...talk, ...map];
 
 function page({ path, load }: PageRoute): RouteObject {
   return {

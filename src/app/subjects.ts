@@ -9,6 +9,7 @@ import { diagnostics } from '../diagnostics/start.ts';
 import { home } from '../home/start.ts';
 import { keys } from '../keys/start.ts';
 import { media } from '../media/start.ts';
+import { notices } from '../notices/start.ts';
 import { people } from '../people/start.ts';
 import { places } from '../places/start.ts';
 import { reporting } from '../reporting/start.ts';
@@ -30,6 +31,7 @@ export const subjects: Readonly<Record<string, SubjectStart>> = {
   speech,
   calls,
   people,
+  notices,
   alerts,
   conversation,
   talk,

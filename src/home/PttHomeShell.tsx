@@ -9,7 +9,7 @@ import { OngoingCallBar } from '../calls/screen/OngoingCallBar.tsx';
 import { ChatUnreadStore } from '../chat/ChatUnreadStore.ts';
 import { VoicePlayerBar } from '../conversation/voice/VoicePlayerBar.tsx';
 import { type HomeTab, shownTab } from '../navigation/shownTab.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { useHasUnreadNotices } from '../notices/useHasUnreadNotices.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AppBottomChrome } from '../ui/layout/AppBottomChrome.tsx';
 import type { AppNavigationPattern } from '../ui/layout/AppResponsive.ts';
@@ -68,9 +68,7 @@ export function PttHomeShell() {
     if (whyNot) ToastUtils.showCustomPositionedToast(whyNot, LockIcon);
   };
 
-  // Unread notices and account events are news as well.
-  notBuiltYet('notices');
-  const news = shown !== 'me' && MyAccount.instance.hasNews(store);
+  const news = useHasUnreadNotices() || (shown !== 'me' && MyAccount.instance.hasNews(store));
   const unreadChat = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny);
   const overhang = pattern === 'bottomDock' ? PttDockGeometry.height + PttDockGeometry.orbOverhang : 0;
 

@@ -104,7 +104,7 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
       void openCallHistory();
       break;
     case 'notices':
-      notBuiltYet('notices');
+      void Pages.goTo(route.notice ? `/notices?notice=${encodeURIComponent(route.notice)}` : '/notices');
       break;
     case 'newVersion':
       notBuiltYet('updates');

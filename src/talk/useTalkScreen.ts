@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { notBuiltYet } from '../notBuiltYet.ts';
+import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
@@ -25,8 +26,7 @@ export function useTalkScreen(): TalkScreen {
     screen.pressing.open();
     screen.reactions.open();
     const messages = showChannelMessages(getIt.get('MessageBloc'));
-    // The operators' notices that are due, and calling for help by shaking the phone.
-    notBuiltYet('notices');
+    // Calling for help by shaking the phone.
     notBuiltYet('shake');
     return () => {
       messages.unsubscribe();
@@ -36,6 +36,7 @@ export function useTalkScreen(): TalkScreen {
       resetTheSoundUnlessInUse();
     };
   }, [screen]);
+  useDueNotices();
   return screen;
 }
 

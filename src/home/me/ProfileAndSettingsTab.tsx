@@ -3,13 +3,16 @@ import ReportsIcon from '~icons/material-symbols/fact-check-outline-rounded';
 import FlagIcon from '~icons/material-symbols/flag-outline-rounded';
 import HistoryIcon from '~icons/material-symbols/history-rounded';
 import SignOutIcon from '~icons/material-symbols/logout-rounded';
+import NoticesIcon from '~icons/material-symbols/notifications-rounded';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { openCallHistory } from '../../calls/history/openCallHistory.tsx';
 import { appVersion } from '../../host/appVersion.ts';
+import { useHasUnreadNotices } from '../../notices/useHasUnreadNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { ZelkActionCard } from '../../ui/elements/ZelkActionCard.tsx';
+import { Pages } from '../../ui/pages/Pages.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -28,12 +31,20 @@ export function ProfileAndSettingsTab() {
     if (isInFront && standing.rank > 0) void MyAccount.instance.markSeen(prefs());
   }, [isInFront, standing]);
 
+  const hasUnreadNotices = useHasUnreadNotices();
   // A guest has no account here, and the bar above leads them out.
   const hasAccount = useValue(GuestVisit.live) === null;
   return (
     <div className={styles.page}>
       <OwnCard standing={standing} />
-      <div className={styles.rows}>
+      <div>
+        <ZelkActionCard
+          title="Notices"
+          icon={NoticesIcon}
+          chevron
+          mark={hasUnreadNotices ? t('home.news') : undefined}
+          onTap={() => Pages.goTo('/notices')}
+        />
         {hasAccount && (
           <ZelkActionCard title="Call history" icon={HistoryIcon} chevron onTap={openCallHistory} />
         )}

@@ -53,8 +53,8 @@ export class UpdateClient {
     );
   }
 
-  getNotices(projectId: string, platform: string) {
-    return this.ask(`${projectId}/${platform}/get_notices`, readList);
+  getNotices(panelCode: string, platform: string) {
+    return this.ask(`${encodeURIComponent(panelCode)}/${platform}/get_notices`, readList);
   }
 
   private async ask<T>(

@@ -9,12 +9,14 @@ interface ZelkActionCardProps {
   onTap: () => void;
   /** For an action that leads somewhere else. */
   chevron?: boolean;
+  /** A dot for something new, with what a screen reader says of it. */
+  mark?: string | undefined;
   align?: 'start' | 'left' | 'center' | 'right';
 }
 
 /** One clear thing to do. It takes the whole width, except in a dialog. */
 export function ZelkActionCard(props: ZelkActionCardProps) {
-  const { title, hint, icon: Icon, onTap, chevron = false, align = 'start' } = props;
+  const { title, hint, icon: Icon, onTap, chevron = false, mark, align = 'start' } = props;
   return (
     <button type="button" className={styles.card} onClick={onTap}>
       <span className={styles.circle}>
@@ -24,6 +26,7 @@ export function ZelkActionCard(props: ZelkActionCardProps) {
         {title}
         {hint && <small className={styles.hint}>{hint}</small>}
       </span>
+      {mark && <span className={styles.mark} role="img" aria-label={mark} />}
       {chevron && <ChevronRight className={styles.chevron} aria-hidden="true" />}
     </button>
   );

@@ -1,0 +1,130 @@
+import axios from 'axios';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
+import { LocalStore } from '../storage/database/LocalStore.ts';
+import { memoryDatabase } from '../storage/database/memoryDatabase.fixture.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
+import { NoticePages } from './due/NoticePages.ts';
+import { NoticesBloc } from './NoticesBloc.ts';
+import { NoticesLocalDataSource } from './store/NoticesLocalDataSource.ts';
+import { NoticesRemoteDataSource } from './store/NoticesRemoteDataSource.ts';
+
+let store: SharedPrefsStorageService;
+let database: LocalStore;
+let answer: () => unknown;
+let asked: string | undefined;
+let visit: AccountVisit;
+let bloc: NoticesBloc;
+let scopes = 0;
+
+function signIn(scopeId: string): void {
+  visit?.end();
+  visit = new AccountVisit({ scopeId, accountId: 'a', serverId: 's' });
+  const http = axios.create({
+    async adapter(config) {
+      asked = config.url;
+      return { data: await answer(), status: 200, statusText: '', headers: {}, config };
+    },
+  });
+  const remote = new NoticesRemoteDataSource(new UpdateClient(http, store), store);
+  bloc = new NoticesBloc(visit, new NoticesLocalDataSource(database, visit), remote);
+}
+
+const notice = (id: string, more: object = {}) => ({ unique_id: id, title: id, ...more });
+const ids = (notices = bloc.notices.value) => notices?.map(({ uniqueId }) => uniqueId);
+const mustRead = { show_style: 'must_read' };
+function fetched(...body: object[]): Promise<void> {
+  answer = () => ({ success: true, body });
+  return bloc.fetchAndStore();
+}
+
+beforeEach(async () => {
+  store = await signedInPrefs();
+  database = new LocalStore(memoryDatabase);
+  await database.database;
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+  signIn(`scope-${++scopes}`);
+});
+afterEach(() => void vi.useRealTimers());
+
+it("follows the server's words, and keeps a notice's time and all that was done with it during the fetch", async () => {
+  await fetched(notice('a'), notice('b'), notice('c', mustRead), notice('gone'), notice('stopped'));
+  const receivedAt = new Date();
+  vi.advanceTimersByTime(60_000);
+
+  const over = notice('over', { ends_at: new Date().toISOString() });
+  const fetching = fetched(
+    notice('a', { title: 'New' }),
+    notice('b'),
+    notice('c', mustRead),
+    notice('stopped'),
+    over,
+  );
+  ANoticeThatWasStopped.heard('stopped');
+  await Promise.all([bloc.markRead('a'), bloc.wereShown(['a']), bloc.clear(['b', 'c']), fetching]);
+
+  signIn(visit.scopeId);
+  answer = () => Promise.reject(new Error('No network'));
+  await bloc.fetchAndStore();
+  expect(bloc.notices.value).toMatchObject([
+    { uniqueId: 'c', read: false },
+    { uniqueId: 'a', title: 'New', read: true, shownCount: 1, receivedAt },
+  ]);
+});
+
+it.each([{ success: false }, { success: true }, { body: [notice('b'), { unique_id: 12 }] }])(
+  'keeps what it has when the server answers %j',
+  async (bad) => {
+    await fetched(notice('a'));
+    answer = () => bad;
+    await bloc.fetchAndStore();
+    expect(ids()).toEqual(['a']);
+    await fetched();
+    expect(ids()).toEqual([]);
+  },
+);
+
+it("keeps each account's notices and showings apart, and stores no answer for one that has gone", async () => {
+  const first = visit.scopeId;
+  const everyOpen = notice('a', { show_style: 'every_open' });
+  await fetched(everyOpen);
+  await bloc.wereShown(['a']);
+  const tooLate = fetched(notice('late'));
+  signIn('another');
+  await Promise.all([tooLate, fetched(everyOpen, notice('b'))]);
+  await bloc.markAllRead();
+  expect(ids(bloc.due)).toEqual(['b', 'a']);
+
+  signIn(first);
+  answer = () => ({});
+  await bloc.fetchAndStore();
+  expect(bloc.notices.value).toMatchObject([{ uniqueId: 'a', read: false }]);
+  expect(bloc.due).toEqual([]);
+});
+
+it.each([
+  [' ../a b?x ', '..%2Fa%20b%3Fx'],
+  ['..', 'unknown-branch'],
+  ['', 'unknown-branch'],
+])('names the panel code "%s" in one segment of the path', async (code, segment) => {
+  await store.setStringValue('active_customer_panel_code', code);
+  await fetched();
+  expect(asked).toBe(`project/${segment}/android/get_notices`);
+});
+
+it('keeps the page that is being read, and lets go of one that must stay when it runs out or is no longer listed', async () => {
+  const ending = notice('2', { ...mustRead, ends_at: new Date(Date.now() + 5000).toISOString() });
+  await fetched(notice('3'), ending, notice('1', mustRead));
+  const pages = new NoticePages(bloc.due, bloc);
+  visit.add(pages.follow());
+  pages.act();
+  ANoticeThatWasStopped.heard('3');
+  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '2' }, canBeClosed: false, action: 'Next' });
+  vi.advanceTimersByTime(5000);
+  expect(pages.page.value).toMatchObject({ notice: { uniqueId: '1' }, action: null });
+  await fetched();
+  expect(pages.page.value).toBeNull();
+});

@@ -1,0 +1,47 @@
+import type { MessagePriority } from '../../messages/MessagePriority.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
+import { serverSpeechPath } from '../../speech/engine/server/serverSpeechPath.ts';
+import type { SaidMarks } from '../../speech/SaidMarks.ts';
+import type { TtsService } from '../../speech/TtsService.ts';
+import { bodyRepeatsTitle } from '../bodyRepeatsTitle.ts';
+import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
+import { noticeReadOnceKey } from '../noticeReadOnceKey.ts';
+
+const highestFirst: readonly MessagePriority[] = ['critical', 'high'];
+
+/** Reads the first of those that ask for it and were not heard yet, and says how many more there are. */
+export async function readTheNoticesOut(
+  notices: readonly NoticeItemEntity[],
+  speech: Pick<TtsService, 'speakNotification'>,
+  marks: SaidMarks,
+): Promise<void> {
+  const unheard = notices.filter(
+    ({ speakRequested, uniqueId }) => speakRequested && !marks.alreadySaid(noticeReadOnceKey(uniqueId)),
+  );
+  const [first] = unheard;
+  if (!first) return;
+  const number = parseInteger(first.uniqueId.trim().replace('notice-', '')) ?? 0;
+  await speech.speakNotification(
+    { source: 'channelNotice', text: sentence(first, unheard.length - 1) },
+    {
+      noticeIds: unheard.map(({ uniqueId }) => uniqueId),
+      priority: highestFirst.find((high) => unheard.some(({ priority }) => priority === high)) ?? 'normal',
+      expiresAt: first.endsAt,
+      serverSpeech: serverSpeechPath(number, first.serverSpeech, 'news'),
+    },
+  );
+}
+
+function sentence(notice: NoticeItemEntity, more: number): string {
+  const [title, description] = [notice.title.trim(), notice.description.trim()];
+  const heading = /[.!?]$/.test(title) ? title : `${title}.`;
+  const others = more === 1 ? 'There is 1 more unread notice.' : `There are ${more} more unread notices.`;
+  return [
+    'Channel notice.',
+    !bodyRepeatsTitle(title, description) && heading,
+    description,
+    more > 0 && others,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}

@@ -1,0 +1,18 @@
+import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { textForm } from '../network/contractReaders.ts';
+import { getIt } from '../services.ts';
+import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
+import { NoticesBloc } from './NoticesBloc.ts';
+
+export const notices: SubjectStart = {
+  accountCame: {
+    notices(visit) {
+      visit.add(
+        getIt.get('LiveStateService').changes.subscribe(({ action, event }) => {
+          if (action === 'noticeStopped') ANoticeThatWasStopped.heard(textForm(event.data.unique_id));
+        }),
+      );
+      void NoticesBloc.of(visit).fetchAndStore();
+    },
+  },
+};
