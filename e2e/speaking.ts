@@ -1,4 +1,4 @@
-import type { BrowserContext } from 'playwright-core';
+import type { BrowserContext, Page } from 'playwright-core';
 
 export interface Said {
   readonly text: string;
@@ -56,6 +56,19 @@ export async function speaking(context: BrowserContext, languages = ['en-US', 'f
   await context.exposeFunction('playsARecording', (seconds: number) => void engine.recordings.push(seconds));
   await context.addInitScript(replaceTheEngine, languages);
   return engine;
+}
+
+/** Switches reading aloud on for one kind of conversation, as another window would. */
+export function chooseToHear(page: Page, scope: string): Promise<void> {
+  return page.evaluate(async (key) => {
+    const opening = indexedDB.open('corvane_settings');
+    await new Promise((resolve) => opening.addEventListener('success', resolve));
+    const writing = opening.result.transaction('plain', 'readwrite');
+    writing.objectStore('plain').put({ type: 'bool', value: true }, key);
+    await new Promise((resolve) => writing.addEventListener('complete', resolve));
+    opening.result.close();
+    new BroadcastChannel('corvane_settings').postMessage(key);
+  }, `tts_autoplay_${scope}`);
 }
 
 /** Runs in the page. The real utterance takes no made-up voice, so it is replaced too. */
