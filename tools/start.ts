@@ -47,7 +47,8 @@ async function stop(): Promise<void> {
 
 /** One window a person, each with a browser profile of its own: two people can't share one. */
 async function openWindows(people: number): Promise<void> {
-  const flags = practiceFlags(server.identity.certificateKeyHash);
+  // On Linux, Chromium has no voices without the last one.
+  const flags = [...practiceFlags(server.identity.certificateKeyHash), '--enable-speech-dispatcher'];
   const profileOf = (person: number) => join(import.meta.dirname, `../.practice/browser-${person}`);
   try {
     if (!hasDisplay()) throw new Error('There is no display to open a window on.');

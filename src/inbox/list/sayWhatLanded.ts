@@ -1,4 +1,5 @@
 import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { privatePeerOnScreen } from '../../navigation/chatOnScreen.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
 
@@ -12,6 +13,8 @@ export function sayWhatLanded(before: Rows, after: Rows): void {
   for (const row of after) {
     const earlier = before.find(({ userId }) => userId === row.userId);
     if (timeOf(row) <= timeOf(earlier) || row.lastMessageFromMe || fromSystem(row)) continue;
+    // The open conversation reads all of its messages in their order. Said first, the last would silence the others.
+    if (row.userId === privatePeerOnScreen.value) continue;
     void getIt.get('TtsService').speakChatMessage(
       ChatSpeechMessage.of({
         scope: 'private',
