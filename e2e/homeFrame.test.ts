@@ -24,7 +24,9 @@ it.each([
   ['tablet', { width: 1024, height: 768 }, ['Chat', 'Users', 'Map', 'Me']],
   ['desktop', { width: 1440, height: 900 }, ['Map', 'Me']],
 ] as const)('on a %s every tab opens, keeps its place and goes back', async (_, viewport, tabs) => {
-  const page = await here.newWindow({ viewport });
+  // Without a position the map would ask for one.
+  const geolocation = { latitude: 54.6, longitude: -3.13 };
+  const page = await here.newWindow({ viewport, geolocation, permissions: ['microphone', 'geolocation'] });
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   await press(page, /^Join a channel to/);
