@@ -2,12 +2,14 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import icons from 'unplugin-icons/vite';
-import type { Plugin } from 'vite';
+import { build, type Plugin, type Rolldown } from 'vite';
 import { defineConfig } from 'vitest/config';
 
+const target = 'chrome120';
+
 export default defineConfig({
-  plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' }), serviceWorker()],
-  build: { target: 'chrome120' },
+  plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' }), unseenPage(), serviceWorker()],
+  build: { target },
   // Otherwise all that a worker loads only when needed is built into it.
   worker: { format: 'es' },
   test: {
@@ -38,6 +40,49 @@ export default defineConfig({
   },
 });
 
+/**
+ * A program that runs beside the app is built by itself, as one script. Built together, what they share would be cut
+ * into further pieces, which every start of the app would have to fetch.
+ */
+async function buildApart(input: string, output: Rolldown.OutputOptions) {
+  const root = import.meta.dirname;
+  const built = await build({
+    root,
+    configFile: false,
+    publicDir: false,
+    logLevel: 'warn',
+    build: {
+      target,
+      write: false,
+      modulePreload: false,
+      rolldownOptions: { input: join(root, input), output: { ...output, codeSplitting: false } },
+    },
+  });
+  if (!('output' in built)) throw new Error(`${input} was not built.`);
+  const [script] = built.output;
+  const screen = script.moduleIds.find((id) => id.endsWith('.tsx'));
+  if (screen) throw new Error(`${input} runs without screens, but reaches ${screen}.`);
+  return built.output;
+}
+
+/** Builds the page that the Android host runs while the app is away or closed. */
+function unseenPage(): Plugin {
+  return {
+    name: 'unseen-page',
+    apply: 'build',
+    async generateBundle() {
+      const files = await buildApart('unseen.html', {
+        entryFileNames: 'unseen/[hash].js',
+        assetFileNames: 'unseen/[hash][extname]',
+      });
+      for (const file of files) {
+        const source = file.type === 'chunk' ? file.code : file.source;
+        this.emitFile({ type: 'asset', fileName: file.fileName, source });
+      }
+    },
+  };
+}
+
 /** Builds the service worker beside the app, and tells it which files there are to keep. */
 function serviceWorker(): Plugin {
   let publicFiles: string[] = [];
@@ -47,24 +92,19 @@ function serviceWorker(): Plugin {
     configResolved({ publicDir }) {
       publicFiles = publicDir ? readdirSync(publicDir) : [];
     },
-    buildStart() {
-      const id = join(import.meta.dirname, 'src/serviceWorker.ts');
-      this.emitFile({ type: 'chunk', id, fileName: 'serviceWorker.js' });
-    },
     generateBundle: {
       order: 'post',
-      handler(_options, bundle) {
-        const worker = bundle['serviceWorker.js'];
-        const entry = Object.values(bundle).find(
-          (file) => file.type === 'chunk' && file.isEntry && file !== worker,
-        );
-        if (worker?.type !== 'chunk' || !entry) throw new Error('The service worker needs a page to serve.');
+      async handler(_options, bundle) {
+        const entry = Object.values(bundle).find((file) => file.type === 'chunk' && file.isEntry);
+        if (!entry) throw new Error('The service worker needs a page to serve.');
         const files = Object.keys(bundle).filter((name) => name.startsWith('assets/'));
         const built = {
           entry: `/${entry.fileName}`,
           files: [...publicFiles, ...files].map((name) => `/${name}`),
         };
-        worker.code = `const built=${JSON.stringify(built)};${worker.code}`;
+        const [worker] = await buildApart('src/serviceWorker.ts', { format: 'iife' });
+        const source = `const built=${JSON.stringify(built)};${worker.code}`;
+        this.emitFile({ type: 'asset', fileName: 'serviceWorker.js', source });
       },
     },
   };

@@ -36,8 +36,8 @@ export async function appPages(app: FastifyInstance, server: PracticeServer, fol
     },
   });
 
-  const page = async (reply: FastifyReply) => {
-    const html = await readFile(join(folder, 'index.html'), 'utf8').catch(() => null);
+  const page = async (reply: FastifyReply, file = 'index.html') => {
+    const html = await readFile(join(folder, file), 'utf8').catch(() => null);
     if (html === null)
       return reply.code(503).type('text/plain').send('The app is not built yet: npm run build');
     return reply
@@ -47,6 +47,7 @@ export async function appPages(app: FastifyInstance, server: PracticeServer, fol
   };
   app.get('/', (_request, reply) => page(reply));
   app.get('/index.html', (_request, reply) => page(reply));
+  app.get('/unseen.html', (_request, reply) => page(reply, 'unseen.html'));
   app.setNotFoundHandler((request, reply) => {
     const path = new URL(request.url, server.origin).pathname;
     const route = request.method === 'GET' && !path.startsWith('/api/') && !path.includes('.');

@@ -4,10 +4,12 @@
  * With a network, the page is always the server's newest one. Everything else that a page loads has its content in its
  * name, so it can be taken from wherever it was kept, and no page ever runs with the parts of another version.
  *
- * It also hears presses on the app's notifications, and hands them to a window; and it lets a page answer its own
- * player's requests for a video that is still arriving.
+ * It also hears presses on the app's notifications, and hands them to a window, or takes a "no" to the server where
+ * none is open; and it lets a page answer its own player's requests for a video that is still arriving.
  */
 
+import { callNoticePressedInBackground } from './alerts/unseen/callNoticePressedInBackground.ts';
+import { openWithoutTheApp } from './alerts/unseen/openWithoutTheApp.ts';
 import type { LeadingLock, PressCache, PressNews, ShownData } from './host/notifications/workerWords.ts';
 import type { ArrivingPath, VideoAnswer, VideoQuestion, VideosOnly } from './media/videos/workerWords.ts';
 
@@ -147,6 +149,9 @@ async function isOfThisVersion(response: Response): Promise<boolean> {
 async function handOverThePress({ notification, action }: NotificationEvent): Promise<void> {
   const { payload, ongoing, quietButtons } = notification.data;
   if (action || !ongoing) notification.close();
+  if (quietButtons.includes(action) && !(await leadingWindow())) {
+    return callNoticePressedInBackground({ payload, actionId: action }, await openWithoutTheApp());
+  }
   const cache = await caches.open(pressCache);
   await cache.put('/press', Response.json({ payload, actionId: action, at: Date.now() }));
 

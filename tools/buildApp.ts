@@ -4,7 +4,14 @@ import { join } from 'node:path';
 import { runQuietly } from './commands.ts';
 
 const root = join(import.meta.dirname, '..');
-const sources = ['src/**/*.*', 'public/**/*.*', 'index.html', 'vite.config.ts', 'package*.json'];
+const sources = [
+  'src/**/*.*',
+  'public/**/*.*',
+  'index.html',
+  'unseen.html',
+  'vite.config.ts',
+  'package*.json',
+];
 
 /** Where the built app lies. */
 export const appFolder = join(root, 'dist');

@@ -22,12 +22,12 @@ declare global {
 /** The host's end of the message port, as docs/host.md tells it. It outlives the page, as a phone does. */
 export class HostWire {
   /** Every call of the app, in its order. */
-  readonly calls: Call[] = [];
+  readonly calls: Call[];
   /** What the app said that no host would understand. The test fails for it. */
-  readonly faults: string[] = [];
+  readonly faults: string[];
 
-  private readonly answers = new Map<string, Map<string, Answer>>();
-  private readonly eventChannels = new Set<string>();
+  private readonly answers: Map<string, Map<string, Answer>>;
+  private readonly eventChannels: Set<string>;
   private readonly listened = new Set<string>();
   private readonly waiting = new Map<number, (answer: Values) => void>();
   private readonly undoings: (() => void)[] = [];
@@ -36,6 +36,14 @@ export class HostWire {
   private load = '';
   private lastId = 0;
   private sending: Promise<unknown> = Promise.resolve();
+
+  /** With `phone`, it is the port of a further page on that phone, which gets the same answers. */
+  constructor(phone?: HostWire) {
+    this.calls = phone?.calls ?? [];
+    this.faults = phone?.faults ?? [];
+    this.answers = new Map(phone?.answers);
+    this.eventChannels = new Set(phone?.eventChannels);
+  }
 
   get page(): Page {
     if (!this.attached) throw new Error('This host shows no page.');

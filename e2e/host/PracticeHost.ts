@@ -19,6 +19,7 @@ import { screen } from './screen.ts';
 import { shareSheet } from './shareSheet.ts';
 import { speech } from './speech.ts';
 import { talkService } from './talkService.ts';
+import { unseen } from './unseen.ts';
 import { videoEncoder } from './videoEncoder.ts';
 import { voiceService } from './voiceService.ts';
 
@@ -46,7 +47,12 @@ export class PracticeHost extends HostWire {
   readonly videoEncoder = videoEncoder(this, this.phoneFiles);
   readonly ringer = ringer(this);
   readonly noticeWords = noticeWords(this);
-  readonly notifications = notifications(this, () => this.permissions.status.notifications === 'granted');
+  readonly unseen = unseen(this);
+  readonly notifications = notifications(
+    this,
+    () => this.permissions.status.notifications === 'granted',
+    (press) => this.unseen.run({ kind: 'press', ...press }),
+  );
   readonly screen = screen(this);
   readonly shareSheet = shareSheet(this, this.files.at);
   readonly speech = speech(this);

@@ -8,7 +8,11 @@ import type { HostWire } from './HostWire.ts';
 const name = 'corvane/notifications';
 
 /** The phone's notification shade, and its Do Not Disturb. */
-export function notifications(wire: HostWire, isAllowed: () => boolean) {
+export function notifications(
+  wire: HostWire,
+  isAllowed: () => boolean,
+  pressUnseen: (press: NotificationPress) => Promise<void>,
+) {
   const shade = new Map<number, { notification: LocalNotification; until: number }>();
 
   const phone = {
@@ -29,7 +33,9 @@ export function notifications(wire: HostWire, isAllowed: () => boolean) {
       if (!notification || (label && !button)) throw new Error(`Nothing to press: ${title} ${label ?? ''}`);
       if (button || !notification.ongoing) shade.delete(notification.id);
       const press = { payload: notification.payload ?? '', actionId: button?.id ?? null };
-      if ((await wire.callTheApp(name, 'pressed', press)) !== true) phone.keptPress = press;
+      if ((await wire.callTheApp(name, 'pressed', press)) === true) return;
+      if (button?.opensTheApp === false) await pressUnseen(press);
+      else phone.keptPress = press;
     },
   };
 

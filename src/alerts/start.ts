@@ -1,8 +1,11 @@
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
+import { isSignedIn } from '../account/session/isSignedIn.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { CallWatchService } from '../calls/CallWatchService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { noticeWasPressed } from './noticeWasPressed.ts';
 import { OnScreen } from './OnScreen.ts';
 
@@ -27,15 +30,21 @@ export const alerts: SubjectStart = {
 
   later: {
     onScreen: () => appLifecycle.value === 'resumed' && onScreen.keepSaying(),
-    callWatch: () => notBuiltYet('calls'),
+    async callWatch({ store }) {
+      await CallWatchService.configure();
+      await watchForCalls(store);
+    },
   },
 
   // The server must be able to wake this device for each account.
-  accountCame: { reachability: () => notBuiltYet('alerts') },
+  accountCame: {
+    callWatch: (_visit, { store }) => watchForCalls(store),
+    reachability: () => notBuiltYet('alerts'),
+  },
 
   cameBack: {
     onScreen: () => onScreen.keepSaying(),
-    callWatch: () => notBuiltYet('calls'),
+    callWatch: ({ store }) => watchForCalls(store),
     reachability: () => notBuiltYet('alerts'),
   },
 
@@ -44,3 +53,7 @@ export const alerts: SubjectStart = {
     reachability: () => notBuiltYet('alerts'),
   },
 };
+
+async function watchForCalls(store: SharedPrefsStorageService): Promise<void> {
+  if (await isSignedIn(store)) await CallWatchService.keepTheAppReachable();
+}

@@ -1,6 +1,7 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
+import { CallWatchService } from './CallWatchService.ts';
 import { forgetInvitations } from './invites/forgetInvitations.ts';
 import { TheFirstFrameOverTheKeyguard } from './locked/TheFirstFrameOverTheKeyguard.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
@@ -24,8 +25,9 @@ export const calls: SubjectStart = {
     },
   },
 
-  async forget({ wasInForce }, store) {
+  async forget({ wasInForce, why }, store) {
     if (!wasInForce) return;
+    if (why !== 'switched') await CallWatchService.stop();
     OneVoicePath.instance.forgetTheChannelLeft();
     offerChannelBack.next(null);
     ActiveCallGuard.instance.reset();

@@ -1,4 +1,5 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { devicePermissions } from '../account/permissions/devicePermissions.ts';
 import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
 import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
@@ -34,8 +35,7 @@ export class SystemNotices {
 
   async requestPermission(): Promise<void> {
     await inOrder(() => this.setUp());
-    const { PlatformPermissions } = await import('../account/permissions/PlatformPermissions.ts');
-    await PlatformPermissions.request('notifications');
+    await devicePermissions.request('notifications');
   }
 
   show(alert: AppAlert): Promise<boolean> {

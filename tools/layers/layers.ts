@@ -37,7 +37,7 @@ export const layers = [
 ];
 
 /** Where programs begin. They stand above all folders; every other file at the top of `src/` stands below them all. */
-export const entries = ['src/main.tsx', 'src/serviceWorker.ts'];
+export const entries = ['src/main.tsx', 'src/serviceWorker.ts', 'src/unseen.ts'];
 
 /** Tests, what only they use, and the gallery are not shipped. They may import anything. */
 export function isProduct(path: string): boolean {

@@ -1,59 +1,14 @@
-import { type PermissionStatus, permissionsChannel } from '../../host/channels/permissionsChannel.ts';
-import { askToReadPosition } from '../../host/readPosition.ts';
+import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
 import type { AppPermission } from './AppPermission.ts';
+import { devicePermissions } from './devicePermissions.ts';
 import { PermissionSheets } from './PermissionSheets.tsx';
 
 /** What the device allows the app. Nothing here throws; what can't be told counts as denied. */
 export const PlatformPermissions = {
-  /** Without asking the person. */
-  status: async (permission: AppPermission): Promise<PermissionStatus> =>
-    (await permissionsChannel.status(permission)) ?? browserStatus(permission),
-
-  /** Asks the person, where that still helps. */
-  request: async (permission: AppPermission): Promise<PermissionStatus> =>
-    (await permissionsChannel.request(permission)) ?? askInTheBrowser(permission),
+  ...devicePermissions,
 
   /** Opens the app's page in the phone's settings. A browser opens no settings: there, a sheet tells where they are. */
   async openSettings(about: AppPermission = 'location'): Promise<void> {
     if (!(await permissionsChannel.openSettings())) await PermissionSheets.browserGuidance(about);
   },
 };
-
-const browserNames = {
-  location: 'geolocation',
-  microphone: 'microphone',
-  notifications: 'notifications',
-  camera: 'camera',
-  nearbyDevices: null,
-  photos: null,
-} as const satisfies Record<AppPermission, PermissionName | null>;
-
-/** Once refused, a browser never asks again by itself. */
-const browserStates = { granted: 'granted', prompt: 'denied', denied: 'permanentlyDenied' } as const;
-
-async function browserStatus(permission: AppPermission): Promise<PermissionStatus> {
-  const name = browserNames[permission];
-  try {
-    return name ? browserStates[(await navigator.permissions.query({ name })).state] : 'denied';
-  } catch {
-    return 'denied';
-  }
-}
-
-/** A browser asks when a page wants to use something. */
-async function askInTheBrowser(permission: AppPermission): Promise<PermissionStatus> {
-  try {
-    if (permission === 'notifications') await Notification.requestPermission();
-    if (permission === 'location') await askToReadPosition();
-    if (permission === 'microphone') await wantAStream({ audio: true });
-    if (permission === 'camera') await wantAStream({ video: true });
-  } catch {
-    // Refused, or allowed and out of order: the status knows.
-  }
-  return browserStatus(permission);
-}
-
-async function wantAStream(kind: MediaStreamConstraints): Promise<void> {
-  const stream = await navigator.mediaDevices.getUserMedia(kind);
-  for (const track of stream.getTracks()) track.stop();
-}

@@ -16,13 +16,14 @@ const running = new InFlight<boolean>();
 /** For workers, which have the stored keys but no account repository. */
 export const RenewingASessionAnywhere = {
   /** Whether a good session is stored now. It never fails. */
-  tryIt: (store: Store): Promise<boolean> =>
+  tryIt: (store: Store, refusedToken?: string): Promise<boolean> =>
     running
       .share('', () =>
         oneRenewalAtATime(
           store,
           () => renew(store),
           async () => true,
+          refusedToken,
         ),
       )
       .catch(() => false),

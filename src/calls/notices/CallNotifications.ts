@@ -21,7 +21,8 @@ export interface CallNoticePress {
 }
 
 const noticeId = 908171;
-const pendingPressKey = 'call_notice_pending_action';
+/** A press that nobody has acted on: the action and the call's id, with `|` between them. */
+export const pendingPressKey = 'call_notice_pending_action';
 const retiredChannels = ['', '_v2', '_classic', ...callRingtoneChoices.map(({ id }) => `_${id}`)].map(
   (ending) => `corvane_incoming_calls${ending}`,
 );
@@ -110,7 +111,7 @@ const pressOf = (actionId: string | null | undefined, callId: string): CallNotic
   callId,
 });
 
-const isOfACall = ({ payload }: NotificationPress) =>
+export const isOfACall = ({ payload }: NotificationPress) =>
   payload.trim() !== '' && !payload.trim().startsWith('invite|') && !NoticeRoute.decode(payload);
 
 async function takePendingPress(store: SharedPrefsStorageService): Promise<CallNoticePress | null> {

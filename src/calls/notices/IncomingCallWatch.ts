@@ -1,4 +1,4 @@
-import { filter, skip } from 'rxjs';
+import { delay, filter, firstValueFrom, skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -7,6 +7,7 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
+import { aPageStandsAlone } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
@@ -29,6 +30,15 @@ const ringtone = RingtoneController.instance;
 
 const isAnSosCountingDown = () =>
   openPages.value.some((page) => page.kind === 'addressed' && page.path === '/sos');
+
+/** A moment later, when the pages that went with it have closed. */
+const untilTheEntryHasMovedOn = () =>
+  firstValueFrom(
+    aPageStandsAlone.pipe(
+      filter((standsAlone) => !standsAlone),
+      delay(0),
+    ),
+  );
 
 /** A call that the server named as ringing for this person, and what was done about it. */
 interface Ring {
@@ -155,7 +165,11 @@ export class IncomingCallWatch {
 
   private async takeUp({ action, callId }: CallNoticePress): Promise<void> {
     notices.pressed.next(null);
+    // A page that opens over the entry goes with it, and would hang up what it has answered.
+    if (action !== 'decline' && aPageStandsAlone.value) await untilTheEntryHasMovedOn();
+    if (this.visit.isOver) return;
     if (OngoingCall.instance.callId === callId) return CallPage.returnToTheCall();
+    const known = this.known(callId);
     if (action !== 'open') {
       ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');
       void notices.takeDownAnyRing();
@@ -164,7 +178,7 @@ export class IncomingCallWatch {
 
     // The window stays over the lock screen while the server is asked; after that, for as long as it rings.
     const handOver = LockSafeSurfaces.handOver();
-    const call = this.known(callId) ?? (await this.calls.state(callId));
+    const call = known ?? (await this.calls.state(callId));
     queueMicrotask(handOver.done);
     if (this.visit.isOver) return;
     if (!call) return AppNotifications.instance.warning(t('call.notAnswered'));

@@ -5,7 +5,7 @@ import { type NotificationTray, readShownNotification } from '../notifications/N
 import { readList } from '../readers.ts';
 
 const name = 'corvane/notifications';
-const look = { icon: 'ic_stat_corvane', color: 0xff3d7c44 };
+export const look = { icon: 'ic_stat_corvane', color: 0xff3d7c44 };
 
 const presses = new Subject<NotificationPress>();
 

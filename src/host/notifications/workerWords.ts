@@ -1,4 +1,4 @@
-// What pages and the service worker agree on. Types only: a worker that shares code with the page doesn't register.
+// What pages and the service worker agree on.
 
 /** The cache in which the worker leaves the latest press, under `/press`. */
 export type PressCache = 'corvane-pressed';

@@ -126,6 +126,8 @@ function ring(ringtoneId: string | undefined, atMost: number): void {
   const onThePhone = CorvaneRinger.ring(`corvane_ring_${id}`);
   // Where there is no phone to ring, the page does. A phone that doesn't ring has its reasons.
   const isLatest = ringtone.start(onThePhone.then((rings) => (rings || inAndroidHost ? null : asset)));
+  // The phone stops by itself, and by then may ring for a call that another page has raised.
+  if (inAndroidHost && atMost === ringsAtMost) return;
   setTimeout(() => isLatest() && AudioPlayerHelper.stopCallRingtone(), atMost);
 }
 

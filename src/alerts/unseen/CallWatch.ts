@@ -1,0 +1,110 @@
+import { isSignedIn } from '../../account/session/isSignedIn.ts';
+import { CallWatchService } from '../../calls/CallWatchService.ts';
+import { CustomerCallService } from '../../calls/CustomerCallService.ts';
+import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
+import { hasARingOutlivedItsCall, lastRingId } from '../../calls/notices/writtenRing.ts';
+import { CallState } from '../../calls/records/CallState.ts';
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { ringUnlessItRings } from './ringUnlessItRings.ts';
+
+const usualWait = 5_000;
+const longestWait = 60_000;
+const saysAwayEvery = 300_000;
+
+const trace = (text: string) => traceOnDevice('CorvaneWatch', text);
+
+/** What the watch sees to in the app's place, besides calls. */
+export interface WatchErrands {
+  sayWhatWasLeftBehind(): Promise<unknown>;
+  sendComingAndGoing(): Promise<unknown>;
+  sayAway(): Promise<unknown>;
+  announceWhatWasMissed(): Promise<unknown>;
+}
+
+/** Keeps the phone reachable while the app is not on screen. It shares nothing with the app but what is stored. */
+export class CallWatch {
+  /** Before the next pass. */
+  wait = usualWait;
+
+  private readonly store: SharedPrefsStorageService;
+  private readonly errands: WatchErrands;
+  private lastAway = Number.NEGATIVE_INFINITY;
+  private isAnnouncing = false;
+
+  constructor(store: SharedPrefsStorageService, errands: WatchErrands) {
+    this.store = store;
+    this.errands = errands;
+  }
+
+  /** Never fails. */
+  async pass(): Promise<void> {
+    try {
+      await this.look();
+    } catch (error) {
+      trace(`the pass failed: ${error}`);
+      this.backOff();
+    }
+  }
+
+  private async look(): Promise<void> {
+    if (await this.isTheAppOnScreen()) {
+      this.lastAway = Number.NEGATIVE_INFINITY;
+      this.wait = usualWait;
+      return;
+    }
+    void this.errands.sayWhatWasLeftBehind();
+    if (!(await isSignedIn(this.store))) {
+      this.wait = usualWait;
+      return;
+    }
+    await this.errands.sendComingAndGoing();
+    if (Date.now() - this.lastAway > saysAwayEvery) {
+      this.lastAway = Date.now();
+      await this.errands.sayAway();
+    }
+    void this.announce();
+    await this.lookForACall();
+  }
+
+  /** Beside the passes: a call must not wait until a long message has been read aloud. */
+  private async announce(): Promise<void> {
+    if (this.isAnnouncing) return;
+    this.isAnnouncing = true;
+    await this.errands.announceWhatWasMissed().catch((error) => trace(`could not catch up: ${error}`));
+    this.isAnnouncing = false;
+  }
+
+  private async lookForACall(): Promise<void> {
+    const { store } = this;
+    const rangBefore = lastRingId(store);
+    const { call, reachable, error } = await new CustomerCallService({ store }).incoming();
+    if (reachable) this.wait = usualWait;
+    if (await this.isTheAppOnScreen()) return;
+    if (!reachable) return this.couldNotAsk(error);
+
+    // A ring that was raised or taken down meanwhile is newer than this answer.
+    if (lastRingId(store) !== rangBefore) return;
+    if (call && CallState.isRinging(call)) await ringUnlessItRings(call, store);
+    else if (rangBefore) await CallNotifications.instance.takeDownRingAndSayIfNobodyGotToIt(store);
+  }
+
+  private async couldNotAsk(why: string): Promise<void> {
+    if (hasARingOutlivedItsCall(this.store)) {
+      trace(`could not ask (${why}); the ring had outlived a call`);
+      await CallNotifications.instance.takeDownRingAndSayIfNobodyGotToIt(this.store);
+    } else {
+      trace(`could not ask (${why}); left the ring alone`);
+      this.backOff();
+    }
+  }
+
+  private async isTheAppOnScreen(): Promise<boolean> {
+    await this.store.reload();
+    return CallWatchService.isTheAppOnScreen(this.store);
+  }
+
+  private backOff(): void {
+    this.wait = Math.min(this.wait * 2, longestWait);
+  }
+}

@@ -1,0 +1,42 @@
+import { CustomerCallService } from '../../calls/CustomerCallService.ts';
+import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
+import { ChannelInvitesService } from '../../calls/invites/ChannelInvitesService.ts';
+import { InvitePress } from '../../calls/invites/InvitePress.ts';
+import { CallNotifications, isOfACall, pendingPressKey } from '../../calls/notices/CallNotifications.ts';
+import type { NotificationPress } from '../../host/notifications/LocalNotification.ts';
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
+
+const trace = (text: string) => traceOnDevice('CorvaneRing', text);
+
+/** A press while the app is closed. What the server was not told stays written down for the app's next start. */
+export async function callNoticePressedInBackground(press: NotificationPress, store: Store): Promise<void> {
+  const payload = press.payload.trim();
+  if (ChannelInviteNotifications.isOurs(payload)) {
+    await answerTheInvitation(payload, press.actionId, store).catch((error) =>
+      trace(`could not act on the invitation press: ${error}`),
+    );
+  } else if (isOfACall(press)) {
+    await actOnTheCall(payload, press.actionId ?? 'open', store).catch((error) =>
+      trace(`could not act on the press: ${error}`),
+    );
+  }
+}
+
+async function actOnTheCall(callId: string, action: string, store: Store): Promise<void> {
+  trace(`pressed ${action} on ${callId.slice(0, 8)}`);
+  await store.setStringValue(pendingPressKey, `${action}|${callId}`);
+  if (action !== 'decline') return;
+  // First, since a server that is out of reach takes its time.
+  await CallNotifications.instance.takeDownAnyRing(store);
+  const call = await new CustomerCallService({ store }).reject(callId);
+  trace(`the server was told: ${call?.status ?? 'it refused'}`);
+  if (call) await store.setStringValue(pendingPressKey, '');
+}
+
+async function answerTheInvitation(payload: string, action: string | null, store: Store): Promise<void> {
+  await ChannelInviteNotifications.instance.takePress(payload, action, store);
+  const press = InvitePress.waiting(store);
+  if (!press || !InvitePress.isAnAnswer(press)) return;
+  await InvitePress.tellTheServer(press, new ChannelInvitesService({ store }), store);
+}
