@@ -49,6 +49,11 @@ export interface TtsOptions {
  * will be by this window. Those that give the words give null when they have queued nothing.
  */
 export class TtsService {
+  /** For a page in the background: it speaks only while the app is closed. */
+  static visiting(store: SharedPrefsStorageService): TtsService {
+    return new TtsService(store, { role: 'visitor' });
+  }
+
   readonly settings: SpeechSettings;
   /** The engine, for choosing a language. */
   readonly output: SpeechOutput;
@@ -106,6 +111,10 @@ export class TtsService {
     const choices = this.store.changedElsewhere.pipe(filter((key) => key.startsWith('tts_')));
     leading.add(choices.subscribe(() => void this.queue.lookAgain()));
     return leading;
+  }
+
+  pickUpWhatWasLeft(): void {
+    this.queue.pickUpWhatWasLeft();
   }
 
   async listLanguages(): Promise<SpokenLanguage[]> {

@@ -1,5 +1,5 @@
 import { firstValueFrom, ReplaySubject } from 'rxjs';
-import { missingItMatters, type SpeechItem, type SpeechOutcome } from '../SpeechItem.ts';
+import type { SpeechItem, SpeechOutcome } from '../SpeechItem.ts';
 import type { QueueOperations } from './QueueOperations.ts';
 import type { StoredItems } from './StoredItems.ts';
 import { byTurn } from './turns.ts';
@@ -68,10 +68,10 @@ export class QueuedItems {
     return found.filter((item) => this.has(item));
   }
 
-  /** They stay in the store, for whoever speaks next. */
-  handOverTheStored(): void {
+  /** Those that are stored stay there, for whoever speaks next. */
+  handOver(isGiven: (item: SpeechItem) => boolean): void {
     for (const [key, { item, answer }] of this.entries) {
-      if (!missingItMatters(item)) continue;
+      if (!isGiven(item)) continue;
       this.entries.delete(key);
       answer?.next('handedOver');
     }

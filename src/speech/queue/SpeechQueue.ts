@@ -1,5 +1,4 @@
-import { Subscription, timer } from 'rxjs';
-import { notBuiltYet } from '../../notBuiltYet.ts';
+import { firstValueFrom, Subscription, timer } from 'rxjs';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { OnTheAir } from '../../voice/OnTheAir.ts';
@@ -7,14 +6,16 @@ import { missingItMatters, type SpeechItem, type SpeechOutcome } from '../Speech
 import { Attempt } from './Attempt.ts';
 import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
+import { SpeakingLease } from './SpeakingLease.ts';
 import { StoredItems } from './StoredItems.ts';
 import { airAllows, outranks } from './turns.ts';
 
 /**
  * `app` is the window that speaks for all. A `follower` leaves messages and notices to it, and says only what nobody
- * else knows of. A `solo` queue does not look at others.
+ * else knows of. A `visitor` is a page in the background, which speaks while the app is closed. A `solo` queue does
+ * not look at others.
  */
-export type SpeechRole = 'solo' | 'app' | 'follower';
+export type SpeechRole = 'solo' | 'app' | 'follower' | 'visitor';
 
 const mostItems = 100;
 const mostInterruptions = 12;
@@ -23,6 +24,7 @@ const retryAfter = 1000;
 const askAgainAfter = 15_000;
 const longestSleep = 30_000;
 const heartbeatEvery = 5000;
+const visitorStopsWithin = 1200;
 
 /** Says one thing at a time, the most urgent first, and never over an open microphone. */
 export class SpeechQueue {
@@ -31,10 +33,12 @@ export class SpeechQueue {
   private readonly operations: QueueOperations;
   private readonly stored: StoredItems;
   private readonly items: QueuedItems;
+  private readonly lease: SpeakingLease;
   private readonly notBefore = new WeakMap<SpeechItem, number>();
   private role: SpeechRole;
   private current: Attempt | null = null;
   private isRunning = false;
+  private running = Promise.resolve();
   /** While it is open, nothing new begins. */
   private settling = Subscription.EMPTY;
   private sleeping = Subscription.EMPTY;
@@ -52,6 +56,7 @@ export class SpeechQueue {
     this.role = role;
     this.stored = new StoredItems(store);
     this.items = new QueuedItems(this.stored, operations);
+    this.lease = new SpeakingLease(store, () => operations.now().getTime());
     this.lastHeld = air.held();
     air.changes.subscribe(() => this.airChanged());
   }
@@ -69,6 +74,8 @@ export class SpeechQueue {
     const outcome = this.items.add(item);
     this.makeWayFor(item);
     this.kick();
+    // A visitor's page is closed once it is answered, and others may have left their items to it.
+    if (this.role === 'visitor') await this.running;
     return outcome;
   }
 
@@ -115,12 +122,12 @@ export class SpeechQueue {
     const before = this.role;
     this.role = 'app';
     // A background page that holds the lease needs a moment to notice the app.
-    notBuiltYet('alerts');
+    if (this.lease.holder) this.settleFor(visitorStopsWithin);
     const leading = timer(0, heartbeatEvery).subscribe(() => void this.beatOnce());
     leading.add(this.stored.changedElsewhere.subscribe(() => this.pickUpWhatWasLeft()));
     leading.add(() => {
       this.role = before;
-      this.items.handOverTheStored();
+      this.items.handOver(missingItMatters);
       this.cutOffWhatHasGone();
     });
     return leading;
@@ -128,12 +135,17 @@ export class SpeechQueue {
 
   pickUpWhatWasLeft(): void {
     if (this.role === 'follower') return;
-    for (const item of this.items.adoptTheStored()) this.makeWayFor(item);
+    // A visitor touches what is stored only once it holds the lease.
+    if (this.role !== 'visitor') this.adoptTheStored();
     this.kick();
   }
 
+  private adoptTheStored(): void {
+    for (const item of this.items.adoptTheStored()) this.makeWayFor(item);
+  }
+
   private async beatOnce(): Promise<void> {
-    await this.store.setIntValue('speech_app_alive_at', this.operations.now().getTime()).catch(() => {});
+    await this.lease.sayTheAppIsAlive();
     await this.store.reload().catch(() => {});
     this.pickUpWhatWasLeft();
   }
@@ -174,7 +186,7 @@ export class SpeechQueue {
   }
 
   private kick(): void {
-    if (!this.isRunning) void this.run();
+    if (!this.isRunning) this.running = this.role === 'visitor' ? this.visit() : this.run();
   }
 
   private async run(): Promise<void> {
@@ -185,6 +197,27 @@ export class SpeechQueue {
     } finally {
       this.isRunning = false;
       this.wakeUpLater();
+    }
+  }
+
+  /** Says what it may while it holds the lease. The rest stays in the store, for whoever speaks next. */
+  private async visit(): Promise<void> {
+    this.isRunning = true;
+    const held = await this.lease.take(() => void this.current?.cutOff());
+    // An emergency alert that another page has queued does not wait for the end of a long message.
+    held?.add(this.stored.changedElsewhere.subscribe(() => this.adoptTheStored()));
+    try {
+      while (held && !(await this.lease.isTheAppAlive())) {
+        this.adoptTheStored();
+        const item = this.pickNext();
+        if (item) await this.say(item);
+        else if (this.settling.closed) break;
+        else await firstValueFrom(timer(settleTime));
+      }
+    } finally {
+      held?.unsubscribe();
+      this.items.handOver(() => true);
+      this.isRunning = false;
     }
   }
 
