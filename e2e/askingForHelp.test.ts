@@ -22,6 +22,8 @@ async function comes(handle: string, options: BrowserContextOptions = {}): Promi
 }
 
 async function asks(page: Page): Promise<void> {
+  const question = page.getByTestId('ask-for-help-sure');
+  await question.waitFor({ state: 'detached' });
   await press(page, 'Ask for help');
   await page.getByTestId('ask-for-help-yes').click();
 }
@@ -45,6 +47,11 @@ it('brings a call for help to a colleague with its place and its voice, and says
     comes('amara', { colorScheme: 'dark' }),
   ]);
   await openConversation(amara, 'Branch chat');
+
+  // On no channel.
+  await press(jonas, 'SOS');
+  await sees(jonas, /^Everybody in your .* is told at once/);
+  await press(jonas, 'Cancel');
 
   await press(jonas, 'Join a channel to start talking');
   await talkButton(jonas).waitFor();
@@ -89,7 +96,9 @@ it('brings a call for help to a colleague with its place and its voice, and says
   });
   await asks(jonas);
   await sees(jonas, 'Help asked for.');
-  expect(await jonas.getByTestId('sos-recording-ring').count()).toBe(0);
+  await sees(jonas, 'Your voice is not being recorded.');
+  await jonas.getByTestId('help-wanted-card').nth(1).waitFor();
+  expect(await jonas.getByTestId(/^(sos-recording-ring|help-wanted-recording)$/).count()).toBe(0);
 
   await jonas.context().setOffline(true);
   await asks(jonas);
@@ -134,6 +143,9 @@ it('sends a report with a picture and shows its answer, and tells of one that di
   await fill(page, { 'What happened': 'Again.' });
   await press(page, 'Send report');
   await sees(page, "Couldn't send the report.");
+  await page.context().unroute('**/reports');
+  await press(page, 'Send report');
+  await sees(page, 'your report was sent (Ref R-1002)');
 });
 
 it("keeps a blocked colleague's whispers away until they are unblocked", async () => {

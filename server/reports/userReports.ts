@@ -75,7 +75,8 @@ function listed({
   sentAt,
 }: UserReport) {
   return {
-    ...{ reference, kind, title, body, reason, status },
+    ...{ reference, kind, title, body, status },
+    reason: reason.replaceAll('_', ' '),
     status_words: statusWords[status],
     about: about?.name,
     has_picture: picture !== null,

@@ -3,6 +3,7 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { microphoneInTest } from '../media/voice/recording/microphoneInTest.fixture.ts';
 import { AMinuteOfTheirVoice } from './AMinuteOfTheirVoice.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
+import { voicesUnderWay } from './voicesUnderWay.ts';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 
@@ -17,6 +18,7 @@ async function afterACallForHelp() {
   const began = Promise.all([minute.begin(0), minute.begin(7), minute.begin(8)]);
   await pass(500);
   expect(await began).toEqual([false, true, false]);
+  expect(voicesUnderWay.value).toEqual([7]);
   return { microphone, visit, upload, minute, outcomes };
 }
 
@@ -49,4 +51,5 @@ it.each<[string, (made: Awaited<ReturnType<typeof afterACallForHelp>>) => unknow
   spoil(made);
   await pass(61_000);
   expect([made.microphone.isOpen(), made.outcomes]).toEqual([false, ['notSent']]);
+  expect(voicesUnderWay.value).toEqual([]);
 });

@@ -1,9 +1,10 @@
-import { BehaviorSubject, interval, Subject, Subscription, timer } from 'rxjs';
+import { BehaviorSubject, interval, Subject, Subscription, take, timer } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { barsFrom } from '../media/voice/levelBars.ts';
 import { fullLoudness } from '../media/voice/recording/loudness.ts';
 import { VoiceRecorder } from '../media/voice/recording/VoiceRecorder.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
+import { voicesUnderWay } from './voicesUnderWay.ts';
 
 const minute = 60_000;
 const ticksEvery = 200;
@@ -59,6 +60,7 @@ export class AMinuteOfTheirVoice {
     running.add(timer(minute).subscribe(() => void this.stopEarly()));
     // What was said until then may be all that helpers get.
     running.add(this.recorder.cutOff.subscribe(() => void this.stopEarly()));
+    this.holdUntilSent(messageId);
     this.soFar.next(0);
     this.isRecording.next(true);
     return true;
@@ -76,6 +78,17 @@ export class AMinuteOfTheirVoice {
     const result =
       file && (await chat.attachSosVoice(now.messageId, { file, durationMs, levels: barsFrom(now.samples) }));
     this.outcome.next(result?.kind === 'ok' ? 'sent' : 'notSent');
+  }
+
+  /** The voice exists in this window alone until it is sent, so the browser asks before the window goes. */
+  private holdUntilSent(messageId: number): void {
+    const askFirst = (leaving: Event) => leaving.preventDefault();
+    globalThis.addEventListener?.('beforeunload', askFirst);
+    voicesUnderWay.next([...voicesUnderWay.value, messageId]);
+    this.outcome.pipe(take(1)).subscribe(() => {
+      globalThis.removeEventListener?.('beforeunload', askFirst);
+      voicesUnderWay.next(voicesUnderWay.value.filter((id) => id !== messageId));
+    });
   }
 
   private putTheRecorderAway(): void {

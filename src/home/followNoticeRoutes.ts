@@ -5,6 +5,7 @@ import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { openCallHistory } from '../calls/history/openCallHistory.tsx';
 import { invitationAskedFor } from '../calls/invites/InvitationWatch.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
+import { voicesUnderWay } from '../chat/voicesUnderWay.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
@@ -64,9 +65,10 @@ async function switchFor(route: NoticeRoute): Promise<void> {
   }
 }
 
-/** Neither a call nor the person's own SOS makes way for a notification. */
+/** Neither a call nor the person's own SOS or call for help makes way for a notification. */
 const isOnACallOrAnSos = () =>
   !ActiveCallGuard.instance.canStartCall ||
+  voicesUnderWay.value.length > 0 ||
   ['/sos', '/sos_speak'].includes(Pages.address) ||
   OwnSos.isOn(getIt.get('SocketBloc').ownSos.value);
 

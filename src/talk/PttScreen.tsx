@@ -12,6 +12,7 @@ import { talkButtonZoom } from './button/talkButtonSize.ts';
 import { TuningState } from './ChannelTuning.ts';
 import { fanFor } from './controls/fanFor.ts';
 import { PttControlsSpeedDial } from './controls/PttControlsSpeedDial.tsx';
+import { SosButton } from './controls/SosButton.tsx';
 import { TalkActions } from './controls/TalkActions.tsx';
 import { WatchActionRow } from './controls/WatchActionRow.tsx';
 import { ChannelControl } from './elements/ChannelControl.tsx';
@@ -64,7 +65,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           {isWatch && <SosOnTheChannel compact />}
           {!hidesTheFloor && <FloorStatus pressing={screen.pressing} short={isWatch} />}
           {!isWatch && <SpeakerLink pressing={screen.pressing} />}
-          {isJoined && isWatch && <WatchActionRow compact={isOneRow} />}
+          {isWatch && (isJoined ? <WatchActionRow compact={isOneRow} /> : <SosButton />)}
         </div>
         <div className={styles.talk}>
           <AppResponsiveBuilder fill>
@@ -76,6 +77,11 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
                 >
                   <PttMainPanel {...screen} compact={isWatch} />
                 </div>
+                {!isJoined && !isWatch && (
+                  <div className={styles.fan}>
+                    <SosButton />
+                  </div>
+                )}
                 {isJoined && !isWatch && (
                   <>
                     <div className={styles.fan}>

@@ -24,11 +24,12 @@ const kinds = [
 
 interface ReportComposerSheetProps {
   presetKind: ReportKind;
-  /** From then on the sheet waits to be closed. */
-  onSend: (report: WrittenReport) => void;
+  /** False when the report did not go: then what was written stays for another try. */
+  send: (report: WrittenReport) => Promise<boolean>;
+  close: () => void;
 }
 
-export function ReportComposerSheet({ presetKind, onSend }: ReportComposerSheetProps) {
+export function ReportComposerSheet({ presetKind, send, close }: ReportComposerSheetProps) {
   const [kind, setKind] = useState(presetKind);
   const [title, setTitle] = useState('');
   const [body, setBody] = useState('');
@@ -36,10 +37,11 @@ export function ReportComposerSheet({ presetKind, onSend }: ReportComposerSheetP
   const [isSending, setIsSending] = useState(false);
   const isBlank = !title.trim() && !body.trim();
 
-  function submit() {
+  async function submit() {
     setIsSending(true);
     const channelId = (kind === 'channel' && prefs().getStringValue('active_channel_id')) || '';
-    onSend({ kind, title: title.trim(), body: body.trim(), channelId, picture });
+    if (await send({ kind, title: title.trim(), body: body.trim(), channelId, picture })) close();
+    else setIsSending(false);
   }
 
   return (

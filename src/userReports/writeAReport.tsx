@@ -12,21 +12,19 @@ export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
   const { ReportComposerSheet } = await import('./ReportComposerSheet.tsx');
   if (visit?.isOver) return;
 
-  async function send(report: WrittenReport): Promise<void> {
+  async function send(report: WrittenReport): Promise<boolean> {
     const sent = await new CustomerReportService(visit).submit(report);
-    if (visit?.isOver) return;
+    if (visit?.isOver) return true;
     const toasts = AppNotifications.instance;
     // Under the same key, this outcome would be counted as a repeat of the last one.
     toasts.takeBack(dedupeKey);
     if (!sent) toasts.error(t('me.report.failed'), { dedupeKey });
     else if (sent.reference) toasts.success(t('me.report.sentRef', { ref: sent.reference }), { dedupeKey });
     else toasts.success(t('me.report.sent'), { dedupeKey });
+    return sent !== null;
   }
 
-  await showAdaptiveModal(
-    (close) => (
-      <ReportComposerSheet presetKind={kind} onSend={(report) => void send(report).then(() => close())} />
-    ),
-    { maxWidth: 520 },
-  );
+  await showAdaptiveModal((close) => <ReportComposerSheet presetKind={kind} send={send} close={close} />, {
+    maxWidth: 520,
+  });
 }

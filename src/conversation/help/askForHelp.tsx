@@ -64,8 +64,7 @@ function areTheySure(where: string): Promise<boolean> {
 
 async function send(visit: AccountVisit, conversation: ConversationId): Promise<SentCall | null> {
   // What was said of an earlier try must not be taken for the outcome of this one.
-  toasts.takeBack('help-not-sent');
-  toasts.takeBack('help-asked');
+  for (const key of ['help-not-sent', 'help-asked', 'help-lacks', 'help-voice']) toasts.takeBack(key);
   toasts.show('Sending your call for help…', { icon: SosIcon, dedupeKey: 'help-sending', duration: 60_000 });
   const position = await whereTheyAre();
   const displayName = MyAccount.instance.standing.value.displayName;
@@ -84,7 +83,9 @@ async function addTheirVoice(visit: AccountVisit, call: SentCall, isStillThere: 
   // Not the page's to tell: the upload may outlast it.
   minute.outcome.subscribe((outcome) => {
     if (outcome === 'notSent')
-      toasts.critical('Your call for help went out, but your voice could not be sent.', 'help-voice');
+      toasts.critical('Your call for help went out, but your voice could not be sent.', 'help-voice', {
+        outlastsTheAccount: true,
+      });
   });
   const sayItWent = () => toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked' });
   const waiting = setTimeout(sayItWent, microphoneOpensWithin);
@@ -92,8 +93,20 @@ async function addTheirVoice(visit: AccountVisit, call: SentCall, isStillThere: 
   clearTimeout(waiting);
   toasts.takeBack('help-asked');
   if (visit.isOver) return;
-  if (!began || !isStillThere()) return sayItWent();
+  if (!began || !isStillThere()) {
+    sayItWent();
+    return sayWhatItLacks({ voice: !began, position: !call.position });
+  }
   await pushPage((close) => <WhileTheyAreHeard minute={minute} position={call.position} close={close} />, {
     name: 'whileTheyAreHeard',
   });
+}
+
+/** The question promised both, and no page is there to say otherwise. */
+function sayWhatItLacks(lacks: { voice: boolean; position: boolean }): void {
+  const sentences = [
+    lacks.position && 'Your position could not be sent.',
+    lacks.voice && 'Your voice is not being recorded.',
+  ].filter(Boolean);
+  if (sentences.length > 0) toasts.critical(sentences.join(' '), 'help-lacks');
 }

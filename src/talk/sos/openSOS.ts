@@ -9,11 +9,13 @@ import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefs
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { TuningState } from '../ChannelTuning.ts';
 
 /** For every button, key and gesture that calls for help: begins the countdown, or else turns to the branch chat. */
 export async function openSOS(): Promise<void> {
-  if (OwnSos.isOn(getIt.get('SocketBloc').ownSos.value)) return Pages.goTo('/sos_speak');
-  if (prefs().getStringValue('room_name')?.trim()) {
+  const { ownSos, channelLink } = getIt.get('SocketBloc');
+  if (OwnSos.isOn(ownSos.value)) return Pages.goTo('/sos_speak');
+  if (TuningState.isJoined({ link: channelLink.value }) && prefs().getStringValue('room_name')?.trim()) {
     const refusal = whyNot(prefs());
     if (refusal === null) return Pages.goTo('/sos');
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused' });

@@ -183,3 +183,12 @@ it.each([
     expect(toast && visibleFor(toast, slower)).toBe(expected);
   },
 );
+
+it('keeps through a change of account only what was said of that change', () => {
+  const toasts = new AppNotifications();
+  toasts.hostIsPresent();
+  toasts.critical('Somebody needs help.', 'help');
+  toasts.critical('Your voice could not be sent.', 'voice', { outlastsTheAccount: true });
+  toasts.clear();
+  expect(toasts.showing.value.map(({ key }) => key)).toEqual(['voice']);
+});

@@ -14,6 +14,8 @@ export interface ToastOptions {
   priority?: AppToastPriority | undefined;
   /** How long the card stays, in milliseconds, before its priority lengthens that. */
   duration?: number | undefined;
+  /** For what a change of account itself brings about: its card is not cleared away with the others. */
+  outlastsTheAccount?: boolean | undefined;
   actionLabel?: string | undefined;
   onAction?: (() => void) | undefined;
 }
@@ -28,6 +30,7 @@ export interface AppToast {
   readonly icon: AppToastIcon | undefined;
   readonly duration: number;
   readonly createdAt: number;
+  readonly outlastsTheAccount: boolean;
   readonly action: { readonly label: string; readonly run: () => void } | undefined;
   /** How often the event has happened. Each time, the card on screen stays for its whole time again. */
   readonly repeatCount: BehaviorSubject<number>;
@@ -88,6 +91,7 @@ export class AppNotifications {
       icon: options.icon,
       duration,
       createdAt: now,
+      outlastsTheAccount: options.outlastsTheAccount ?? false,
       action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
       repeatCount: new BehaviorSubject(unseen + 1),
     });
@@ -110,7 +114,11 @@ export class AppNotifications {
   }
 
   /** For what nobody may miss: never displaced, never dropped, never kept quiet. */
-  critical(message: string, dedupeKey: string, options: Pick<ToastOptions, 'icon'> = {}): void {
+  critical(
+    message: string,
+    dedupeKey: string,
+    options: Pick<ToastOptions, 'icon' | 'outlastsTheAccount'> = {},
+  ): void {
     this.show(message, { ...options, dedupeKey, type: 'error', priority: 'critical' });
   }
 
@@ -133,7 +141,7 @@ export class AppNotifications {
     this.waiting = [];
     this.quietUntil.clear();
     this.suppressed.clear();
-    this.showing.next([]);
+    this.showing.next(this.showing.value.filter((toast) => toast.outlastsTheAccount));
   }
 
   /** A card has left the screen. */

@@ -3,10 +3,12 @@ import HistoryIcon from '~icons/material-symbols/history-rounded';
 import NoLocationIcon from '~icons/material-symbols/location-off-outline-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import SosIcon from '~icons/material-symbols/sos-rounded';
+import { voicesUnderWay } from '../../../chat/voicesUnderWay.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { placeIsFromBefore } from '../../../messages/SosCall.ts';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import type { GeoPoint } from '../../../places/GeoPoint.ts';
+import { useValue } from '../../../ui/useValue.ts';
 import styles from './HelpWantedCard.module.css';
 import { lastHereWords } from './lastHereWords.ts';
 
@@ -22,6 +24,9 @@ const voiceArrivesWithin = 120_000;
 
 /** A colleague's call for help: who, where, and what they said. */
 export function HelpWantedCard({ message, onOpenPlace, voice }: HelpWantedCardProps) {
+  // Who reads of their own call that it is recording goes on speaking: there it is said only when it is known.
+  const isUnderWayHere = useValue(voicesUnderWay).includes(message.id);
+  const mayStillCome = message.rights.seeSos && (!message.mine || isUnderWayHere);
   return (
     <div className={styles.card} data-testid="help-wanted-card">
       <p className={styles.who}>
@@ -31,7 +36,7 @@ export function HelpWantedCard({ message, onOpenPlace, voice }: HelpWantedCardPr
         </span>
       </p>
       <Where message={message} onOpenPlace={onOpenPlace} />
-      {voice || (message.rights.seeSos && <Recording askedAt={message.sos?.askedAt ?? null} />)}
+      {voice || (mayStillCome && <Recording askedAt={message.sos?.askedAt ?? null} />)}
     </div>
   );
 }
