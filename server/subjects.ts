@@ -16,6 +16,7 @@ import { speech } from './speech/subject.ts';
 import { support } from './support/subject.ts';
 import { tiles } from './tiles/subject.ts';
 import { voice } from './voice/subject.ts';
+import { wake } from './wake/subject.ts';
 
 export const subjects: readonly Subject[] = [
   // Each may build its starting data on that of those above it.
@@ -24,6 +25,7 @@ export const subjects: readonly Subject[] = [
   profile,
   channels,
   voice,
+  wake,
   chat,
   people,
   calls,

@@ -14,6 +14,8 @@ import { notifications } from './notifications.ts';
 import { permissions } from './permissions.ts';
 import { phoneFiles } from './phoneFiles.ts';
 import { photoLibrary } from './photoLibrary.ts';
+import { push } from './push.ts';
+import { reachability } from './reachability.ts';
 import { ringer } from './ringer.ts';
 import { screen } from './screen.ts';
 import { shareSheet } from './shareSheet.ts';
@@ -53,6 +55,8 @@ export class PracticeHost extends HostWire {
     () => this.permissions.status.notifications === 'granted',
     (press) => this.unseen.run({ kind: 'press', ...press }),
   );
+  readonly push = push(this, (data) => this.unseen.run({ kind: 'push', data }));
+  readonly reachability = reachability(this);
   readonly screen = screen(this);
   readonly shareSheet = shareSheet(this, this.files.at);
   readonly speech = speech(this);

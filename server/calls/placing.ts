@@ -9,6 +9,7 @@ import type { PracticeServer } from '../PracticeServer.ts';
 import { Refusal, type RefusalCode } from '../Refusal.ts';
 import { callOf } from './progress.ts';
 import type { Call, Party } from './records.ts';
+import { wakeForTheRing } from './wakeCallees.ts';
 
 export function placeCall(server: PracticeServer, caller: Person, calleeId: unknown): Call {
   const { organisation } = server;
@@ -17,7 +18,7 @@ export function placeCall(server: PracticeServer, caller: Person, calleeId: unkn
   if (!callee) throw new Refusal('customer_call_bad_callee');
   const code = whyUnreachable(server, caller, callee);
   if (code) throw new Refusal(code);
-  return ring(organisation, caller, [callee], false);
+  return ring(server, caller, [callee], false);
 }
 
 export function placeGroupCall(server: PracticeServer, caller: Person, calleeIds: unknown[]): Call {
@@ -56,10 +57,11 @@ export function callConversation(
 function ringGroup(server: PracticeServer, caller: Person, wanted: Person[]): Call {
   const callees = wanted.filter((one) => !whyUnreachable(server, caller, one));
   if (callees.length === 0) throw new Refusal('customer_group_call_no_reachable');
-  return ring(server.organisation, caller, callees, true);
+  return ring(server, caller, callees, true);
 }
 
-function ring({ calls }: Organisation, caller: Person, callees: Person[], isGroup: boolean): Call {
+function ring(server: PracticeServer, caller: Person, callees: Person[], isGroup: boolean): Call {
+  const { calls } = server.organisation;
   const startedAt = new Date();
   const call: Call = {
     number: calls.all.length + 1,
@@ -72,6 +74,7 @@ function ring({ calls }: Organisation, caller: Person, callees: Person[], isGrou
     end: null,
   };
   calls.all.push(call);
+  wakeForTheRing(server, call);
   return call;
 }
 

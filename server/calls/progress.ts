@@ -2,6 +2,7 @@ import type { Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { writeCallCard } from './callCard.ts';
 import { type Call, type Ending, isOnOrRung, type Party, partiesOf, partyOf } from './records.ts';
+import { wakeForTheEnd } from './wakeCallees.ts';
 
 const longestReason = 200;
 
@@ -64,5 +65,6 @@ function endIfDeserted(server: PracticeServer, call: Call, how: Ending): void {
   if (call.end || (staying.length >= 2 && staying.some(({ state }) => state === 'joined'))) return;
   for (const party of staying) if (party.state === 'ringing') party.state = 'missed';
   call.end = { how, at: new Date() };
+  wakeForTheEnd(server, call);
   if (!call.isGroup) writeCallCard(server, call);
 }

@@ -3,6 +3,7 @@ import type { PracticeServer } from '../PracticeServer.ts';
 import type { Chatter, Found } from './Chatter.ts';
 import type { Conversation } from './Conversation.ts';
 import type { Chat, Message, Receipt } from './records.ts';
+import { wakeReaders } from './wakeReaders.ts';
 
 export type Draft = Pick<Message, 'senderId' | 'body'> & Partial<Message>;
 
@@ -44,6 +45,7 @@ export function tellMembers(
   const { scope, channelId, group, members } = conversation;
   const data = { operation, scope, group_id: group?.id, message_id: message.id };
   for (const member of members) server.signaling.tell(member, { name: 'live:message', channelId, data });
+  if (operation === 'sent') wakeReaders(server, { message, conversation });
 }
 
 export function receiptOf({ receipts }: Message, { id }: Person): Receipt | undefined {

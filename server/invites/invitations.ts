@@ -3,6 +3,8 @@ import { colleaguesOf } from '../chat/Conversation.ts';
 import type { Organisation, Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { Refusal } from '../Refusal.ts';
+import type { WakeNews } from '../wake/records.ts';
+import { takeBack, wake } from '../wake/wakeEvents.ts';
 import type { Invitation } from './records.ts';
 
 /** Asking the same person again takes the place of the earlier invitation. */
@@ -35,6 +37,7 @@ export function invite(
   };
   organisation.invitations.push(invitation);
   tellBoth(server, invitation);
+  wakeTheInvitee(server, invitation);
   return invitation;
 }
 
@@ -47,6 +50,7 @@ export function settle(
 ): void {
   if (invitation.status !== 'pending') return;
   Object.assign(invitation, { status, declineReason });
+  takeBack(server.organisation, `invitation:${invitation.id}`);
   tellBoth(server, invitation);
 }
 
@@ -79,4 +83,20 @@ function tellBoth({ organisation, signaling }: PracticeServer, invitation: Invit
   const data = invitationAnswer(organisation, invitation);
   for (const id of [inviterId, inviteeId])
     signaling.tell({ id }, { name: 'live:channel-invite', channelId, data });
+}
+
+function wakeTheInvitee(server: PracticeServer, invitation: Invitation): void {
+  const { id, channelId, inviterId, inviteeId, endsAt } = invitation;
+  const { channel_name: channel, inviter_name: name } = invitationAnswer(server.organisation, invitation);
+  const news: WakeNews = {
+    kind: 'invite',
+    title: `Join ${channel}`,
+    body: `${name} asks you onto the channel.`,
+    say: { key: 'invite', channel, name },
+    channel_id: channelId,
+    actor_user_id: inviterId,
+    expires_at: endsAt.toISOString(),
+    data: { invitation_id: id },
+  };
+  wake(server, { id: inviteeId }, news, `invitation:${id}`);
 }

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify';
 import { readList, readObject, readText } from '../../src/host/readers.ts';
-import { whoAsks, whoseSession } from '../account/sessions.ts';
+import { whoAsks } from '../account/sessions.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { currentSupportSession } from '../support/supportSessions.ts';
 import type { Report } from './records.ts';
@@ -51,11 +51,5 @@ export function reportRoutes(api: FastifyInstance, { organisation }: PracticeSer
   api.post('/presence/here', (request) => {
     const { person } = whoAsks(organisation, request);
     return { ok: true, data: { debug: currentSupportSession(organisation, person) } };
-  });
-
-  /** The server sends no push messages, so there is nothing to end. */
-  api.post('/wake/unsubscribe', (request) => {
-    whoseSession(organisation, request);
-    return { ok: true, data: {} };
   });
 }

@@ -16,8 +16,9 @@ export class LiveLine {
   private readonly begin = Date.now();
   private readonly counts = new Map<number, number>();
 
-  number(personId: number, { channelId, data }: News) {
-    const sequence = (this.counts.get(personId) ?? this.begin) + 1;
+  number(personId: number, { name, channelId, data }: News) {
+    // Alerts go by their wake ids. The app doesn't count them, and would take each for a missed event.
+    const sequence = (this.counts.get(personId) ?? this.begin) + (name === 'live:alert' ? 0 : 1);
     this.counts.set(personId, sequence);
     return {
       event_id: randomUUID(),

@@ -85,10 +85,9 @@ describe('the live line', () => {
   });
 
   it('counts the events of each account, heard or not', async () => {
-    const tell = () =>
-      server.signaling.tell(person('kofi'), { name: 'live:alert', data: { wake_id: 'w-1' } });
+    const tell = () => server.signaling.tell(person('kofi'), { name: 'live:message', data: {} });
     const next = async (member: MemberInTest) =>
-      LiveEvent.tryParse('live:alert', await member.hears('live:alert'))?.sequence ?? 0;
+      LiveEvent.tryParse('live:message', await member.hears('live:message'))?.sequence ?? 0;
     const kofi = await MemberInTest.connect(server, 'kofi', 'presence');
     const amara = await MemberInTest.connect(server, 'amara', 'presence');
     tell();

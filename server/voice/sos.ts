@@ -1,9 +1,12 @@
 import { readText } from '../../src/host/readers.ts';
 import { notePosition } from '../map/positions.ts';
+import type { WakeNews } from '../wake/records.ts';
+import { takeBack, wake } from '../wake/wakeEvents.ts';
 import { endTalk, floorState, giveFloor } from './floor.ts';
 import { readPlace } from './places.ts';
 import { type Alert, type Member, type Room, tell } from './Room.ts';
 import { type Answers, refusal } from './requests.ts';
+import type { VoiceService } from './VoiceService.ts';
 import { endWhisper } from './whispers.ts';
 
 export const sosAnswers: Answers = {
@@ -16,6 +19,7 @@ export const sosAnswers: Answers = {
     // An SOS that is sent again after a lost connection comes without its place.
     const place = told ?? room.alerts.get(person.id)?.place;
     const alert = { socketId: socket.id, name, requestId, place };
+    if (!room.alerts.has(person.id)) wakeThoseAway(service, room, member);
     keepAlert(room, person.id, alert);
     endWhisper(member, 'sos');
     const talk = giveFloor(service, room, member, requestId);
@@ -25,9 +29,10 @@ export const sosAnswers: Answers = {
     return { status: 'granted', request_id: requestId };
   },
 
-  'ptt-end-sos'({ member: { person }, room }) {
+  'ptt-end-sos'({ service, member: { person }, room }) {
     const alert = room.alerts.get(person.id);
     room.alerts.delete(person.id);
+    takeBack(service.organisation, `sos:${room.id}:${person.id}`);
     if (alert) tell(room, 'ptt-end-sos', alertState(room, alert));
     if (alert && room.talk?.member.person === person) endTalk(room, 'ptt-floor-released', 'sos_ended');
     return { status: 'ended' };
@@ -44,6 +49,24 @@ export function tellAlerts(room: Room, { socket, person, name }: Member): void {
   }
   for (const alert of room.alerts.values()) {
     if (alert.socketId !== socket.id) socket.emit('ptt-start-sos', alertState(room, alert));
+  }
+}
+
+/** Those who are on the channel hear of it there. */
+function wakeThoseAway(service: VoiceService, room: Room, { person, name }: Member): void {
+  const { organisation } = service;
+  const here = [...room.members.values()].map((one) => one.person.id);
+  const members = organisation.channels.find(({ id }) => id === room.id)?.members ?? [];
+  const news: WakeNews = {
+    kind: 'sos',
+    title: `${name} needs help`,
+    body: 'Emergency on your channel.',
+    say: { key: 'sos.field', name },
+    channel_id: room.id,
+    actor_user_id: person.id,
+  };
+  for (const id of members.filter((one) => !here.includes(one))) {
+    wake({ organisation, signaling: service }, { id }, news, `sos:${room.id}:${person.id}`);
   }
 }
 

@@ -15,7 +15,7 @@ import { LiveEventGate, RecentKeys } from './LiveEventGate.ts';
 export class LiveStateService {
   readonly changes: Observable<LiveStateChange>;
   private readonly published = new Subject<LiveStateChange>();
-  private readonly seenAlerts = new RecentKeys(100);
+  private seenAlerts = new RecentKeys(100);
   private gate = new LiveEventGate();
 
   constructor() {
@@ -25,6 +25,7 @@ export class LiveStateService {
   /** The next account may be on another server, which counts its events for itself. */
   forget(): void {
     this.gate = new LiveEventGate();
+    this.seenAlerts = new RecentKeys(100);
   }
 
   /** Takes an event of the server; true when it led to a change. */

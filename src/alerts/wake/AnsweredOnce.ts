@@ -1,0 +1,149 @@
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
+import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
+import { withLock } from '../../storage/withLock.ts';
+
+const keys = {
+  cursor: 'wake_cursor',
+  floor: 'wake_floor',
+  answered: 'wake_answered',
+  owner: 'wake_cursor_owner',
+};
+const mostAnswered = 300;
+
+/** What each running copy has claimed, by the account's scope id. A copy has one store. */
+const claims = new WeakMap<Store, Map<string, Set<number>>>();
+
+/**
+ * Which wake events this device has answered. The app, the push handler and the call watch may run side by side and
+ * share nothing but the store: through this record each event is shown by one of them. It is one account's at a time.
+ */
+export class AnsweredOnce {
+  private readonly store: Store;
+  /** Made anew for each use, for the account that is in force then. Once that has gone, it writes nothing. */
+  private readonly scopeId: string;
+
+  constructor(store: Store) {
+    this.store = store;
+    this.scopeId = CustomerAccountScope.databaseScopeId(store);
+  }
+
+  get isInForce(): boolean {
+    return CustomerAccountScope.databaseScopeId(this.store) === this.scopeId;
+  }
+
+  get hasAPlace(): boolean {
+    return this.store.hasKey(keys.cursor) && !this.isAnothers;
+  }
+
+  /** The server is asked for what is newer than this. */
+  get place(): number {
+    return this.hasAPlace ? this.store.getIntValue(keys.cursor) : 0;
+  }
+
+  readFresh(): Promise<void> {
+    return quietly(() => this.store.reload());
+  }
+
+  wasAnswered(wakeId: number): boolean {
+    return wakeId >= 1 && (this.claimedHere.has(wakeId) || this.isRecorded(wakeId));
+  }
+
+  /** True for the one caller who may show the event. A store that fails holds no event back. */
+  async claim(wakeId: number): Promise<boolean> {
+    if (wakeId < 1) return true;
+    if (this.claimedHere.has(wakeId)) return false;
+    this.claimedHere.add(wakeId);
+    let isGranted = true;
+    await this.change(async () => {
+      isGranted = !this.isRecorded(wakeId);
+      if (isGranted) await this.write([wakeId]);
+    });
+    return isGranted && this.isInForce;
+  }
+
+  async remember(wakeIds: Iterable<number>): Promise<void> {
+    const ids = [...wakeIds].filter((id) => id >= 1);
+    for (const id of ids) this.claimedHere.add(id);
+    if (ids.length > 0) await this.change(() => this.write(ids));
+  }
+
+  /** Takes a fresh place. Everything at or below the floor counts as answered. */
+  startAt(cursor: number, floor = cursor): Promise<void> {
+    const { store } = this;
+    return this.change(async () => {
+      // Another copy was quicker, and may have claimed something since.
+      if (this.hasAPlace) return;
+      claims.delete(store);
+      await Promise.all([
+        store.setIntValue(keys.cursor, Math.max(0, cursor)),
+        store.setIntValue(keys.floor, Math.max(0, Math.min(floor, cursor))),
+        store.setStringList(keys.answered, []),
+      ]);
+    });
+  }
+
+  /** Forward only. */
+  moveTo(wakeId: number): Promise<void> {
+    return this.change(async () => {
+      if (this.place < wakeId) await this.store.setIntValue(keys.cursor, wakeId);
+    });
+  }
+
+  putBack(wakeId: number): Promise<void> {
+    return this.change(() => this.store.setIntValue(keys.cursor, Math.max(0, wakeId)));
+  }
+
+  async forget(): Promise<void> {
+    claims.delete(this.store);
+    await Promise.all(Object.values(keys).map((key) => this.store.removeKey(key)));
+  }
+
+  private get isAnothers(): boolean {
+    return (this.store.getStringValue(keys.owner) || this.scopeId) !== this.scopeId;
+  }
+
+  private get claimedHere(): Set<number> {
+    const byScope = claims.get(this.store) ?? new Map<string, Set<number>>();
+    const claimed = byScope.get(this.scopeId) ?? new Set();
+    claims.set(this.store, byScope.set(this.scopeId, claimed));
+    return claimed;
+  }
+
+  private isRecorded(wakeId: number): boolean {
+    if (!this.hasAPlace) return false;
+    const answered = this.store.getStringListValue(keys.answered);
+    return (
+      wakeId <= this.store.getIntValue(keys.floor) || answered.some((one) => parseInteger(one) === wakeId)
+    );
+  }
+
+  private write(wakeIds: number[]): Promise<void> {
+    const answered = new Set([...this.store.getStringListValue(keys.answered), ...wakeIds.map(String)]);
+    return this.store.setStringList(keys.answered, [...answered].slice(-mostAnswered));
+  }
+
+  /** One copy at a time, on what the others have written. */
+  private change(work: () => Promise<void>): Promise<void> {
+    return quietly(() =>
+      withLock('answered_once', async () => {
+        await this.readFresh();
+        if (!this.isInForce) return;
+        await this.adopt();
+        await work();
+      }),
+    );
+  }
+
+  /** Another account's numbers mean nothing here. */
+  private async adopt(): Promise<void> {
+    const { store, scopeId } = this;
+    if (store.getStringValue(keys.owner) === scopeId) return;
+    const dropped = this.isAnothers ? [keys.cursor, keys.floor, keys.answered] : [];
+    await Promise.all([
+      ...dropped.map((key) => store.removeKey(key)),
+      store.setStringValue(keys.owner, scopeId),
+    ]);
+  }
+}
