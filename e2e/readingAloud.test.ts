@@ -3,26 +3,13 @@ import { expect, it } from 'vitest';
 import { systemWrites, writes } from '../server/chat/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { doWith, leaveConversation, message, openConversation } from './chatting.ts';
-import { speaking } from './speaking.ts';
+import { chooseToHear, speaking } from './speaking.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
 
 const here = practice();
-
-/** Switches reading aloud on for one kind of conversation, as another window would. */
-function chooseToHear(page: Page, scope: string): Promise<void> {
-  return page.evaluate(async (key) => {
-    const opening = indexedDB.open('corvane_settings');
-    await new Promise((resolve) => opening.addEventListener('success', resolve));
-    const writing = opening.result.transaction('plain', 'readwrite');
-    writing.objectStore('plain').put({ type: 'bool', value: true }, key);
-    await new Promise((resolve) => writing.addEventListener('complete', resolve));
-    opening.result.close();
-    new BroadcastChannel('corvane_settings').postMessage(key);
-  }, `tts_autoplay_${scope}`);
-}
 
 const waitingIn = async (page: Page) =>
   Object.keys(await storedBy(page)).filter((key) => key.startsWith('plain/speech_q_')).length;

@@ -3,8 +3,8 @@ import { textForm } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
 
 /** The least urgent first. */
-const speechLevels = ['normal', 'high', 'critical', 'order', 'emergency', 'sos'] as const;
-const speechKinds = ['message', 'notice', 'spokenOnce', 'byHand', 'cue'] as const;
+export const speechLevels = ['normal', 'high', 'critical', 'order', 'emergency', 'sos'] as const;
+export const speechKinds = ['message', 'notice', 'spokenOnce', 'byHand', 'cue'] as const;
 
 export type SpeechLevel = (typeof speechLevels)[number];
 export type SpeechKind = (typeof speechKinds)[number];

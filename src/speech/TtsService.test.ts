@@ -198,6 +198,34 @@ describe('once only', () => {
     following.unsubscribe();
   });
 
+  it('takes turns with another window, which lowers its voices meanwhile', async () => {
+    const other = speechInTest(store, { role: 'follower' });
+    here.tts.windows.own.subscribe((saying) => other.tts.windows.heardFrom('here', saying));
+    other.tts.windows.own.subscribe((saying) => here.tts.windows.heardFrom('other', saying));
+    const heard = () => [here.heard.splice(0), other.heard.splice(0)];
+
+    void says.critical();
+    await pass(500);
+    void other.tts.speak('byHand');
+    await pass(500);
+    expect([heard(), other.volumes]).toEqual([[['critical'], []], [0.35]]);
+    await pass(2000);
+    expect([heard(), other.volumes]).toEqual([
+      [[], ['byHand']],
+      [0.35, 1],
+    ]);
+
+    void says.order();
+    await pass(500);
+    void other.tts.speakCue('sos', true, 'en-US');
+    await pass(900);
+    expect(heard()).toEqual([['order', 'cut'], ['sos']]);
+    // Closed in the middle of its words.
+    here.tts.windows.hasGone('other');
+    await pass(50);
+    expect(heard()).toEqual([['order'], []]);
+  });
+
   it('does not repeat what another window stores late, and clears away what cannot be said', async () => {
     const leading = here.tts.becomeTheApp();
     void says.normal();

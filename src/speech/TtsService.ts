@@ -1,4 +1,4 @@
-import { filter, type Subscription } from 'rxjs';
+import { distinctUntilChanged, filter, map, type Subscription } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { isGoingOn } from '../messages/EmergencyAlertMark.ts';
@@ -26,6 +26,7 @@ import {
 import { LanguagesLearned } from './LanguagesLearned.ts';
 import { NotReadAloudList } from './NotReadAloudList.ts';
 import { Cli009VoicesVolumeDucker } from './queue/Cli009VoicesVolumeDucker.ts';
+import { SpeakingWindows } from './queue/SpeakingWindows.ts';
 import { SpeechQueue, type SpeechRole } from './queue/SpeechQueue.ts';
 import { SaidMarks } from './SaidMarks.ts';
 import { missingItMatters, SpeechItem, type SpeechItemFields, type SpeechOutcome } from './SpeechItem.ts';
@@ -58,6 +59,7 @@ export class TtsService {
   /** The engine, for choosing a language. */
   readonly output: SpeechOutput;
   readonly languagesLearned: LanguagesLearned;
+  readonly windows = new SpeakingWindows();
   private readonly store: SharedPrefsStorageService;
   private readonly now: () => Date;
   private readonly knowsDeleted: (messageId: number) => boolean;
@@ -81,6 +83,8 @@ export class TtsService {
       lookAgain: () => this.queue.lookAgain(),
     });
     this.rules = new SpeechRules(store, this.settings, { now, knowsDeleted, readDoNotDisturb });
+    const ducker = new Cli009VoicesVolumeDucker(async (volume) => options.setVoicesVolume?.(volume));
+    this.lowerTheVoicesForOtherWindows(ducker);
     this.queue = new SpeechQueue(
       store,
       options.air ?? OnTheAir.instance,
@@ -93,7 +97,8 @@ export class TtsService {
         justBeforeSaying: (item) => this.rules.justBeforeSaying(item),
         shouldDuck: () => this.settings.duckChannelAudio,
         beforeASound: async () => options.beforeASound?.(),
-        ducker: new Cli009VoicesVolumeDucker(async (volume) => options.setVoicesVolume?.(volume)),
+        ducker,
+        windows: this.windows,
         now,
       },
       options.role ?? 'solo',
@@ -188,6 +193,17 @@ export class TtsService {
     if (!rules.listensTo(news.isSystem ? 'system' : 'operator')) return null;
     if (rules.whyAutomaticSpeechIsRefused(news.isSystem)) return null;
     return this.sayOnce(this.own(newsItem(news, this.arrival())));
+  }
+
+  /** The window that speaks need not be the one that is on the channel. */
+  private lowerTheVoicesForOtherWindows(ducker: Cli009VoicesVolumeDucker): void {
+    const { windows } = this;
+    const begins = windows.others.pipe(
+      map(() => windows.anotherLowersTheVoices),
+      distinctUntilChanged(),
+      filter(Boolean),
+    );
+    begins.subscribe(() => void ducker.runWhileDucked(() => windows.untilNoneLowersTheVoices()));
   }
 
   private get account(): string {

@@ -40,7 +40,7 @@ export const speech: SubjectStart = {
 
   atStart: {
     speech({ store, running }) {
-      running.add(shareTheAir(air, store));
+      running.add(shareTheAir(air, tts().windows, store));
       running.add(whileLeading(() => tts().becomeTheApp()));
     },
   },

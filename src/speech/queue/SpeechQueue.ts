@@ -1,4 +1,4 @@
-import { firstValueFrom, Subscription, timer } from 'rxjs';
+import { firstValueFrom, Subscription, skip, timer } from 'rxjs';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { OnTheAir } from '../../voice/OnTheAir.ts';
@@ -8,7 +8,7 @@ import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
 import { SpeakingLease } from './SpeakingLease.ts';
 import { StoredItems } from './StoredItems.ts';
-import { airAllows, outranks } from './turns.ts';
+import { airAllows, byTurn, outranks } from './turns.ts';
 
 /**
  * `app` is the window that speaks for all. A `follower` leaves messages and notices to it, and says only what nobody
@@ -59,6 +59,7 @@ export class SpeechQueue {
     this.lease = new SpeakingLease(store, () => operations.now().getTime());
     this.lastHeld = air.held();
     air.changes.subscribe(() => this.airChanged());
+    operations.windows.others.pipe(skip(1)).subscribe(() => this.anotherWindowChanged());
   }
 
   /** Answers when the item has ended. */
@@ -177,6 +178,14 @@ export class SpeechQueue {
     this.kick();
   }
 
+  /** Of two windows that have begun, the one whose turn is later gives way. */
+  private anotherWindowChanged(): void {
+    const { current } = this;
+    const { saidElsewhere } = this.operations.windows;
+    if (current && saidElsewhere.some((other) => byTurn(other, current.item) < 0)) void current.cutOff();
+    this.kick();
+  }
+
   private settleFor(time: number): void {
     this.settling.unsubscribe();
     this.settling = timer(time).subscribe(() => {
@@ -232,7 +241,8 @@ export class SpeechQueue {
   }
 
   private mayBegin(item: SpeechItem): boolean {
-    return this.settling.closed && airAllows(item, this.air.held());
+    const goesFirst = this.operations.windows.saidElsewhere.every((other) => outranks(item, other));
+    return goesFirst && this.settling.closed && airAllows(item, this.air.held());
   }
 
   private async say(item: SpeechItem): Promise<void> {
