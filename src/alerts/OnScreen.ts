@@ -1,5 +1,5 @@
 import { CallWatchService } from '../calls/CallWatchService.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { AlertCentre } from './centre/AlertCentre.ts';
 
 const saidEvery = 6_000;
 
@@ -26,6 +26,5 @@ export class OnScreen {
 
 function say(): void {
   void CallWatchService.setForeground(true);
-  // Whoever looks at the app needs no ringing.
-  notBuiltYet('alerts');
+  AlertCentre.instance.setOnScreen(true);
 }

@@ -6,24 +6,27 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { notBuiltYet } from '../notBuiltYet.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AlertCentre } from './centre/AlertCentre.ts';
 import { noticeWasPressed } from './noticeWasPressed.ts';
 import { OnScreen } from './OnScreen.ts';
+import { Reachability } from './reachability/Reachability.ts';
+import { AnsweredOnce } from './wake/AnsweredOnce.ts';
+import { PhoneWake } from './wake/PhoneWake.ts';
 
 const onScreen = new OnScreen();
 
 export const alerts: SubjectStart = {
   register() {
-    handedToTheAccount.fill({
-      async pushToken() {
-        notBuiltYet('alerts');
-        return null;
-      },
-    });
+    handedToTheAccount.fill({ pushToken: async () => PhoneWake.instance.token });
   },
 
   atStart: {
     liveEventNotifier: () => notBuiltYet('alerts'),
-    reachability: () => notBuiltYet('alerts'),
+    reachability({ running }) {
+      // The first catch-up may be answered before anything is drawn.
+      AlertCentre.instance.setOnScreen(appLifecycle.value === 'resumed');
+      running.add(Reachability.start());
+    },
     noticePresses: ({ running }) => running.add(LocalNotifications.presses.subscribe(noticeWasPressed)),
     onScreen: ({ running }) => running.add(() => onScreen.stop()),
   },
@@ -39,18 +42,25 @@ export const alerts: SubjectStart = {
   // The server must be able to wake this device for each account.
   accountCame: {
     callWatch: (_visit, { store }) => watchForCalls(store),
-    reachability: () => notBuiltYet('alerts'),
+    reachability: Reachability.refresh,
   },
 
   cameBack: {
     onScreen: () => onScreen.keepSaying(),
     callWatch: ({ store }) => watchForCalls(store),
-    reachability: () => notBuiltYet('alerts'),
+    reachability: Reachability.refresh,
   },
 
   wentAway: {
     onScreen: () => onScreen.stopSaying(),
-    reachability: () => notBuiltYet('alerts'),
+    reachability: () => AlertCentre.instance.setOnScreen(false),
+  },
+
+  signingOut: { push: () => PhoneWake.instance.unsubscribe() },
+
+  async forget({ wasInForce, why, elsewhere }, store) {
+    if (!wasInForce || why === 'switched' || elsewhere) return;
+    await Promise.all([new AnsweredOnce(store).forget(), PhoneWake.instance.forget()]);
   },
 };
 

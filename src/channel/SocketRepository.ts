@@ -1,5 +1,6 @@
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
+import type { SosModel } from './records/SosModel.ts';
 import type { SessionEvents } from './session/SessionEvents.ts';
 import type { Position } from './session/SessionHooks.ts';
 
@@ -14,6 +15,8 @@ export interface SocketRepository extends ChannelEvents {
   readonly currentFloorState: PttFloorControlState;
   /** This person has called for help, and is heard without a press, or about to be. */
   readonly isHeardForSos: boolean;
+  /** The calls for help that run on the channel, but for this person's. */
+  readonly colleaguesSos: readonly SosModel[];
 
   /** Gets the admission that opens the voice service for a channel. `connect` needs one. */
   requestRtcAdmission(channelId: string): Promise<void>;

@@ -3,6 +3,7 @@ import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
+import type { SosModel } from './records/SosModel.ts';
 import type { RtcAdmissionRequester } from './session/Admission.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
 import type { Position } from './session/SessionHooks.ts';
@@ -57,6 +58,10 @@ export class SocketService extends SessionEvents {
   }
 
   /** This person has called for help, and is heard without a press, or about to be. */
+  get colleaguesSos(): readonly SosModel[] {
+    return this.session.sos.ofColleagues;
+  }
+
   get isHeardForSos(): boolean {
     return this.session.sos.isHeard;
   }

@@ -9,6 +9,7 @@ export const noSocketRepository: SocketRepository = {
   participants: [],
   currentFloorState: PttFloorControlState.idle,
   isHeardForSos: false,
+  colleaguesSos: [],
   async requestRtcAdmission() {},
   async connect() {},
   async joinRoom() {},

@@ -30,8 +30,8 @@ import {
 } from './frame/PttHomeNavigationBar.tsx';
 import { PttHomeSideNavigation } from './frame/PttHomeSideNavigation.tsx';
 import { standsBesideTalk } from './frame/standsBesideTalk.ts';
+import { useFirstQuestions } from './frame/useFirstQuestions.ts';
 import { useFrameBack } from './frame/useFrameBack.ts';
-import { useMicrophoneQuestion } from './frame/useMicrophoneQuestion.ts';
 import { GuestVisitBar } from './GuestVisitBar.tsx';
 import { HomeTabs } from './HomeTabs.ts';
 import { homeTabSpecs } from './homeTabSpecs.tsx';
@@ -54,7 +54,7 @@ export function PttHomeShell() {
     return () => following.unsubscribe();
   }, [tabs]);
   useFrameBack(tabs);
-  useMicrophoneQuestion();
+  useFirstQuestions();
 
   const isEndingTheVisit = useRef(false);
   const endVisit = async (byChoice: boolean) => {

@@ -37,9 +37,10 @@ beforeEach(async () => {
   notices = newRun();
 });
 
-it("keeps a colleague's SOS on screen, and lets the branch's alarm be dismissed", async () => {
+it("shows a colleague's SOS on the full screen, and lets it and the branch's alarm be dismissed", async () => {
   await show({ kind: 'emergency' });
-  expect(shown()).toMatchObject([{ channel: { id: 'corvane_emergency' }, ongoing: true, fullScreen: true }]);
+  expect(shown()).toMatchObject([{ channel: { id: 'corvane_emergency' }, fullScreen: true }]);
+  expect(shown()[0]?.ongoing).toBeUndefined();
   await show({ kind: 'emergency', emergencyAlert: { id: 1, status: 'active', endsAt: null } });
   expect(shown().map(({ channel, ongoing }) => [channel.sound, ongoing])).toEqual([
     ['corvane_emergency_alert', undefined],

@@ -66,6 +66,14 @@ export class SystemNotices {
     );
   }
 
+  /** Withdraws the notification of a colleague's SOS, if the alert that it shows by now is one that is over. */
+  clearEmergency(isOver: (wakeId: string) => boolean): Promise<void> {
+    return inOrder(async () => {
+      const shown = (await this.tray.showing()).find(({ id }) => id === noticeIds.emergency);
+      if (shown && isOver(NoticeRoute.decode(shown.payload)?.alert ?? '')) await this.tray.cancel(shown.id);
+    });
+  }
+
   showOwnSos(body: string, title: string): Promise<boolean> {
     return this.post(() => ({
       id: noticeIds.ownSos,

@@ -25,7 +25,7 @@ function manner(alert: AppAlert, hasWorkAlerts: boolean): Omit<LocalNotification
   if (alert.emergencyAlert) return { channel: emergencyAlerts, priority: 'max', showsWholeBody: true };
   switch (alert.kind) {
     case 'emergency':
-      return { channel: emergency, priority: 'max', category: 'alarm', ongoing: true, fullScreen: true };
+      return { channel: emergency, priority: 'max', category: 'alarm', fullScreen: true };
     case 'broadcast':
       return { channel: broadcasts, priority: 'high', group: 'corvane.notices' };
     case 'message':

@@ -47,6 +47,8 @@ export class ChannelInviteNotifications {
 
   /** The latest press, as it is stored. */
   readonly pressed = new BehaviorSubject<string | null>(null);
+  /** An alert and the watch may bring the same invitation before either has written it down. */
+  private askedLast = 0;
 
   /** False when it is not shown. */
   async show(invite: ChannelInvite, store = prefs()): Promise<boolean> {
@@ -62,7 +64,8 @@ export class ChannelInviteNotifications {
       trace('asked to show an invitation with no number');
       return false;
     }
-    if (store.getStringValue(keys.owner) !== String(id)) void quietly(chime);
+    if (this.askedLast !== id && store.getStringValue(keys.owner) !== String(id)) void quietly(chime);
+    this.askedLast = id;
     const payload = `${payloadStart}${id}|${channelId}`;
     if (!(await LocalNotifications.show(notificationFor(asked, payload)))) {
       trace(`could not ask them onto ${channelId} (#${id}): not shown`);
@@ -79,6 +82,7 @@ export class ChannelInviteNotifications {
   }
 
   async takeDown(store = prefs()): Promise<void> {
+    this.askedLast = 0;
     await LocalNotifications.cancel(notificationId);
     if (!store.getStringValue(keys.owner)) return;
     await write(store, { [keys.owner]: '', [keys.payload]: '', [keys.raisedAt]: '' });

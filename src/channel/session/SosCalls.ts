@@ -105,6 +105,10 @@ export class SosCalls extends SessionPart {
     else this.reports.submitted('end', 'disabled');
   }
 
+  get ofColleagues(): readonly SosModel[] {
+    return this.state.activeSos.filter((alert) => !this.isOwn(alert));
+  }
+
   alertStarted(payload: unknown): void {
     const { state, session } = this;
     const alert = SosModel.fromJson(payload);

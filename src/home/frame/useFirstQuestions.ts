@@ -2,18 +2,20 @@ import { useEffect, useState } from 'react';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { PermissionSheets } from '../../account/permissions/PermissionSheets.tsx';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { BeingWokenAfterAQuietAfternoon } from '../../alerts/reachability/BeingWokenAfterAQuietAfternoon.ts';
+import { CallsOnALockedPhone } from '../../alerts/reachability/CallsOnALockedPhone.ts';
+import { TheRightMomentToAsk } from '../../alerts/reachability/TheRightMomentToAsk.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { useValue } from '../../ui/useValue.ts';
 
-/** Explains the microphone once after the sign-in, when nothing else has the person's attention. */
-export function useMicrophoneQuestion(): void {
+/** Asks after the sign-in for what it takes to be reached and heard: each once, when nothing else has the person's attention. */
+export function useFirstQuestions(): void {
   const isInFront = useIsInFront();
   const isOnScreen = useValue(appLifecycle) === 'resumed';
   const hasAModal = useValue(openModals).length > 0;
@@ -46,11 +48,23 @@ async function askForNotifications(): Promise<void> {
 
 async function ask(moment: AbortSignal): Promise<void> {
   await askForNotifications();
-  // The questions about battery limits and calls on a locked phone come next.
-  notBuiltYet('alerts');
   const store = prefs();
-  if (!(await MicrophoneReadiness.shouldAsk(store))) return;
-  if ((await keyguardChannel.isLocked()) || moment.aborted) return;
+  const isTheMoment = async () =>
+    (await TheRightMomentToAsk.wait(() => !moment.aborted, store)) &&
+    !(await keyguardChannel.isLocked()) &&
+    !moment.aborted;
+
+  if (await BeingWokenAfterAQuietAfternoon.shouldAsk(store)) {
+    if (!(await isTheMoment())) return;
+    await BeingWokenAfterAQuietAfternoon.askOnce(store);
+  }
+  if (await CallsOnALockedPhone.shouldExplain(store)) {
+    if (!(await isTheMoment())) return;
+    void CallsOnALockedPhone.markExplained(store);
+    // A sheet ends this moment. The next begins when it has closed.
+    await PermissionSheets.explainFullScreenCalls(CallsOnALockedPhone.openTheSetting);
+  }
+  if (!(await MicrophoneReadiness.shouldAsk(store)) || !(await isTheMoment())) return;
   void MicrophoneReadiness.markAsked(store);
   if (await PermissionSheets.explain('microphone')) await MicrophoneReadiness.ask();
 }

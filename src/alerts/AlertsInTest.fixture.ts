@@ -1,0 +1,47 @@
+import axios from 'axios';
+import { onTestFinished, vi } from 'vitest';
+import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
+import { PracticeServer } from '../../server/PracticeServer.ts';
+import { ChatInTest } from '../chat/ChatInTest.fixture.ts';
+import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
+import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
+import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+
+/** For tests: Jonas is signed in on a practice server of the test's own, on a phone whose notifications can be seen. */
+export async function alertsInTest() {
+  const server = await PracticeServer.start({ port: 0, voice: false });
+  const app = await ChatInTest.start();
+  const { store } = app;
+  Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
+  await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
+
+  async function switchTo(handle: string): Promise<void> {
+    const device = new AppInTest(server);
+    await device.signIn(handle);
+    await app.switchTo(handle);
+    await store.setStringValue('active_customer_panel_code', device.panelCode);
+    await store.setSecureStringValue('api_token', device.token);
+  }
+  await switchTo('jonas');
+
+  const shade = new Map<number, LocalNotification>();
+  /** The title of each showing, also of one that replaced another. */
+  const posted: string[] = [];
+  vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
+  vi.spyOn(LocalNotifications, 'makeChannel').mockResolvedValue(true);
+  vi.spyOn(LocalNotifications, 'deleteChannel').mockResolvedValue();
+  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
+  vi.spyOn(LocalNotifications, 'showing').mockImplementation(async () =>
+    [...shade.values()].map(({ id, channel, payload = '' }) => ({ id, channelId: channel.id, payload })),
+  );
+  vi.spyOn(LocalNotifications, 'show').mockImplementation(async (notification) => {
+    shade.set(notification.id, notification);
+    return posted.push(notification.title) > 0;
+  });
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+    await server.stop();
+  });
+  return { server, store, switchTo, shade, posted };
+}

@@ -1,0 +1,111 @@
+import { Subject } from 'rxjs';
+import { expect, it, vi } from 'vitest';
+import type { SosModel } from '../../channel/records/SosModel.ts';
+import { appVersion } from '../../host/appVersion.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { chatScopeOnScreen } from '../../navigation/chatOnScreen.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { alertsInTest } from '../AlertsInTest.fixture.ts';
+import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
+import { AlertCentre } from './AlertCentre.ts';
+import { alertOfSosOnTheChannel } from './alertOfSosOnTheChannel.ts';
+
+vi.mock('../missed/readOutWhenClosed.ts');
+
+async function start() {
+  const app = await alertsInTest();
+  const got: string[] = [];
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => void got.push('card'));
+  vi.mocked(readOutWhenClosed).mockImplementation(async () => void got.push('speech'));
+  for (const cue of ['playAlert', 'playPrivateMessage', 'playChannelMessage', 'playHandRaised'] as const) {
+    vi.spyOn(AudioPlayerHelper, cue).mockImplementation(async () => void got.push('cue'));
+  }
+  /** What came of it since the last time, once the notifications have had their turn. */
+  async function outcome(): Promise<string> {
+    await SystemNotices.instance.sent('');
+    await new Promise(setImmediate);
+    return [...got.splice(0), ...app.posted.splice(0).map(() => 'notification')].sort().join(' ');
+  }
+  return { ...app, centre: new AlertCentre(), outcome };
+}
+
+const message = { kind: 'message', scope: 'private', actorUserId: 4 } as const;
+const invitation = { kind: 'channel', isInvite: true, invitationId: 3 } as const;
+const alarm = { ...message, emergencyAlert: { id: 1, status: 'active', endsAt: null } } as const;
+
+it('gives each kind of alert its ways, by whether somebody looks', async () => {
+  const { centre, outcome, store } = await start();
+  const raise = (isLooking: boolean, alert: Partial<AppAlert>) => {
+    centre.setOnScreen(isLooking);
+    centre.raise(AppAlert.of({ kind: 'broadcast', title: 'Title', ...alert }));
+    return outcome();
+  };
+  const cases: [Partial<AppAlert>, looking: string, away: string][] = [
+    [message, '', 'notification speech'],
+    [{ ...message, actorUserId: null }, 'speech', 'notification speech'],
+    [{ ...message, scope: 'group' }, 'card cue', 'notification speech'],
+    [{ kind: 'broadcast' }, 'card cue', 'notification speech'],
+    [invitation, '', 'notification speech'],
+    [{ kind: 'call' }, '', ''],
+    [{ kind: 'emergency' }, 'card cue notification speech', 'card cue notification speech'],
+    [alarm, 'card notification speech', 'card notification speech'],
+    [{ kind: 'update', platform: ' Android ', version: '99' }, 'card', 'notification speech'],
+    [{ kind: 'update', platform: 'iOS', version: '99' }, '', ''],
+    [{ kind: 'update', version: appVersion }, '', ''],
+  ];
+  for (const [alert, ...ways] of cases) {
+    expect([await raise(true, alert), await raise(false, alert)], JSON.stringify(alert)).toEqual(ways);
+  }
+
+  chatScopeOnScreen.next('group');
+  expect(await raise(true, { ...message, scope: 'group' })).toBe('');
+  await store.setBoolValue('sound_sos_alert', false);
+  expect(await raise(false, { kind: 'emergency' })).not.toContain('notification');
+
+  centre.setOnScreen(true);
+  vi.setSystemTime(Date.now() + 25_000);
+  expect(centre.somebodyIsLooking).toBe(false);
+});
+
+it("acts once on a wake id, and again on the same number of another account's", async () => {
+  const { centre, outcome, switchTo } = await start();
+  const event = { wake_id: 5, kind: 'broadcast', title: 'Drill' };
+  await Promise.all([centre.raiseUnlessAnswered(event), centre.raiseUnlessAnswered(event)]);
+  centre.raise(AppAlert.of({ kind: 'broadcast', title: 'Drill', wakeId: '5' }));
+  expect(await outcome()).toBe('notification speech');
+  await switchTo('mei');
+  await centre.raiseUnlessAnswered(event);
+  expect(await outcome()).toBe('notification speech');
+});
+
+it("raises a colleague's SOS once each time, and withdraws its notification when the last has ended", async () => {
+  const { centre, outcome, shade } = await start();
+  const channel = {
+    sosStarted: new Subject<readonly SosModel[]>(),
+    sosEnded: new Subject<readonly SosModel[]>(),
+    colleaguesSos: [] as SosModel[],
+  };
+  alertOfSosOnTheChannel(channel, centre);
+  const now = (event: 'sosStarted' | 'sosEnded', ...names: string[]) => {
+    channel.colleaguesSos = names.map((name) => ({
+      name,
+      socketId: name,
+      room: '1',
+      latitude: null,
+      longitude: null,
+    }));
+    channel[event].next(channel.colleaguesSos);
+    return outcome();
+  };
+  const once = 'card cue notification speech';
+  expect([await now('sosStarted', 'Mei'), await now('sosStarted', 'Mei', 'Kofi')]).toEqual([once, once]);
+  expect([await now('sosEnded', 'Kofi'), shade.size]).toEqual(['', 1]);
+  expect([await now('sosEnded'), shade.size]).toEqual(['', 0]);
+  expect(await now('sosStarted', 'Mei')).toBe(once);
+
+  centre.raise(AppAlert.of({ kind: 'emergency', title: 'From a chat', wakeId: '9' }));
+  await now('sosEnded');
+  expect([...shade.values()]).toMatchObject([{ title: 'From a chat' }]);
+});

@@ -1,0 +1,40 @@
+import Campaign from '~icons/material-symbols/campaign-rounded';
+import EmergencyShare from '~icons/material-symbols/emergency-share-rounded';
+import Forum from '~icons/material-symbols/forum-rounded';
+import FrontHand from '~icons/material-symbols/front-hand-rounded';
+import SystemUpdate from '~icons/material-symbols/system-update-rounded';
+import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+
+const icons = { message: Forum, broadcast: Campaign, update: SystemUpdate, channel: FrontHand };
+
+export const cardKeyOf = (wakeId: string) => `alert:${wakeId}`;
+
+export function showCardOf(alert: AppAlert): void {
+  const { kind, title, body, wakeId, emergencyAlert } = alert;
+  const toasts = AppNotifications.instance;
+  const text = NoticeWords.join(title, body);
+  const dedupeKey = cardKeyOf(wakeId || title);
+  if (emergencyAlert) toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign });
+  else if (kind === 'emergency') toasts.critical(text, dedupeKey, { icon: EmergencyShare });
+  else if (kind !== 'call') {
+    toasts.show(text, {
+      type: kind === 'broadcast' ? 'warning' : 'info',
+      icon: icons[kind],
+      priority: 'high',
+      dedupeKey,
+      actionLabel: 'Open',
+      onAction: () => NoticeRoute.pending.next(NoticeRoute.forAlert(alert)),
+    });
+  }
+}
+
+export function playCueOf({ kind }: AppAlert): void {
+  if (kind === 'emergency') void AudioPlayerHelper.playAlert();
+  if (kind === 'message') void AudioPlayerHelper.playPrivateMessage();
+  if (kind === 'broadcast') void AudioPlayerHelper.playChannelMessage();
+  if (kind === 'channel') void AudioPlayerHelper.playHandRaised();
+}

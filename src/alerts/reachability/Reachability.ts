@@ -1,0 +1,52 @@
+import { filter, Subscription, skip } from 'rxjs';
+import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { pushChannel } from '../../host/channels/pushChannel.ts';
+import { whileLeading } from '../../host/whileLeading.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AlertCentre } from '../centre/AlertCentre.ts';
+import { alertOfSosOnTheChannel } from '../centre/alertOfSosOnTheChannel.ts';
+import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
+import { PhoneWake } from '../wake/PhoneWake.ts';
+import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
+
+const centre = AlertCentre.instance;
+const phone = PhoneWake.instance;
+
+/** Keeps open the ways by which an alert reaches the running app: the live line, the channel, push and catch-up. */
+export const Reachability = {
+  start(): Subscription {
+    const running = new Subscription();
+    running.add(whileLeading(followLiveAlerts));
+    running.add(alertOfSosOnTheChannel(getIt.get('SocketRepository'), centre));
+    running.add(pushChannel.arrivals.subscribe(arrivedWhileOpen));
+    running.add(pushChannel.newTokens.subscribe((token) => phone.tokenChanged(token)));
+    running.add(
+      SessionRenewal.sessionsCameGood.pipe(skip(1)).subscribe(() => phone.makeSureTheServerKnows()),
+    );
+    return running;
+  },
+
+  /** Makes up for what was missed, and sees to it that the server can wake this phone. */
+  async refresh(): Promise<void> {
+    await Promise.all([catchUp(), phone.makeSureTheServerKnows()]);
+  },
+};
+
+const catchUp = () => new WakeServiceClient(prefs()).catchUp((alert) => centre.raise(alert));
+
+const followLiveAlerts = () =>
+  getIt
+    .get('LiveStateService')
+    .changes.pipe(filter(({ action }) => action === 'alertRaised'))
+    .subscribe(({ event }) => centre.raiseUnlessAnswered(event.data));
+
+async function arrivedWhileOpen(data: JsonObject): Promise<void> {
+  const push = PhoneWakeMessage.tryParse(data);
+  if (!push || !PhoneWakeMessage.stillWorthShowing(push)) return;
+  await catchUp();
+  // It may have shared a run that had asked before this event was listed.
+  if (!new AnsweredOnce(prefs()).wasAnswered(push.wakeId)) await catchUp();
+}

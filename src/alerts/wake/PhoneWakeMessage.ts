@@ -1,0 +1,62 @@
+import { type AlertKind, AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { notice } from '../../messages/alerts/phrasings.ts';
+import { readChatScope } from '../../messages/ChatScope.ts';
+import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
+import { parseIsoDate } from '../../network/isoDate.ts';
+import { wakeIdOf } from './wakeIdOf.ts';
+
+/** A push holds no words: only the number and the kind of a wake event, and the ids of what it is about. */
+export interface PhoneWakeMessage {
+  readonly wakeId: number;
+  readonly kind: string;
+  readonly expiresAt: Date | null;
+  readonly ids: JsonObject;
+}
+
+type PlainWords = [kind: AlertKind, title: string, body: string];
+
+const channelNews: PlainWords = ['channel', 'wake.channel', 'wake.tapToSee'];
+const plainWords = new Map<string, PlainWords>([
+  ['sos', ['emergency', 'sos.titleNoName', 'wake.sosText']],
+  ['call', ['call', 'wake.call', 'wake.tapToSee']],
+  ['message', ['message', 'wake.message', 'wake.tapToSee']],
+  ['broadcast', ['broadcast', 'wake.notice', 'wake.tapToSee']],
+  ['update', ['update', 'wake.update', 'wake.tapToSee']],
+  ['invite', ['channel', 'wake.invite', 'wake.tapToAnswer']],
+]);
+
+const text = (value: unknown) => textForm(value).trim();
+const number = (value: unknown) => parseInteger(text(value));
+
+export const PhoneWakeMessage = {
+  /** Null for a push that is not ours. */
+  tryParse(data: JsonObject): PhoneWakeMessage | null {
+    const [wakeId, kind] = [wakeIdOf(data), text(data.kind)];
+    return wakeId > 0 && kind
+      ? { wakeId, kind, expiresAt: parseIsoDate(text(data.expires_at)), ids: data }
+      : null;
+  },
+
+  stillWorthShowing: ({ expiresAt }: PhoneWakeMessage): boolean =>
+    !expiresAt || expiresAt.getTime() > Date.now(),
+
+  /** In the app's own words, for when nothing better is known. */
+  asPlainAlert({ wakeId, kind: word, ids }: PhoneWakeMessage): AppAlert {
+    const [kind, title, body] = plainWords.get(word) ?? channelNews;
+    const from = number(ids.from_user_id) ?? 0;
+    return AppAlert.of({
+      kind,
+      title: notice(title),
+      body: notice(body),
+      wakeId: String(wakeId),
+      isInvite: word === 'invite',
+      invitationId: number(ids.invitation_id),
+      groupId: number(ids.group_id),
+      messageId: number(ids.message_id) ?? 0,
+      actorUserId: from >= 1 ? from : null,
+      channelId: text(ids.channel_id) || null,
+      noticeId: text(ids.notice_id),
+      scope: readChatScope(text(ids.scope)),
+    });
+  },
+};

@@ -1,0 +1,98 @@
+import { expect, it, vi } from 'vitest';
+import type { WakeNews } from '../../../server/wake/records.ts';
+import { pushTokensOf, wakes } from '../../../server/wake/verbs.fixture.ts';
+import { pushChannel } from '../../host/channels/pushChannel.ts';
+import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
+import { alertsInTest } from '../AlertsInTest.fixture.ts';
+import { AnsweredOnce } from './AnsweredOnce.ts';
+import { PhoneWake } from './PhoneWake.ts';
+import { WakeServiceClient } from './WakeServiceClient.ts';
+
+async function start() {
+  const app = await alertsInTest();
+  const client = new WakeServiceClient(app.store);
+  const raised: string[] = [];
+  return {
+    ...app,
+    client,
+    raised,
+    catchUp: () => client.catchUp(({ title }) => raised.push(title)),
+    happens: (kind: WakeNews['kind'], title: string, more: Partial<WakeNews> = {}, to = 'jonas') =>
+      wakes(app.server, to, { kind, title, body: 'Words', ...more }).id,
+  };
+}
+
+it('passes over all that a new device finds listed, on every page, but for an SOS', async () => {
+  const { server, client, catchUp, happens, raised } = await start();
+  happens('message', 'Old');
+  happens('sos', 'Help');
+  for (let count = 0; count < 120; count++) happens('broadcast', 'Old');
+
+  server.disturb('/wake/pending', { code: 'service_unavailable' });
+  expect(await catchUp()).toBe(0);
+  expect(client.answered.hasAPlace).toBe(false);
+
+  expect(await Promise.all([catchUp(), catchUp()])).toEqual([1, 1]);
+  happens('broadcast', 'New');
+  await client.answered.putBack(0);
+  await catchUp();
+  await catchUp();
+  expect(raised).toEqual(['Help', 'New']);
+  expect(client.answered.place).toBe(123);
+});
+
+it('raises nothing that was taken back, and tells "no more" from "could not ask"', async () => {
+  const { server, client, catchUp, happens, raised } = await start();
+  await catchUp();
+  happens('message', 'Withdrawn', { data: { withdrawn: true } });
+  happens('broadcast', 'Stopped', { notice_id: '71' });
+  ANoticeThatWasStopped.heard('notice-71');
+  const sos = happens('sos', 'Help', { data: { withdrawn: true } });
+  await catchUp();
+  expect(raised).toEqual(['Help']);
+
+  expect(await client.stillHolds(sos)).toBe(true);
+  await client.markSeen([sos]);
+  expect(await client.stillHolds(sos)).toBe(false);
+  server.disturb('/wake/pending', { drop: true });
+  expect(await client.stillHolds(sos)).toBe(null);
+});
+
+it('grants an event to one of two copies, and keeps the accounts apart', async () => {
+  const { store, client, catchUp, switchTo } = await start();
+  await catchUp();
+  const otherCopy = () => new AnsweredOnce(Object.create(store));
+  expect(await Promise.all([client.answered.claim(7), otherCopy().claim(7)])).toEqual([true, false]);
+  await client.answered.remember(Array.from({ length: 300 }, (_, index) => 100 + index));
+  expect([7, 100].map((id) => otherCopy().wasAnswered(id))).toEqual([false, true]);
+
+  const late = client.answered;
+  await switchTo('mei');
+  await catchUp();
+  await late.moveTo(500);
+  expect(client.answered.place).toBe(0);
+  expect(await client.answered.claim(100)).toBe(true);
+});
+
+it('hands the push token over until it is taken, again for the next account, and takes it back at sign-out', async () => {
+  const { server, switchTo } = await start();
+  vi.spyOn(pushChannel, 'token').mockResolvedValue('first');
+  const phone = new PhoneWake();
+  server.disturb('/wake/subscribe', { code: 'service_unavailable' });
+  for (let count = 0; count < 3; count++) await phone.makeSureTheServerKnows();
+  expect(server.requestsTo('/wake/subscribe').map(({ body }) => body)).toEqual(
+    Array(2).fill({ transport: 'fcm', token: 'first', platform: 'android' }),
+  );
+
+  await switchTo('mei');
+  await phone.makeSureTheServerKnows();
+  expect(pushTokensOf(server, 'mei')).toEqual(['first']);
+  await phone.tokenChanged('second');
+  expect(pushTokensOf(server, 'mei')).toContain('second');
+
+  await phone.unsubscribe();
+  await phone.forget();
+  await phone.makeSureTheServerKnows();
+  expect(pushTokensOf(server, 'mei')).toEqual(['first']);
+  expect(phone.token).toBe(null);
+});

@@ -1,0 +1,4 @@
+export const WhoseUpdate = {
+  /** Whether news of a version for this platform concerns this app. Without a platform it is for all. */
+  worthSaying: (platform: string): boolean => ['', 'android'].includes(platform.trim().toLowerCase()),
+};
