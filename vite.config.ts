@@ -9,7 +9,7 @@ const target = 'chrome120';
 
 export default defineConfig({
   plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' }), unseenPage(), serviceWorker()],
-  build: { target },
+  build: { target, modulePreload: { polyfill: false } },
   // Otherwise all that a worker loads only when needed is built into it.
   worker: { format: 'es' },
   test: {

@@ -1,30 +1,78 @@
-import { Tooltip as BaseTooltip } from '@base-ui/react/tooltip';
-import { type ComponentType, lazy, type ReactElement, Suspense, useState } from 'react';
+import { mergeProps } from '@base-ui/react/merge-props';
+import {
+  type ComponentProps,
+  type ComponentType,
+  cloneElement,
+  lazy,
+  type ReactElement,
+  Suspense,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import type { TooltipPopupProps } from './TooltipPopup.tsx';
 
-/** What places it on the screen is large, and comes when the first one is shown. Without a network there may be none. */
-const TooltipPopup = lazy<ComponentType<{ label: string }>>(() =>
+/** What draws and places it is large, and comes when the first one is shown. Without a network there may be none. */
+const TooltipPopup = lazy<ComponentType<TooltipPopupProps>>(() =>
   import('./TooltipPopup.tsx').then(
     ({ TooltipPopup }) => ({ default: TooltipPopup }),
     () => ({ default: () => null }),
   ),
 );
 
+const opensAfter = 350;
+/** Long enough for the pointer to cross from the control to the text. */
+const closesAfter = 100;
+
+interface TooltipProps {
+  label: string;
+  children: ReactElement<ComponentProps<'button'>>;
+}
+
 /**
  * A short text by a control that a pointer rests on or the keyboard reaches. It only repeats the control's
  * own label, because fingers and screen readers never see it.
  */
-export function Tooltip({ label, children }: { label: string; children: ReactElement }) {
-  const [wasOpen, setWasOpen] = useState(false);
+export function Tooltip({ label, children }: TooltipProps) {
+  const [shown, setShown] = useState<{ anchor: Element; open: boolean }>();
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const stay = () => clearTimeout(timer.current);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const open = (anchor: Element) => {
+    stay();
+    setShown({ anchor, open: true });
+  };
+  const close = () => {
+    stay();
+    if (shown?.open) setShown({ ...shown, open: false });
+  };
+  const later = (change: () => void, delay: number) => {
+    stay();
+    timer.current = setTimeout(change, delay);
+  };
+  const closeSoon = () => later(close, closesAfter);
+
+  const listeners: ComponentProps<'button'> = {
+    onPointerEnter({ pointerType, currentTarget }) {
+      if (pointerType !== 'touch') later(() => open(currentTarget), shown?.open ? 0 : opensAfter);
+    },
+    onFocus({ currentTarget }) {
+      if (currentTarget.matches(':focus-visible')) open(currentTarget);
+    },
+    onPointerLeave: closeSoon,
+    onPointerDown: close,
+    onClick: close,
+    onBlur: close,
+  };
   return (
-    <BaseTooltip.Root
-      onOpenChange={(_open, change) => {
-        setWasOpen(true);
-        // The same Escape closes the dialog that the control stands in.
-        if (change.reason === 'escape-key') change.allowPropagation();
-      }}
-    >
-      <BaseTooltip.Trigger delay={350} render={children} />
-      <Suspense fallback={null}>{wasOpen && <TooltipPopup label={label} />}</Suspense>
-    </BaseTooltip.Root>
+    <>
+      {cloneElement(children, mergeProps<'button'>(listeners, children.props))}
+      {shown && (
+        <Suspense>
+          <TooltipPopup {...shown} label={label} onClose={close} onEnter={stay} onLeave={closeSoon} />
+        </Suspense>
+      )}
+    </>
   );
 }
