@@ -36,7 +36,7 @@ export function invite(
     endsAt: new Date(Date.now() + organisation.invitationSeconds * 1000),
   };
   organisation.invitations.push(invitation);
-  tellBoth(server, invitation);
+  tellOf(server, invitation);
   wakeTheInvitee(server, invitation);
   return invitation;
 }
@@ -51,7 +51,7 @@ export function settle(
   if (invitation.status !== 'pending') return;
   Object.assign(invitation, { status, declineReason });
   takeBack(server.organisation, `invitation:${invitation.id}`);
-  tellBoth(server, invitation);
+  tellOf(server, invitation);
 }
 
 /** All of them, after those whose time is up have expired. */
@@ -78,10 +78,12 @@ export function invitationAnswer({ people, channels }: Organisation, invitation:
   };
 }
 
-function tellBoth({ organisation, signaling }: PracticeServer, invitation: Invitation): void {
+/** The two whom it concerns, and those on the channel. */
+function tellOf({ organisation, signaling }: PracticeServer, invitation: Invitation): void {
   const { inviterId, inviteeId, channelId } = invitation;
   const data = invitationAnswer(organisation, invitation);
-  for (const id of [inviterId, inviteeId])
+  const onTheChannel = [...signaling.members].filter(({ room }) => room?.id === channelId);
+  for (const id of new Set([inviterId, inviteeId, ...onTheChannel.map(({ person }) => person.id)]))
     signaling.tell({ id }, { name: 'live:channel-invite', channelId, data });
 }
 

@@ -4,9 +4,9 @@ import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
+import { LiveEventNotifier } from './live/LiveEventNotifier.ts';
 import { noticeWasPressed } from './noticeWasPressed.ts';
 import { OnScreen } from './OnScreen.ts';
 import { Reachability } from './reachability/Reachability.ts';
@@ -21,7 +21,6 @@ export const alerts: SubjectStart = {
   },
 
   atStart: {
-    liveEventNotifier: () => notBuiltYet('alerts'),
     reachability({ running }) {
       // The first catch-up may be answered before anything is drawn.
       AlertCentre.instance.setOnScreen(appLifecycle.value === 'resumed');
@@ -41,6 +40,7 @@ export const alerts: SubjectStart = {
 
   // The server must be able to wake this device for each account.
   accountCame: {
+    liveEventNotifier: (visit, { store }) => LiveEventNotifier.start(visit, store),
     callWatch: (_visit, { store }) => watchForCalls(store),
     reachability: Reachability.refresh,
   },

@@ -5,7 +5,6 @@ export const fixedOrders: Readonly<Record<keyof Moments, readonly string[]>> = {
   atStart: [
     'sosFromTheHeadset',
     'stateHolders',
-    'liveEventNotifier',
     'speech',
     'reachability',
     'phoneLock',
@@ -20,6 +19,7 @@ export const fixedOrders: Readonly<Record<keyof Moments, readonly string[]>> = {
     'voicePlayback',
   ],
   accountCame: [
+    'liveEventNotifier',
     'blockedUsers',
     'operatorPreparedMessages',
     'groupChats',

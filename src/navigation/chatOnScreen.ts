@@ -10,3 +10,8 @@ export const chatScopeOnScreen = new BehaviorSubject<ChatScope | null>(null);
 
 /** The other person of the private conversation on screen; 0 for the system's messages. */
 export const privatePeerOnScreen = new BehaviorSubject<number | null>(null);
+
+export function isViewing(scope: ChatScope, peer: number): boolean {
+  if (scope === 'channel') return channelChatOnScreen.value;
+  return chatScopeOnScreen.value === scope && (scope !== 'private' || privatePeerOnScreen.value === peer);
+}

@@ -1,10 +1,13 @@
+import { Subject } from 'rxjs';
 import Lock from '~icons/material-symbols/lock-outline';
 import PersonAdd from '~icons/material-symbols/person-add-outline-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
+
+/** The id of each colleague whom the person has just asked. */
+export const colleagueWasAsked = new Subject<number>();
 
 /** Invites a colleague onto the joined channel and says how that went. True when they were asked. */
 export async function askOntoTheChannel({ id, name }: { id: number; name: string }): Promise<boolean> {
@@ -17,8 +20,7 @@ export async function askOntoTheChannel({ id, name }: { id: number; name: string
   const toasts = AppNotifications.instance;
   switch (refusal) {
     case 'none':
-      // LiveEventNotifier.asked
-      notBuiltYet('alerts');
+      colleagueWasAsked.next(id);
       toasts.success(`Asked ${name} to join`, { icon: PersonAdd, dedupeKey: `invite-sent-${id}` });
       break;
     case 'notAllowedThere':

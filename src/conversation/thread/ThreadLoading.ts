@@ -1,4 +1,5 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map, skip } from 'rxjs';
+import { sayWhatJustArrived } from '../../alerts/live/sayWhatJustArrived.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
@@ -12,7 +13,6 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { mergeAnswer } from './mergeAnswer.ts';
 import { ReadMarks } from './ReadMarks.ts';
-import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
 import type { ThreadState } from './ThreadState.ts';
 
 export type LoadFailure = 'unreachable' | 'menuClosed';

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
+import { rightToRead } from '../../chat/rightToRead.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { GroupChatCard } from '../tab/GroupChatCard.ts';
@@ -15,12 +16,6 @@ export interface SharedConversation {
 }
 
 const checkedEvery = 2_000;
-const rightTo = {
-  channel: 'chat_channel',
-  team: 'chat_team',
-  branch: 'chat_branch',
-  group: 'chat_tab',
-} as const;
 
 /** Closes a page whose conversation is not the person's any more. A channel's page follows them to the next channel. */
 export function useWhileItIsTheirs(opened: SharedConversation, close: () => void): SharedConversation {
@@ -30,7 +25,7 @@ export function useWhileItIsTheirs(opened: SharedConversation, close: () => void
 
   const check = useEffectEvent(() => {
     const { scope } = opened.conversation;
-    if (!AppPermissions.of(prefs()).allows(rightTo[scope])) return close();
+    if (!AppPermissions.of(prefs()).allows(rightToRead[scope])) return close();
     const visit = AccountVisit.current.value;
     if (!opened.isLive || !visit) return;
     const card = GroupChatCard.find(groupChatCards(GroupChats.of(visit)), scope, null);

@@ -1,0 +1,71 @@
+import type { ChatScope } from '../../messages/ChatScope.ts';
+import { isOnlyAWordForASystem } from '../../messages/whoSentIt.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+
+const longestPreview = 60;
+
+/** Somebody else's message, as far as its announcement tells of it. */
+export interface NewMessage {
+  readonly scope: ChatScope;
+  readonly messageId: number;
+  /** Empty where none is to be shown. */
+  readonly preview: string;
+  readonly senderName: string;
+  readonly fromSystem: boolean;
+  readonly systemName: string | null;
+  /** The colleague of a private conversation. */
+  readonly recipientId?: number;
+  readonly channelName?: string;
+}
+
+/** The toast for one chat message. */
+export interface ChatNotice {
+  readonly text: string;
+  /** One for each conversation. */
+  readonly dedupeKey: string;
+  /** Where "Open" leads. */
+  readonly route: NoticeRoute;
+}
+
+export const ChatNotice = {
+  forMessage(message: NewMessage): ChatNotice {
+    const { scope, fromSystem, recipientId, channelName, messageId: at } = message;
+    const systemName = fromSystem && !isOnlyAWordForASystem(message.systemName) ? message.systemName : null;
+    const goesByItsSystem = systemName !== null && isOnlyAWordForASystem(message.senderName);
+    const name = (goesByItsSystem ? systemName : message.senderName).trim() || 'Someone';
+    const what = sentence(fromSystem && !systemName ? null : name, placeOf(message));
+    const peer = fromSystem
+      ? { system: true, name: systemName ?? name }
+      : { person: recipientId ?? null, name };
+    return {
+      text: `${what} ${shortened(message.preview)}`.trim(),
+      dedupeKey: `chat:${scope}:${(!fromSystem && recipientId) || channelName || ''}`,
+      route:
+        scope === 'private'
+          ? NoticeRoute.to('privateChat', { ...peer, at })
+          : NoticeRoute.to('chatSection', { scope, at }),
+    };
+  },
+};
+
+function sentence(sender: string | null, place: string | null): string {
+  if (!sender) return place ? `An automatic message arrived in ${place}.` : 'An automatic message arrived.';
+  return place ? `${sender} sent a message in ${place}.` : `${sender} sent you a message.`;
+}
+
+function placeOf({ scope, channelName }: NewMessage): string | null {
+  return {
+    channel: channelName || 'the channel chat',
+    private: null,
+    team: 'your team chat',
+    branch: 'the branch chat',
+    group: 'a group chat',
+  }[scope];
+}
+
+function shortened(text: string): string {
+  // By code points, so that no emoji is cut in half.
+  const characters = [...text.trim().replace(/\s+/g, ' ')];
+  const shown = characters.slice(0, longestPreview).join('').trimEnd();
+  return characters.length > longestPreview ? `${shown}…` : shown;
+}

@@ -1,0 +1,23 @@
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { colleagueWasAsked } from '../../calls/invites/askOntoTheChannel.ts';
+import { getIt } from '../../services.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { ChannelAnnouncements } from './ChannelAnnouncements.ts';
+import { NewMessageWatch } from './NewMessageWatch.ts';
+
+/** Tells the person, inside the app, what happens around them. Each account begins with nothing seen or said. */
+export const LiveEventNotifier = {
+  start(visit: AccountVisit, store: SharedPrefsStorageService): void {
+    const channel = new ChannelAnnouncements(store);
+    visit.add(colleagueWasAsked.subscribe((userId) => channel.asked(userId)));
+    if (getIt.has('SocketRepository')) visit.add(channel.follow(getIt.get('SocketRepository')));
+    if (getIt.has('LiveStateService')) {
+      visit.add(
+        getIt.get('LiveStateService').changes.subscribe(({ action, event }) => {
+          if (action === 'channelInviteMoved') channel.invitationMoved(event.data);
+        }),
+      );
+    }
+    new NewMessageWatch(visit, store).start();
+  },
+};

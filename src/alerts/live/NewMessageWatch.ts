@@ -1,0 +1,121 @@
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { activeChannel } from '../../chat/activeChannel.ts';
+import { type ChatResult, valueOrNull } from '../../chat/ChatResult.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { fromSystem, type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';
+import { rightToRead } from '../../chat/rightToRead.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { ChatScope } from '../../messages/ChatScope.ts';
+import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { quietly } from '../../network/quietly.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { SaidOnce } from '../SaidOnce.ts';
+import { announceMessage } from './announceMessage.ts';
+import { sayTheLastMessageOf } from './sayTheLastMessageOf.ts';
+import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
+
+const looksEvery = 10_000;
+
+const isInFront = () => appLifecycle.value === 'resumed';
+
+/** Looks for new messages while the app is in front. What a conversation holds at the first answer is not new. */
+export class NewMessageWatch {
+  private readonly visit: AccountVisit;
+  private readonly store: SharedPrefsStorageService;
+  private readonly chat: CustomerChatService;
+  private readonly said: SaidOnce;
+  /** The newest message's id, and for the channel which one that was. */
+  private readonly newest = new Map<ChatScope, { readonly key: string; readonly id: number }>();
+  /** The time of each private conversation's last message. */
+  private privateNewest: Map<number | 'system', number> | null = null;
+
+  constructor(visit: AccountVisit, store: SharedPrefsStorageService) {
+    this.visit = visit;
+    this.store = store;
+    this.chat = new CustomerChatService(visit);
+    this.said = new SaidOnce(store);
+  }
+
+  start(): void {
+    const round = () => this.look();
+    new SteadyPoll({ every: looksEvery, atStart: true, onlyWhen: isInFront, round }).startFor(this.visit);
+  }
+
+  async look(): Promise<void> {
+    // A page in the background may have announced something.
+    await quietly(() => this.store.reload());
+    const channelId = activeChannel(this.store);
+    if (channelId) await this.lookInto({ scope: 'channel', channelId });
+    else this.newest.delete('channel');
+    await this.lookInto({ scope: 'team' });
+    await this.lookInto({ scope: 'branch' });
+    await this.lookAtThePrivateOnes();
+  }
+
+  private async lookInto(conversation: ConversationId): Promise<void> {
+    const { scope } = conversation;
+    const messages = await this.ask(scope, () => this.chat.history(conversation, { peek: true }));
+    if (!messages || (scope === 'channel' && conversation.channelId !== activeChannel(this.store))) return;
+    const key = keyOf(conversation);
+    const before = this.newest.get(scope);
+    this.newest.set(scope, { key, id: Math.max(0, ...messages.map(({ id }) => id)) });
+    if (before?.key !== key) return;
+
+    const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
+    sayWhatJustArrived(conversation, fresh);
+    const last = fresh.at(-1);
+    if (last && this.said.claim(scope, last.id)) this.announce(scope, last);
+  }
+
+  private announce(scope: ChatScope, message: ChatMessage): void {
+    const { hasImage, attachment } = message;
+    const channelName = this.store.getStringValue('active_channel_name')?.trim() ?? '';
+    announceMessage({
+      scope,
+      messageId: message.id,
+      preview: hasImage || (attachment && attachment.kind !== 'image') ? '' : message.body,
+      senderName: message.sender,
+      fromSystem: message.origin === 'system',
+      systemName: message.systemName,
+      ...(scope === 'channel' && { channelName }),
+    });
+  }
+
+  private async lookAtThePrivateOnes(): Promise<void> {
+    const rows = await this.ask('private', () => this.chat.conversations());
+    if (!rows) return;
+    const isFirstLook = this.privateNewest === null;
+    this.privateNewest ??= new Map();
+    for (const row of rows) {
+      const time = row.lastMessageAt?.getTime() ?? 0;
+      if (time <= (this.privateNewest.get(peerOf(row)) ?? 0)) continue;
+      this.privateNewest.set(peerOf(row), time);
+      if (!isFirstLook && !row.lastMessageFromMe && row.unread > 0) this.announceTheLastOf(row);
+    }
+  }
+
+  private announceTheLastOf(row: PrivateConversation): void {
+    const recipientId = fromSystem(row) ? 0 : row.userId;
+    if (!this.said.claim('private', row.lastMessageId, recipientId)) return;
+    sayTheLastMessageOf(row);
+    announceMessage({
+      scope: 'private',
+      messageId: row.lastMessageId,
+      preview: row.lastMessageHasImage ? '' : row.lastMessage,
+      senderName: row.displayName,
+      fromSystem: fromSystem(row),
+      systemName: row.lastMessageSystemName,
+      recipientId,
+    });
+  }
+
+  /** Null also when the app has gone away meanwhile: marked as said, a message would get no notification. */
+  private async ask<T>(scope: ChatScope, request: () => Promise<ChatResult<T>>): Promise<T | null> {
+    if (!AppPermissions.of(this.store).allows(rightToRead[scope])) return null;
+    const answer = valueOrNull(await request());
+    return this.visit.isOver || !isInFront() ? null : answer;
+  }
+}

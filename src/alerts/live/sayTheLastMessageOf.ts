@@ -1,0 +1,21 @@
+import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { privatePeerOnScreen } from '../../navigation/chatOnScreen.ts';
+import { getIt } from '../../services.ts';
+import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
+
+/** Offers a colleague's last message to be read aloud, as the list of conversations tells of it. */
+export function sayTheLastMessageOf(row: PrivateConversation): void {
+  // The open conversation reads all of its messages in their order. Said first, the last would silence the others.
+  if (fromSystem(row) || row.userId === privatePeerOnScreen.value || !getIt.has('TtsService')) return;
+  void getIt.get('TtsService').speakChatMessage(
+    ChatSpeechMessage.of({
+      scope: 'private',
+      senderName: row.displayName,
+      text: row.lastMessageHasImage ? '' : row.lastMessage,
+      carriesMedia: row.lastMessageHasImage,
+      isCall: row.lastMessageKind === 'call',
+      id: row.lastMessageId,
+      peerId: row.userId,
+    }),
+  );
+}

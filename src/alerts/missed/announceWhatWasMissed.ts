@@ -1,0 +1,94 @@
+import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
+import { SaidOnce } from '../SaidOnce.ts';
+import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
+import { TakenBack } from '../wake/TakenBack.ts';
+import type { WakeServiceClient } from '../wake/WakeServiceClient.ts';
+import { wakeIdOf } from '../wake/wakeIdOf.ts';
+import { readOutWhenClosed } from './readOutWhenClosed.ts';
+
+/** `unsettled` is fetched again next time. */
+type Outcome = 'handled' | 'passedOver' | 'unsettled';
+
+const trace = (text: string) => traceOnDevice('CorvaneMissed', text);
+
+/**
+ * Without a screen: announces each event that this device has not answered, and gives the wake ids that are dealt
+ * with. It ends when all has been read aloud, since its page is closed then.
+ */
+export async function announceWhatWasMissed(client: WakeServiceClient): Promise<Set<number>> {
+  const { answered, store } = client;
+  const events = await client.unanswered();
+  trace(`the server listed ${events.length} thing(s) missed`);
+  const handled = new Set<number>();
+  if (events.length === 0) return handled;
+
+  const unsettled: number[] = [];
+  const reading: Promise<void>[] = [];
+  // An SOS further down the list does not wait until a message has been read to its end.
+  const readOut = (alert: AppAlert) => void reading.push(readOutWhenClosed(alert, store));
+  for (const event of events) {
+    const id = wakeIdOf(event);
+    // An invitation is not claimed: it may have to be asked about a second time.
+    const isOurs = event.kind === 'invite' ? !answered.wasAnswered(id) : await answered.claim(id);
+    if (!answered.isInForce) return handled;
+    if (!isOurs) trace(`#${id} was already answered here`);
+    const outcome = isOurs ? await announce(event, store, readOut) : 'handled';
+    if (id >= 1 && outcome === 'handled') handled.add(id);
+    if (id >= 1 && outcome === 'unsettled') unsettled.push(id);
+  }
+
+  await answered.remember(handled);
+  await answered.moveTo(Math.min(Math.max(...events.map(wakeIdOf)), ...unsettled.map((id) => id - 1)));
+  await Promise.all([answered.isInForce && client.markSeen(handled), ...reading]);
+  return handled;
+}
+
+async function announce(
+  event: JsonObject,
+  store: Store,
+  readOut: (alert: AppAlert) => void,
+): Promise<Outcome> {
+  const id = wakeIdOf(event);
+  if (TakenBack.applies(event)) {
+    trace(`#${id} was taken back; said nothing`);
+    return 'handled';
+  }
+  const alert = AppAlert.tryParse(event);
+  if (event.kind === 'invite') return showTheInvitation(alert, store);
+  // Ringing is the call watch's job.
+  if (!alert || alert.kind === 'call') return 'passedOver';
+  if (alert.kind === 'update' && !['', 'android'].includes(alert.platform.trim().toLowerCase()))
+    return 'handled';
+
+  const peer = alert.scope === 'private' ? (alert.actorUserId ?? 0) : 0;
+  if (alert.scope && !new SaidOnce(store).claim(alert.scope, alert.messageId, peer)) {
+    trace(`#${id} was already said by the app`);
+    return 'handled';
+  }
+  // Where no notification shows, none has sounded, and the speech brings its own tone.
+  if (await SystemNotices.instance.show(alert))
+    await EmergencyAlertTone.afterTheNotice(store, alert.emergencyAlert);
+  readOut(alert);
+  trace(`showed #${id}, a ${event.kind ?? '?'}`);
+  return 'handled';
+}
+
+async function showTheInvitation(alert: AppAlert | null, store: Store): Promise<Outcome> {
+  const invitationId = alert?.invitationId ?? 0;
+  if (alert && invitationId >= 1) {
+    const { title, body, channelId } = alert;
+    await ChannelInviteNotifications.instance.showAsked(
+      { invitationId, channelId: channelId ?? '', title, body },
+      store,
+    );
+    return 'handled';
+  }
+  const { reachable } = await settleTheInvitationNotice(store);
+  return reachable ? 'handled' : 'unsettled';
+}
