@@ -8,6 +8,25 @@ export function shownInTheBrowser(page: Page): Promise<string[]> {
   });
 }
 
+/**
+ * Before the page opens the app: the titles that it shows from now on. For waiting, since asking the browser for its
+ * list while one is being shown can make it drop that one.
+ */
+export async function noteWhatIsShown(page: Page): Promise<string[]> {
+  const titles: string[] = [];
+  await page.exposeFunction('wasShown', (title: string) => void titles.push(title));
+  await page.addInitScript(() => {
+    if (!window.isSecureContext) return;
+    const { prototype } = ServiceWorkerRegistration;
+    const show = prototype.showNotification;
+    prototype.showNotification = async function (title, options) {
+      await show.call(this, title, options);
+      void Reflect.get(window, 'wasShown')(title);
+    };
+  });
+  return titles;
+}
+
 interface InTheWorker {
   registration: ServiceWorkerRegistration;
   NotificationEvent: new (type: string, init: object) => Event;

@@ -30,7 +30,6 @@ export class CallWatch {
   private readonly store: SharedPrefsStorageService;
   private readonly errands: WatchErrands;
   private lastAway = Number.NEGATIVE_INFINITY;
-  private isAnnouncing = false;
 
   constructor(store: SharedPrefsStorageService, errands: WatchErrands) {
     this.store = store;
@@ -63,16 +62,9 @@ export class CallWatch {
       this.lastAway = Date.now();
       await this.errands.sayAway();
     }
-    void this.announce();
+    // It ends when all has been read aloud: neither a call nor the next catch-up waits for that.
+    this.errands.announceWhatWasMissed().catch((error) => trace(`could not catch up: ${error}`));
     await this.lookForACall();
-  }
-
-  /** Beside the passes: a call must not wait until a long message has been read aloud. */
-  private async announce(): Promise<void> {
-    if (this.isAnnouncing) return;
-    this.isAnnouncing = true;
-    await this.errands.announceWhatWasMissed().catch((error) => trace(`could not catch up: ${error}`));
-    this.isAnnouncing = false;
   }
 
   private async lookForACall(): Promise<void> {

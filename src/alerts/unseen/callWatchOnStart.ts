@@ -1,19 +1,21 @@
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
+import { sayWhatWasLeftBehind } from '../missed/sayWhatWasLeftBehind.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { CallWatch } from './CallWatch.ts';
 
 /** Goes on until the host closes the page. */
 export async function callWatchOnStart(store: SharedPrefsStorageService): Promise<never> {
   const watch = new CallWatch(store, {
-    sayWhatWasLeftBehind: async () => notBuiltYet('alerts'),
+    sayWhatWasLeftBehind: () => sayWhatWasLeftBehind(store),
     async sendComingAndGoing() {
       await ComingAndGoing.instance.pickUpWhatThePhoneNoted();
       await ComingAndGoing.instance.sendWhatIsWaiting();
     },
     sayAway: () => PresenceHeartbeat.sayAway(store),
-    announceWhatWasMissed: async () => notBuiltYet('alerts'),
+    announceWhatWasMissed: () => announceWhatWasMissed(new WakeServiceClient(store)),
   });
   for (;;) {
     await new Promise((resolve) => setTimeout(resolve, watch.wait));

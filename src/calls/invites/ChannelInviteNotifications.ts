@@ -6,6 +6,7 @@ import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { withLock } from '../../storage/withLock.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { ChannelInvite } from './ChannelInvite.ts';
@@ -58,7 +59,15 @@ export class ChannelInviteNotifications {
     return this.showAsked({ ...invite, title, body }, store);
   }
 
-  async showAsked(asked: Asked, store = prefs()): Promise<boolean> {
+  /** The app, the call watch and a push may bring one invitation in the same moment: only the first chimes. */
+  showAsked(asked: Asked, store = prefs()): Promise<boolean> {
+    return withLock('showing_an_invitation', async () => {
+      await quietly(() => store.reload());
+      return this.raise(asked, store);
+    });
+  }
+
+  private async raise(asked: Asked, store: SharedPrefsStorageService): Promise<boolean> {
     const { invitationId: id, channelId, title } = asked;
     if (id < 1) {
       trace('asked to show an invitation with no number');

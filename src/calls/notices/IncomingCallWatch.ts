@@ -1,4 +1,4 @@
-import { delay, filter, firstValueFrom, skip } from 'rxjs';
+import { filter, skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -7,7 +7,6 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
-import { aPageStandsAlone } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
@@ -30,15 +29,6 @@ const ringtone = RingtoneController.instance;
 
 const isAnSosCountingDown = () =>
   openPages.value.some((page) => page.kind === 'addressed' && page.path === '/sos');
-
-/** A moment later, when the pages that went with it have closed. */
-const untilTheEntryHasMovedOn = () =>
-  firstValueFrom(
-    aPageStandsAlone.pipe(
-      filter((standsAlone) => !standsAlone),
-      delay(0),
-    ),
-  );
 
 /** A call that the server named as ringing for this person, and what was done about it. */
 interface Ring {
@@ -165,10 +155,9 @@ export class IncomingCallWatch {
 
   private async takeUp({ action, callId }: CallNoticePress): Promise<void> {
     notices.pressed.next(null);
-    // A page that opens over the entry goes with it, and would hang up what it has answered.
-    if (action !== 'decline' && aPageStandsAlone.value) await untilTheEntryHasMovedOn();
-    if (this.visit.isOver) return;
     if (OngoingCall.instance.callId === callId) return CallPage.returnToTheCall();
+    // Before the ring is struck out: with no call's page open, an app that opens on a ring moves on to the frame,
+    // which takes along a page that comes meanwhile and hangs up what it has answered.
     const known = this.known(callId);
     if (action !== 'open') {
       ringtone.stopIfItIsFor(callId, 'somebodyIsDealingWithIt');

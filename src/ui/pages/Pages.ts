@@ -1,5 +1,4 @@
 import type { DataRouter, RouterState } from 'react-router';
-import { BehaviorSubject } from 'rxjs';
 import { BackStops } from '../layout/BackStops.ts';
 import { dismissAllModals } from '../layout/modals.ts';
 import { type AddressedPage, dismissPushedPages, openPages, setOpenPages } from './openPages.ts';
@@ -16,9 +15,6 @@ export interface FollowOptions {
 }
 
 let followed: { router: DataRouter; stepBack: () => Promise<void> } | undefined;
-
-/** The present address takes the frame's place, as the entry does: what is pushed now goes when it does. */
-export const aPageStandsAlone = new BehaviorSubject(false);
 
 function app() {
   if (!followed) throw new Error('There are no pages before there is a router.');
@@ -90,7 +86,6 @@ export const Pages = {
       const isAlone = standsAlone?.(path) ?? false;
       const isGround = isAlone || path === framePath;
       if (isAlone || (left && standsAlone?.(left.pathname)) || (isGround && !isPop)) dismissPushedPages();
-      aPageStandsAlone.next(isAlone);
 
       const pages = openPages.value;
       const upTo = (last: number) => pages.filter(({ kind }, at) => at <= last || kind === 'pushed');

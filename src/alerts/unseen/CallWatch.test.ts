@@ -1,0 +1,107 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { CallWatchService } from '../../calls/CallWatchService.ts';
+import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
+import { callsInTest, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
+import { noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { CallWatch } from './CallWatch.ts';
+import { callNoticePressedInBackground } from './callNoticePressedInBackground.ts';
+
+const newErrands = () => ({
+  sayWhatWasLeftBehind: vi.fn(async () => {}),
+  sendComingAndGoing: vi.fn(async () => {}),
+  sayAway: vi.fn(async () => {}),
+  // As while a long message is read aloud.
+  announceWhatWasMissed: vi.fn(() => new Promise(() => {})),
+});
+
+let here: Awaited<ReturnType<typeof callsInTest>>;
+let errands: ReturnType<typeof newErrands>;
+let watch: CallWatch;
+beforeEach(async () => {
+  here = await callsInTest();
+  errands = newErrands();
+  watch = new CallWatch(prefs(), errands);
+});
+
+const titles = () => [...here.shade.values()].map(({ title }) => title);
+
+async function passAfter(milliseconds: number): Promise<void> {
+  vi.setSystemTime(Date.now() + milliseconds);
+  await watch.pass();
+}
+
+it.each([
+  [19_900, 0],
+  [-19_900, 0],
+  [20_000, 1],
+  [-20_001, 1],
+])('%i ms after the app said that it is on screen, asks %i times', async (age, questions) => {
+  await CallWatchService.setForeground(true);
+  await passAfter(age);
+  expect(here.asked('incoming')).toBe(questions);
+});
+
+it('says "away" every five minutes, and at once when the app has left again', async () => {
+  for (const wait of [0, 300_000]) await passAfter(wait);
+  expect(errands.sayAway).toHaveBeenCalledTimes(1);
+  await passAfter(1);
+  for (const onScreen of [true, false]) {
+    await CallWatchService.setForeground(onScreen);
+    await watch.pass();
+  }
+  expect(errands.sayAway).toHaveBeenCalledTimes(3);
+});
+
+it('only picks up speech while nobody is signed in', async () => {
+  await prefs().removeSecureKey('api_token');
+  await watch.pass();
+  expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([1, 0, 0, 0]);
+});
+
+it.each([
+  ['cancelled', ['Missed call from Mei']],
+  ['answered', []],
+])('rings once, and takes the ring down when the call is %s', async (status, left) => {
+  await watch.pass();
+  await watch.pass();
+  expect(titles()).toEqual(['Mei']);
+  expect(AudioPlayerHelper.playCallRingtone).toHaveBeenCalledOnce();
+  expect(errands.announceWhatWasMissed).toHaveBeenCalledTimes(2);
+  here.call = wireCall(status);
+  await watch.pass();
+  expect([titles(), here.held()]).toEqual([left, ['free']]);
+});
+
+it('asks less often without a network, and leaves a ring alone until it has outlived its call', async () => {
+  await watch.pass();
+  const { answer } = here.api;
+  here.api.answer = () => noNetwork;
+  const waits = [];
+  for (let pass = 0; pass < 5; pass++) {
+    await watch.pass();
+    waits.push(watch.wait / 1000);
+  }
+  expect([waits, titles()]).toEqual([[10, 20, 40, 60, 60], ['Mei']]);
+  await passAfter(60_001);
+  expect(titles()).toEqual(['Missed call']);
+  here.api.answer = answer;
+  await watch.pass();
+  expect(watch.wait).toBe(5_000);
+});
+
+it('keeps a decline that the server missed for the app, and does not ring for that call again', async () => {
+  await watch.pass();
+  const { answer } = here.api;
+  here.api.answer = () => noNetwork;
+  const pressed = callNoticePressedInBackground({ payload: '7', actionId: 'decline' }, prefs());
+  await here.pass(0);
+  expect(here.held()).toEqual(['free']);
+  await here.pass(3_000);
+  await pressed;
+  here.api.answer = answer;
+  await watch.pass();
+  expect([titles(), here.held()]).toEqual([[], ['free']]);
+  expect(await CallNotifications.instance.pressedWhileAway()).toEqual({ action: 'decline', callId: '7' });
+});

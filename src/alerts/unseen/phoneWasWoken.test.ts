@@ -1,0 +1,70 @@
+import { beforeEach, expect, it } from 'vitest';
+import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
+import { answerWith, noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
+import { phoneWasWoken } from './phoneWasWoken.ts';
+
+let here: Awaited<ReturnType<typeof callsInTest>>;
+let events: object[];
+beforeEach(async () => {
+  here = await callsInTest();
+  events = [];
+  here.api.answer = (path) => {
+    if (path.includes('/wake/')) return answerWith({ events });
+    return answerWith(path.includes('/calls/') ? { call: here.call } : {});
+  };
+  await new AnsweredOnce(prefs()).startAt(10);
+});
+
+const titles = () => [...here.shade.values()].map(({ title }) => title);
+const woken = (wake_id: string, kind: string, more = {}) =>
+  phoneWasWoken({ wake_id, kind, ...more }, prefs());
+
+it.each([
+  ['sos', 'Somebody needs help'],
+  ['message', 'You have a new message'],
+  ['update', 'A new version of Corvane is ready'],
+  ['invite', "You're invited to a channel"],
+  ['anything', "There's news on your channel"],
+])(
+  'says once in its own words that a push of the kind %s came, where the server is out of reach',
+  async (kind, title) => {
+    here.api.answer = () => noNetwork;
+    await woken('11', kind);
+    expect(titles()).toEqual([title]);
+    here.shade.clear();
+    await woken('11', kind);
+    expect(titles()).toEqual([]);
+  },
+);
+
+it.each([
+  ['has no number', 'x', 'sos', {}],
+  ['has no kind', '11', ' ', {}],
+  ['has run out', '11', 'sos', { expires_at: '2020-01-01T00:00:00Z' }],
+  ['is older than the device here', '9', 'sos', {}],
+  ['is about a message that the server holds no more', '11', 'message', {}],
+])('says nothing of a push that %s', async (_what, id, kind, more) => {
+  await woken(id, kind, more);
+  expect(titles()).toEqual([]);
+});
+
+it.each(['call', 'invite'])(
+  'does not pass over an SOS whose push is overtaken by that of a later %s',
+  async (kind) => {
+    events = [{ wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'On the ridge' }];
+    await woken('12', kind);
+    expect(new AnsweredOnce(prefs()).wasAnswered(12)).toBe(true);
+    await woken('11', 'sos');
+    expect(titles()).toContain('Amara needs help');
+  },
+);
+
+it("rings for a call whose number is below the device's place, and leaves the ring while it can't ask", async () => {
+  await woken('7', 'call');
+  expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Mei'], 6]);
+  here.api.answer = () => noNetwork;
+  await woken('8', 'call');
+  expect(titles()).toEqual(['Mei']);
+});

@@ -1,0 +1,81 @@
+import { isSignedIn } from '../../account/session/isSignedIn.ts';
+import { CustomerCallService } from '../../calls/CustomerCallService.ts';
+import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
+import { WhoIsRinging } from '../../calls/records/WhoIsRinging.ts';
+import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
+import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
+import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
+import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
+import { ringUnlessItRings } from './ringUnlessItRings.ts';
+
+const trace = (text: string) => traceOnDevice('CorvaneWake', text);
+
+/** A push that the app did not take. It holds no words: what happened is asked of the server. Never fails. */
+export async function phoneWasWoken(data: Record<string, unknown>, store: Store): Promise<void> {
+  const push = PhoneWakeMessage.tryParse(data);
+  if (!push) return trace('a knock arrived that was not one of ours');
+  trace(`woken about #${push.wakeId}, a ${push.kind}`);
+  if (!PhoneWakeMessage.stillWorthShowing(push)) return trace(`#${push.wakeId} had already run out`);
+  await answer(push, store).catch((error) => trace(`could not answer #${push.wakeId}: ${error}`));
+}
+
+async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
+  const { wakeId: id, kind } = push;
+  if (!(await isSignedIn(store))) return trace(`#${id} arrived with nobody signed in; left alone`);
+  const client = new WakeServiceClient(store);
+  const { answered } = client;
+  if (kind !== 'call' && answered.wasAnswered(id)) return trace(`#${id} was already answered here`);
+  if (id < answered.place) {
+    trace(`the mark was ahead of this server (${answered.place}); starting again below #${id}`);
+    await answered.putBack(id - 1);
+  }
+  if (kind !== 'call' && answered.place >= id) {
+    return trace(`#${id} was already answered (at ${answered.place})`);
+  }
+
+  if (kind === 'call') await followTheCall(store);
+  // The device's place stays: what lies before this event may never have been fetched, an SOS among it.
+  if (kind === 'call' || (kind === 'invite' && (await followTheInvitation(store)))) {
+    return answered.remember([id]);
+  }
+  trace(`asking what was missed since #${answered.place}`);
+  const handled = await announceWhatWasMissed(client);
+  trace(`the catch-up showed ${handled.size} thing(s)`);
+  if (handled.has(id)) trace(`showed #${id} in the words this server used`);
+  else await showInOurOwnWords(push, client);
+}
+
+async function followTheCall(store: Store): Promise<void> {
+  const who = await new CustomerCallService({ store }).incoming();
+  trace(`asked about the call: ${WhoIsRinging.toText(who)}`);
+  if (who.call && WhoIsRinging.isRinging(who)) {
+    await ringUnlessItRings(who.call, store);
+    trace(`ringing for ${who.call.callId}`);
+  } else if (who.reachable) {
+    await CallNotifications.instance.takeDownRingAndSayIfNobodyGotToIt(store);
+    trace('nothing ringing; took the ring down');
+  } else trace('could not ask; left the ring alone');
+}
+
+/** False when the server could not be asked. */
+async function followTheInvitation(store: Store): Promise<boolean> {
+  const { invite, reachable } = await settleTheInvitationNotice(store);
+  const without = reachable ? 'nothing pending' : 'could not ask';
+  trace(`asked about the invitation: ${invite ? `#${invite.invitationId}` : without}`);
+  if (invite) trace(`asked them onto ${invite.channelId}`);
+  else if (reachable) trace('nothing to ask about; took the invitation down');
+  return reachable;
+}
+
+async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClient): Promise<void> {
+  const { wakeId: id, kind } = push;
+  if (!(await client.answered.claim(id))) return trace(`#${id} was answered by another road meanwhile`);
+  if ((kind === 'message' || kind === 'broadcast') && (await client.stillHolds(id)) === false) {
+    return trace(`#${id} is no longer held by the server; said nothing`);
+  }
+  await SystemNotices.instance.show(PhoneWakeMessage.asPlainAlert(push));
+  trace(`showed #${id} in our own words`);
+}
