@@ -1,0 +1,100 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { MyAccount } from '../../account/profile/MyAccount.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { Participant } from '../../channel/records/Participant.ts';
+import { SessionEvents } from '../../channel/session/SessionEvents.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ChannelAnnouncements } from './ChannelAnnouncements.ts';
+
+const ids = { Me: 1, Ada: 2, Bo: 3 };
+
+async function start() {
+  vi.useFakeTimers();
+  const store = await memoryPrefs();
+  await MyAccount.instance.heard(store, { user_id: ids.Me });
+  const toasts = vi.spyOn(AppNotifications.instance, 'show');
+  const session = { ...noSocketRepository, ...new SessionEvents(), socketId: 'Me' };
+  const announcements = new ChannelAnnouncements(store);
+  announcements.follow(session);
+  return {
+    store,
+    session,
+    announcements,
+    told: () => toasts.mock.calls.map(([text]) => text),
+    areHere: (...names: (keyof typeof ids)[]) =>
+      session.participantsUpdates.next(
+        names.flatMap((name) => Participant.fromJson({ name, socket_id: name, user_id: ids[name] }) ?? []),
+      ),
+  };
+}
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const bosInvitation = (status: string, more = {}) => ({
+  invitation_id: 7,
+  inviter_id: ids.Ada,
+  inviter_name: 'Ada',
+  invitee_id: ids.Bo,
+  invitee_name: 'Bo',
+  status,
+  ...more,
+});
+
+it('tells who comes and goes once in two minutes, and nothing of those found at a join', async () => {
+  const { session, areHere, told } = await start();
+  areHere('Me', 'Ada');
+  session.marksForgotten.next();
+  areHere('Me');
+  session.joinedRoom.next();
+  areHere('Me', 'Bo');
+  areHere('Me');
+  areHere('Me', 'Bo');
+  expect(told()).toEqual(['Bo joined the channel', 'Bo left the channel']);
+  vi.advanceTimersByTime(121_000);
+  areHere('Me');
+  expect(told()).toHaveLength(3);
+});
+
+it("tells of colleagues' raised hands only", async () => {
+  const { session, told } = await start();
+  for (const [name, status] of [
+    ['Me', true],
+    ['Ada', false],
+    ['Bo', true],
+  ] as const) {
+    session.handStatusEvents.next({ message: { room: '1', name, socketId: name, status }, participants: [] });
+  }
+  expect(told()).toEqual(['Bo raised their hand']);
+});
+
+it.each<[string, object, string[]]>([
+  ['pending', {}, ['Ada asked Bo to join']],
+  ['pending', { inviter_name: ' ' }, ['Bo has been asked to join']],
+  ['declined', {}, ['Bo said no to the invitation']],
+  ['expired', {}, ["Bo didn't answer. They can be asked again."]],
+  ['cancelled', {}, []],
+  ['declined', { invitee_name: '' }, []],
+  ['declined', { inviter_id: String(ids.Me) }, []],
+  ['pending', { invitee_id: ids.Me }, []],
+])(
+  'tells of an invitation that is %s with %j once, also over a new start',
+  async (status, more, expected) => {
+    const { store, announcements, told } = await start();
+    announcements.invitationMoved(bosInvitation(status, more));
+    new ChannelAnnouncements(store).invitationMoved(bosInvitation(status, more));
+    expect(told()).toEqual(expected);
+  },
+);
+
+it('makes one piece of news of accepting and appearing, and none of asking whom one has asked', async () => {
+  const { announcements, areHere, told } = await start();
+  areHere('Me');
+  announcements.asked(ids.Bo);
+  announcements.invitationMoved(bosInvitation('pending'));
+  announcements.invitationMoved(bosInvitation('accepted'));
+  areHere('Me', 'Bo');
+  expect(told()).toEqual(['Bo joined the channel']);
+});

@@ -1,0 +1,106 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { emptyAllConversations, reads, systemWrites, writes } from '../../../server/chat/verbs.fixture.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
+import { chatScopeOnScreen } from '../../navigation/chatOnScreen.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { getIt } from '../../services.ts';
+import { TtsService } from '../../speech/TtsService.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { alertsInTest } from '../AlertsInTest.fixture.ts';
+import { SaidOnce } from '../SaidOnce.ts';
+import { NewMessageWatch } from './NewMessageWatch.ts';
+
+async function start() {
+  const app = await alertsInTest();
+  const watch = new NewMessageWatch(AccountVisit.current.value ?? expect.fail('Nobody is in.'), app.store);
+  const toasts = vi.spyOn(AppNotifications.instance, 'show');
+  const reading = vi.spyOn(TtsService.prototype, 'speakChatMessage').mockResolvedValue(null);
+  getIt.lazySingleton('TtsService', () => new TtsService(app.store));
+  onTestFinished(() => {
+    chatScopeOnScreen.next(null);
+    ThePhoneIsLocked.instance.locked.next(false);
+  });
+  return {
+    ...app,
+    read: () => reading.mock.calls.map(([{ text }]) => text),
+    async look() {
+      toasts.mockClear();
+      await watch.look();
+      return toasts.mock.calls.map(([text]) => text);
+    },
+    open() {
+      toasts.mock.lastCall?.[1]?.onAction?.();
+      return NoticeRoute.pending.value;
+    },
+  };
+}
+
+it('takes only a real answer as the first look, also an empty one', async () => {
+  const { server, look, open } = await start();
+  emptyAllConversations(server);
+  writes(server, 'amara', { to: 'jonas' }, 'Unread for long');
+  server.disturb('/chat/conversations', { code: 'service_unavailable' });
+  expect([await look(), await look()]).toEqual([[], []]);
+
+  const { id } = writes(server, 'amara', 'team', 'The very first');
+  expect(await look()).toEqual(['Amara Okafor sent a message in your team chat. The very first']);
+  expect(open()).toMatchObject({ target: 'chatSection', scope: 'team', at: id });
+});
+
+it('reads all new messages aloud, and tells of the last unless it is on screen or was told', async () => {
+  const { server, store, look, read } = await start();
+  const cue = vi.spyOn(AudioPlayerHelper, 'playTeamMessage');
+  await look();
+  writes(server, 'amara', 'team', 'One');
+  writes(server, 'amara', 'team', `Two\n ${'o'.repeat(57)}`);
+  writes(server, 'jonas', 'team', 'My own');
+  expect(await look()).toEqual([`Amara Okafor sent a message in your team chat. Two ${'o'.repeat(56)}…`]);
+
+  await new SaidOnce(store).remember('team', writes(server, 'amara', 'team', 'Notified').id);
+  expect(await look()).toEqual([]);
+  chatScopeOnScreen.next('team');
+  writes(server, 'amara', 'team', 'On screen');
+  expect(await look()).toEqual([]);
+  expect(read()).toMatchObject(['One', expect.stringMatching(/^Two/), 'Notified', 'On screen']);
+  expect(cue).toHaveBeenCalledOnce();
+});
+
+it('begins anew on each channel, and shows no words over a locked phone', async () => {
+  const { server, store, look } = await start();
+  const join = (id: string, name: string) =>
+    Promise.all([
+      store.setStringValue('room_name', id),
+      store.setStringValue('active_channel_id', id),
+      store.setStringValue('active_channel_name', name),
+    ]);
+  await join('11', 'All stations');
+  await look();
+  writes(server, 'priya', { channel: '12' }, 'Before he came');
+  await join('12', 'Valley team');
+  expect(await look()).toEqual([]);
+  ThePhoneIsLocked.instance.locked.next(true);
+  writes(server, 'priya', { channel: '12' }, 'The gate code');
+  expect(await look()).toEqual(['Priya Nair sent a message in Valley team.']);
+});
+
+it('tells of unread private and automatic messages, and leads to them', async () => {
+  const { server, look, open, read } = await start();
+  emptyAllConversations(server);
+  await look();
+  writes(server, 'priya', { to: 'jonas' }, 'Read elsewhere');
+  reads(server, 'jonas', { to: 'priya' });
+  const { id } = writes(server, 'amara', { to: 'jonas' }, 'Coffee?');
+  expect(await look()).toEqual(['Amara Okafor sent you a message. Coffee?']);
+  expect(open()).toMatchObject({ target: 'privateChat', person: 1, name: 'Amara Okafor', at: id });
+
+  systemWrites(server, 'jonas', 'Shift at six');
+  systemWrites(server, 'jonas', 'Wind is rising', { where: 'team', system_name: 'Weather' });
+  expect(await look()).toEqual([
+    'Weather sent a message in your team chat. Wind is rising',
+    'An automatic message arrived. Shift at six',
+  ]);
+  expect(open()).toMatchObject({ target: 'privateChat', system: true });
+  expect(read()).toEqual(['Coffee?', 'Wind is rising']);
+});

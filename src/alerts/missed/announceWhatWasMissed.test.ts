@@ -1,0 +1,86 @@
+import { expect, it, vi } from 'vitest';
+import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
+import type { WakeNews } from '../../../server/wake/records.ts';
+import { wakes } from '../../../server/wake/verbs.fixture.ts';
+import { TtsService } from '../../speech/TtsService.ts';
+import { alertsInTest } from '../AlertsInTest.fixture.ts';
+import { SaidOnce } from '../SaidOnce.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
+import { announceWhatWasMissed } from './announceWhatWasMissed.ts';
+
+async function start() {
+  const app = await alertsInTest();
+  const client = new WakeServiceClient(app.store);
+  const announce = async () => [...(await announceWhatWasMissed(client))];
+  await announce();
+  return {
+    ...app,
+    client,
+    announce,
+    readsMessage: vi.spyOn(TtsService.prototype, 'speakChatMessage').mockResolvedValue(null),
+    readsNews: vi.spyOn(TtsService.prototype, 'speakOperatorNews').mockResolvedValue(null),
+    happens: (kind: WakeNews['kind'], title: string, more: Partial<WakeNews> = {}, to = 'jonas') =>
+      wakes(app.server, to, { kind, title, body: 'Words', ...more }).id,
+  };
+}
+
+const fromAmara = (message_id: number) => ({ actor_user_id: 1, data: { scope: 'private', message_id } });
+
+it('shows each event once, but for what is said, taken back, for another platform or a call', async () => {
+  const { server, store, announce, happens, posted, readsMessage, readsNews } = await start();
+  await new SaidOnce(store).remember('private', 40, 1);
+  const handled = [
+    happens('message', 'Said by the app', fromAmara(40)),
+    happens('message', 'Amara', fromAmara(41)),
+    happens('message', 'Withdrawn', { data: { withdrawn: true } }),
+    happens('update', 'For others', { data: { platform: ' iOS ' } }),
+    happens('update', 'For all'),
+    happens('broadcast', 'Drill', { body: 'Drills today', notice_id: '17', data: { server_speech: true } }),
+  ];
+  happens('call', 'Rings by itself');
+
+  expect(await announce()).toEqual(handled);
+  expect(await announce()).toEqual([]);
+  expect(posted).toEqual(['Amara', 'For all', 'Drill']);
+  expect(readsMessage.mock.calls).toMatchObject([[{ id: 41, peerId: 1, origin: 'person', text: 'Words' }]]);
+  expect(readsNews.mock.calls).toMatchObject([
+    [{ text: 'Drill: Drills today', onceKey: 'notice:17', serverSpeech: 'news/17' }],
+  ]);
+  const seen = server.organisation.wake.events.filter(({ seenOn }) => seenOn.length > 0);
+  expect(seen.map(({ id }) => id)).toEqual(handled);
+});
+
+it('does not keep an SOS waiting while a message is read aloud', async () => {
+  const { announce, happens, posted, readsMessage } = await start();
+  const reading = Promise.withResolvers<null>();
+  readsMessage.mockReturnValue(reading.promise);
+  happens('message', 'Amara', fromAmara(41));
+  happens('sos', 'Help');
+  const announcing = announce();
+  await expect.poll(() => posted).toEqual(['Amara', 'Help']);
+  reading.resolve(null);
+  await announcing;
+});
+
+it('comes back to an invitation that could not be asked about, and shows the rest only once', async () => {
+  const { server, client, announce, happens, posted } = await start();
+  const unnumbered = happens('invite', 'Somebody asks');
+  const later = happens('broadcast', 'Later');
+  server.disturb('/channel-invites/incoming', { code: 'service_unavailable' });
+  expect(await announce()).toEqual([later]);
+  expect(client.answered.place).toBe(unnumbered - 1);
+
+  expect(await announce()).toEqual([unnumbered]);
+  asksOnto(server, 'priya', 'jonas', '12');
+  await announce();
+  expect(posted).toEqual(['Later', 'Join Valley team?']);
+});
+
+it("keeps each account's marks apart, and those of automatic messages one by one", async () => {
+  const { store, switchTo } = await start();
+  const said = new SaidOnce(store);
+  expect([900, 900, 899, 0, 0].map((id) => said.claim('team', id))).toEqual([true, false, false, true, true]);
+  expect([900, 899, 900].map((id) => said.claim('private', id))).toEqual([true, true, false]);
+  await switchTo('amara');
+  expect([said.claim('team', 5), said.claim('private', 900)]).toEqual([true, true]);
+});
