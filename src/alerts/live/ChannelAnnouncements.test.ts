@@ -98,3 +98,11 @@ it('makes one piece of news of accepting and appearing, and none of asking whom 
   areHere('Me', 'Bo');
   expect(told()).toEqual(['Bo joined the channel']);
 });
+
+it('leaves it to the invitation watch to say that somebody came whom the person asked', async () => {
+  const { announcements, areHere, told } = await start();
+  areHere('Me');
+  announcements.invitationMoved(bosInvitation('accepted', { inviter_id: ids.Me }));
+  areHere('Me', 'Bo');
+  expect(told()).toEqual([]);
+});

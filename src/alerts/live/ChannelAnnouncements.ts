@@ -73,6 +73,8 @@ export class ChannelAnnouncements {
     const me = MyAccount.instance.standing.value.userId;
     const isOwn = me >= 1 && (me === inviteeId || me === idAt('inviter_id'));
     const outcome = outcomeOf(status, data);
+    // The inviter hears "joined" from the invitation watch, and need not hear it again when the colleague appears.
+    if (isOwn && status === 'accepted') this.isNews(`here:${inviteeId}`);
     // A window that nobody looks at leaves it to one that somebody does.
     if (id < 1 || isOwn || !outcome || appLifecycle.value !== 'resumed') return;
     if (outcome.saidAs && inviteeId > 0 && !this.isNews(`${outcome.saidAs}:${inviteeId}`)) return;
