@@ -52,13 +52,13 @@ it('shows each event once, but for what is said, taken back, for another platfor
 
 it('does not keep an SOS waiting while a message is read aloud', async () => {
   const { announce, happens, posted, readsMessage } = await start();
-  const reading = Promise.withResolvers<null>();
-  readsMessage.mockReturnValue(reading.promise);
+  let endReading = (_said: null) => {};
+  readsMessage.mockImplementation(() => new Promise((said) => (endReading = said)));
   happens('message', 'Amara', fromAmara(41));
   happens('sos', 'Help');
   const announcing = announce();
   await expect.poll(() => posted).toEqual(['Amara', 'Help']);
-  reading.resolve(null);
+  endReading(null);
   await announcing;
 });
 
