@@ -2,9 +2,11 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { happensTo, operatorSendsNotice, operatorStopsNotice } from '../server/notices/verbs.fixture.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { speaking } from './speaking.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
 import { practice } from './support.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
 
 const here = practice();
 beforeEach(() => {
@@ -106,4 +108,28 @@ it("keeps a notice that must stay until it is stopped, but not over a call or a 
   await announces(page, 'The bridge is closed');
   operatorStopsNotice(server, id);
   await announces(page, 'Fog on the fell');
+});
+
+it("lets somebody finish talking, and gives way to a colleague's SOS", async () => {
+  const { server } = here;
+  operatorSendsNotice(server, 'The bridge is closed', { show_style: 'must_read' });
+  const { page } = await here.newPhone();
+  const talking = Promise.withResolvers<void>();
+  await page.context().route('**/get_notices', (route) => talking.promise.then(() => route.continue()));
+  const jonas = await MemberInTest.join(server, 'jonas');
+  await comeOnTheChannel(page, server, 'amara');
+  const lift = await hold(page);
+  await jonas.hears('user-pushed-ptt-button');
+  talking.resolve();
+  await page.locator('[aria-description="Something is new"]').waitFor();
+  await sees(page, 'You are speaking');
+  expect(await announcements(page).count()).toBe(0);
+  await lift();
+  await announces(page, 'The bridge is closed');
+
+  await jonas.ask('ptt-start-sos');
+  await page.getByTestId('ptt-emergency').click({ trial: true });
+  await jonas.ask('ptt-end-sos');
+  await announces(page, 'The bridge is closed');
+  jonas.socket.close();
 });

@@ -1,4 +1,5 @@
 import axios from 'axios';
+import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -19,10 +20,16 @@ let asked: string | undefined;
 let visit: AccountVisit;
 let bloc: NoticesBloc;
 let scopes = 0;
+const words = new Subject<unknown>();
+const windows = { tellOtherWindows: (word: object) => words.next(word), toldByOtherWindows: words };
 
 function signIn(scopeId: string): void {
   visit?.end();
   visit = new AccountVisit({ scopeId, accountId: 'a', serverId: 's' });
+  bloc = inANewWindow();
+}
+
+function inANewWindow(): NoticesBloc {
   const http = axios.create({
     async adapter(config) {
       asked = config.url;
@@ -30,7 +37,7 @@ function signIn(scopeId: string): void {
     },
   });
   const remote = new NoticesRemoteDataSource(new UpdateClient(http, store), store);
-  bloc = new NoticesBloc(visit, new NoticesLocalDataSource(database, visit), remote);
+  return new NoticesBloc(visit, new NoticesLocalDataSource(database, visit), remote, windows);
 }
 
 const notice = (id: string, more: object = {}) => ({ unique_id: id, title: id, ...more });
@@ -103,6 +110,14 @@ it("keeps each account's notices and showings apart, and stores no answer for on
   await bloc.fetchAndStore();
   expect(bloc.notices.value).toMatchObject([{ uniqueId: 'a', read: false }]);
   expect(bloc.due).toEqual([]);
+});
+
+it('does not show again, or keep unread, what another window has shown, read or cleared', async () => {
+  await fetched(notice('a'), notice('b'));
+  const other = inANewWindow();
+  await other.fetchAndStore();
+  await Promise.all([other.wereShown(['a']), other.markRead('a'), other.clear(['b'])]);
+  await expect.poll(() => bloc.notices.value).toMatchObject([{ uniqueId: 'a', read: true, shownCount: 1 }]);
 });
 
 it.each([

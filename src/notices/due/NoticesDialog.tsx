@@ -32,6 +32,11 @@ export function showNoticesDialog(pages: NoticePages): Subscription {
   return showing;
 }
 
+/** Each notice is read from its beginning, however far the one before was scrolled. */
+function scrollToIt(header: HTMLElement | null): void {
+  header?.scrollIntoView({ block: 'end' });
+}
+
 function NoticesDialog({ pages }: { pages: NoticePages }) {
   const now = useValue(pages.page);
   // The last page stays while the dialog fades out.
@@ -41,18 +46,19 @@ function NoticesDialog({ pages }: { pages: NoticePages }) {
   const { notice, canBeClosed, action } = page;
   return (
     <div className={styles.dialog}>
-      <header className={styles.header}>
+      <header key={notice.uniqueId} ref={scrollToIt} className={styles.header}>
         <NoticeIcon aria-hidden="true" />
         <ModalTitle className={styles.heading}>Announcements</ModalTitle>
         {canBeClosed && (
           <IconButton label="Close" icon={<CloseIcon aria-hidden="true" />} onClick={() => pages.close()} />
         )}
       </header>
-      <div aria-live="polite" className={styles.words}>
+      {/* Not a button: it would scroll a long notice to its end, and take the next press of the talk key. */}
+      <div aria-live="polite" className={styles.words} data-first-focus>
         <h3 dir="auto">{notice.title}</h3>
         <p dir="auto">{notice.description}</p>
       </div>
-      <div className={styles.actions} data-first-focus>
+      <div className={styles.actions}>
         {aLinkWorthOpening(notice.customLink) && (
           <Button kind="outlined" wide icon={<LinkIcon />} onClick={() => openANoticeLink(notice.customLink)}>
             Open link

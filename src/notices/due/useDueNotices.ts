@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, useSyncExternalStore } from 'react';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -9,26 +9,28 @@ import { openModals } from '../../ui/layout/modals.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { NoticesBloc } from '../NoticesBloc.ts';
 import { NoticePages } from './NoticePages.ts';
 import { showNoticesDialog } from './NoticesDialog.tsx';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
 
 /**
- * Puts the notices that are due over the screen that calls this. The dialog steps aside while that screen is covered:
- * not even a notice that must stay may lie over a call or an SOS.
+ * Puts the notices that are due over the screen that calls this. The dialog steps aside while that screen is covered
+ * or needed: not even a notice that must stay may lie over a call, an open microphone or anybody's SOS.
  */
 export function useDueNotices(): void {
   const visit = useValue(AccountVisit.current);
   const bloc = NoticesBloc.of(visit);
   const stored = useValue(bloc.notices);
   const isLocked = useValue(ThePhoneIsLocked.instance.locked);
-  const isSeen = useIsInFront() && !isLocked;
+  const isNeeded = useSyncExternalStore(followTheAir, isTheScreenNeeded);
+  const mayShow = useIsInFront() && !isLocked && !isNeeded;
   const hasAModal = useValue(openModals).length > 0;
   const [pages, setPages] = useState<NoticePages | null>(null);
 
   useEffect(() => {
-    const due = stored && isSeen && !hasAModal && !pages ? bloc.due : [];
+    const due = stored && mayShow && !hasAModal && !pages ? bloc.due : [];
     if (!visit || due.length === 0) return;
     AudioPlayerHelper.playNotif();
     void quietly(() =>
@@ -36,15 +38,15 @@ export function useDueNotices(): void {
     );
     void bloc.wereShown(due.map(({ uniqueId }) => uniqueId));
     setPages(new NoticePages(due, bloc));
-  }, [visit, bloc, stored, isSeen, hasAModal, pages]);
+  }, [visit, bloc, stored, mayShow, hasAModal, pages]);
 
   useEffect(() => {
-    if (!pages || !isSeen) return;
+    if (!pages || !mayShow) return;
     const showing = pages.follow();
     if (pages.page.value) showing.add(showNoticesDialog(pages));
     showing.add(pages.page.subscribe((page) => page || setPages(null)));
     return () => showing.unsubscribe();
-  }, [pages, isSeen]);
+  }, [pages, mayShow]);
 
   // A stop that was missed without a connection would leave its notice over the talk button.
   useEffect(() => {
@@ -54,4 +56,14 @@ export function useDueNotices(): void {
     });
     return () => following.unsubscribe();
   }, [pages, bloc]);
+}
+
+function followTheAir(changed: () => void): () => void {
+  const following = OnTheAir.instance.changes.subscribe(changed);
+  return () => following.unsubscribe();
+}
+
+function isTheScreenNeeded(): boolean {
+  const held = OnTheAir.instance.held();
+  return held.has('microphoneOpen') || held.has('sos');
 }
