@@ -114,13 +114,16 @@ it("lets somebody finish talking, and gives way to a colleague's SOS", async () 
   const { server } = here;
   operatorSendsNotice(server, 'The bridge is closed', { show_style: 'must_read' });
   const { page } = await here.newPhone();
-  const talking = Promise.withResolvers<void>();
-  await page.context().route('**/get_notices', (route) => talking.promise.then(() => route.continue()));
+  let letThemCome = () => {};
+  const talking = new Promise<void>((resolve) => {
+    letThemCome = resolve;
+  });
+  await page.context().route('**/get_notices', (route) => talking.then(() => route.continue()));
   const jonas = await MemberInTest.join(server, 'jonas');
   await comeOnTheChannel(page, server, 'amara');
   const lift = await hold(page);
   await jonas.hears('user-pushed-ptt-button');
-  talking.resolve();
+  letThemCome();
   await page.locator('[aria-description="Something is new"]').waitFor();
   await sees(page, 'You are speaking');
   expect(await announcements(page).count()).toBe(0);
