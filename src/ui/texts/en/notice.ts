@@ -46,6 +46,7 @@ export const notice = {
   'channel.files.about': 'Shows a picture or file on its way.',
   'sos.title': '{name} needs help',
   'sos.titleNoName': 'Somebody needs help',
+  'sos.onChannel': 'Emergency on your channel. Please respond.',
   'wake.invite': "You're invited to a channel",
   'wake.update': 'A new version of Corvane is ready',
   'wake.call': 'Someone is calling you',
