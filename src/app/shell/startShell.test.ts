@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 
+import axios, { AxiosError } from 'axios';
 import { createMemoryRouter } from 'react-router';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
@@ -32,6 +33,7 @@ import { HardwareKeys } from '../../keys/HardwareKeys.ts';
 import { handlePttServiceAction } from '../../keys/handlePttServiceAction.ts';
 import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from '../../reporting/ClientPresenceAvailabilityReporter.ts';
+import { UpdateClient } from '../../reporting/updates/UpdateClient.ts';
 import { getIt } from '../../services.ts';
 import { memoryDatabase } from '../../storage/database/memoryDatabase.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -45,6 +47,7 @@ let device: Awaited<ReturnType<typeof newDevice>>;
 let router: ReturnType<typeof createMemoryRouter>;
 let stop = () => {};
 
+const noNetwork = () => Promise.reject(new AxiosError('no network', AxiosError.ERR_NETWORK));
 const page = () => router.state.location.pathname;
 /** How often the server was asked for the rights and the channels. */
 const asked = () => vi.mocked(device.remote.listChannels).mock.calls.length;
@@ -76,6 +79,10 @@ beforeEach(async () => {
   vi.spyOn(device.remote, 'listChannels').mockRejectedValue(new Error('no network'));
   getIt.lazySingleton('CustomerAuthRemoteDataSource', () => device.remote);
   getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
+  getIt.lazySingleton(
+    'UpdateClient',
+    () => new UpdateClient(axios.create({ adapter: noNetwork }), device.store),
+  );
   registerSubjects();
   vi.spyOn(getIt.get('LocalStore'), 'database', 'get').mockReturnValue(database);
   router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });
