@@ -1,7 +1,7 @@
 import type { HostWire, Values } from './HostWire.ts';
 
 /** Android's numbers. */
-export const keyCodes = { volumeUp: 24, volumeDown: 25 };
+export const keyCodes = { volumeUp: 24, volumeDown: 25, camera: 27 };
 
 /** The phone's keys while the app is in front. Behind other apps the talk service hears them. */
 export function keys(wire: HostWire) {
@@ -19,7 +19,16 @@ export function keys(wire: HostWire) {
     // A volume key that the app has not asked for changes the volume.
     if (keyCode === keyCodes.volumeUp && !phone.intercepted.volumeUp) return;
     if (keyCode === keyCodes.volumeDown && !phone.intercepted.volumeDown) return;
-    await tell({ action, keyCode, scanCode, repeat });
+    await tell({
+      action,
+      keyCode,
+      scanCode,
+      repeat,
+      deviceId: 2,
+      deviceName: 'gpio-keys',
+      source: 0x101,
+      transport: 'built_in',
+    });
   }
 
   wire.answer('hardware_keys', {
@@ -28,6 +37,10 @@ export function keys(wire: HostWire) {
       return true;
     },
   });
+  wire.answer('key_capabilities', {
+    deviceHasKeys: () => Object.fromEntries(Object.values(keyCodes).map((code) => [code, true])),
+  });
+  wire.answer('sensor_info', { hasAccelerometer: () => true });
   wire.answer('volume_keys_control', {
     setInterceptVolumeKeys({ volumeUp, volumeDown }) {
       phone.intercepted = { volumeUp: volumeUp === true, volumeDown: volumeDown === true };

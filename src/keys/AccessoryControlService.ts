@@ -1,5 +1,7 @@
-import { BehaviorSubject } from 'rxjs';
-import { notBuiltYet } from '../notBuiltYet.ts';
+import { BehaviorSubject, Subscription } from 'rxjs';
+import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
+import { isAccessory } from '../voice/AudioOutputOption.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
 
 export interface ConnectedAccessory {
   readonly name: string;
@@ -7,12 +9,27 @@ export interface ConnectedAccessory {
   readonly isAudioCapable: boolean;
 }
 
-/** Headsets, speaker microphones and buttons. Not there yet: none is ever connected. */
-export const AccessoryControlService = {
-  instance: {
-    connectedDevices: new BehaviorSubject<readonly ConnectedAccessory[]>([]),
-    async init(): Promise<void> {
-      notBuiltYet('keys');
-    },
-  },
-};
+/** The headsets and speaker microphones that are connected. A browser's are known by their names only. */
+export class AccessoryControlService {
+  static readonly instance = new AccessoryControlService();
+
+  /** By name. */
+  readonly connectedDevices = new BehaviorSubject<readonly ConnectedAccessory[]>([]);
+  private watching = Subscription.EMPTY;
+  private looks = 0;
+
+  async init(): Promise<void> {
+    if (this.watching.closed) this.watching = audioDevicesChanged.subscribe(() => void this.refresh());
+    await this.refresh();
+  }
+
+  private async refresh(): Promise<void> {
+    const look = ++this.looks;
+    const outputs = await AudioRouteController.instance.availableOutputs();
+    if (look !== this.looks) return;
+    // A browser lists the device that it prefers a second time.
+    const accessories = outputs.filter(({ route, deviceId }) => isAccessory(route) && deviceId !== 'default');
+    const names = [...new Set(accessories.map(({ label }) => label))].sort((a, b) => a.localeCompare(b));
+    this.connectedDevices.next(names.map((name) => ({ name, isAudioCapable: true })));
+  }
+}

@@ -8,8 +8,9 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { mayTalkHere } from '../talk/mayTalkHere.ts';
 import { openModals } from '../ui/layout/modals.ts';
 import { TalkPress, type TalkPressInputs } from '../voice/TalkPress.ts';
+import { talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
-import { talkKey } from './talkKey.ts';
+import { isFreeForAHotkey } from './isFreeForAHotkey.ts';
 
 export interface HotkeyServices {
   readonly store: SharedPrefsStorageService;
@@ -20,9 +21,6 @@ export interface HotkeyServices {
   /** On any other page the space bar scrolls, and must not open a microphone. */
   readonly isTalkPageOpen: () => boolean;
 }
-
-const fields = 'input, textarea, select, [contenteditable]';
-const controls = `${fields}, a, button, summary, [role], [tabindex="0"]`;
 
 /** Hold a key and talk: one of the keyboard in a browser, one of the phone's own on a phone. */
 export class HotkeyController {
@@ -115,13 +113,10 @@ export class HotkeyController {
   }
 
   private isForTalking(event: KeyboardEvent): boolean {
-    const { code, target, defaultPrevented, ctrlKey, altKey, metaKey, shiftKey } = event;
     const { store, isTalkPageOpen } = this.services;
-    if (code !== talkKey.onTheKeyboard(store) || defaultPrevented) return false;
-    if (ctrlKey || altKey || metaKey || shiftKey || openModals.value.length > 0) return false;
-    const isSpace = code === 'Space';
-    const isTaken = target instanceof Element && target.matches(isSpace ? controls : fields);
-    return !isTaken && (!isSpace || isTalkPageOpen()) && this.inputs.enabled;
+    if (event.code !== talkKey.onTheKeyboard(store) || !isFreeForAHotkey(event)) return false;
+    if (openModals.value.length > 0) return false;
+    return (event.code !== 'Space' || isTalkPageOpen()) && this.inputs.enabled;
   }
 
   /** Whether the floor is free, the session decides, and says it out loud if it isn't. */

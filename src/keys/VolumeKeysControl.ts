@@ -18,4 +18,13 @@ export const VolumeKeysControl = {
       volumeDown: isChosen(volumeDown),
     });
   },
+
+  /** For while a key is being learned: the app hears no volume key that it has not asked for. */
+  async interceptBoth(): Promise<void> {
+    await volumeKeysControlChannel.setInterceptVolumeKeys({
+      ...hotkeysRecord(prefs()),
+      volumeUp: true,
+      volumeDown: true,
+    });
+  },
 };

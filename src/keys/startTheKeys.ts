@@ -1,6 +1,5 @@
 import type { Shell } from '../account/visit/Shell.ts';
 import { shownTab } from '../navigation/shownTab.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
@@ -9,9 +8,14 @@ import { AccessoryControlService } from './AccessoryControlService.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { HotkeyController } from './HotkeyController.ts';
 import { HotkeysOnThePhone } from './HotkeysOnThePhone.ts';
+import { SosHotkey } from './SosHotkey.ts';
+import { ShakeController } from './shake/ShakeController.ts';
 import { VolumeKeysControl } from './VolumeKeysControl.ts';
 
 const volumeDown = 25;
+
+const isTalkPageOpen = () => Pages.top === framePath && shownTab.value === 'talk';
+const openSOS = async () => (await import('../talk/sos/openSOS.ts')).openSOS();
 
 /** Each part waits for the one before it, but goes on without it if that failed. */
 export async function startTheKeys({ store, running, attempt }: Shell): Promise<void> {
@@ -24,13 +28,18 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
         session: getIt.get('SocketBloc'),
         participants: getIt.get('ParticipantsBloc'),
         channels: getIt.get('ChannelListBloc').state,
-        isTalkPageOpen: () => Pages.top === framePath && shownTab.value === 'talk',
+        isTalkPageOpen,
       });
       hotkeys.open();
       running.add(() => hotkeys.close());
     },
     volumeKeys: () => VolumeKeysControl.apply(),
-    sosHotkey: () => notBuiltYet('keys'),
+    sosHotkey: () => running.add(SosHotkey.listen({ store, isTalkPageOpen, openSOS })),
+    shake() {
+      const detector = new ShakeController(openSOS);
+      detector.init();
+      running.add(() => detector.dispose());
+    },
     accessories: () => AccessoryControlService.instance.init(),
     hotkeysOnThePhone: () => HotkeysOnThePhone.remember(store),
   };

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -26,8 +25,6 @@ export function useTalkScreen(): TalkScreen {
     screen.pressing.open();
     screen.reactions.open();
     const messages = showChannelMessages(getIt.get('MessageBloc'));
-    // Calling for help by shaking the phone.
-    notBuiltYet('shake');
     return () => {
       messages.unsubscribe();
       screen.reactions.close();

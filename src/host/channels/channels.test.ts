@@ -120,7 +120,7 @@ describe('in the Android host', () => {
     ]) {
       hostsPort.postMessage(JSON.stringify({ channel: 'hardware_keys', event }));
     }
-    expect(await keys).toEqual([
+    expect(await keys).toMatchObject([
       { keyCode: 25, scanCode: 114, isDown: true, repeat: 0 },
       { keyCode: 25, scanCode: 0, isDown: false, repeat: 0 },
     ]);

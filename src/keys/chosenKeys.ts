@@ -1,0 +1,31 @@
+import type { HwKeyEvent } from '../host/channels/hardwareKeysChannel.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { keyboardKeyFor } from './keyboardKeys.ts';
+
+type Store = SharedPrefsStorageService;
+
+/** The key that the person holds to talk, if they want one. */
+export const talkKey = chosenKey('hotkey');
+
+/** The key that calls for help. */
+export const sosKey = chosenKey('sos_hotkey');
+
+function chosenKey(stored: string) {
+  function chosen(store: Store): number | null {
+    const code = store.getIntValue(`${stored}_code`, -1);
+    return store.getBoolValue(`${stored}_enabled`) && code >= 0 ? code : null;
+  }
+
+  return {
+    /** By the browser's name. */
+    onTheKeyboard(store: Store): string | null {
+      const code = chosen(store);
+      return code === null ? null : keyboardKeyFor(code).code;
+    },
+
+    isOnThePhone(store: Store, { keyCode, scanCode }: HwKeyEvent): boolean {
+      const scan = store.getIntValue(`${stored}_scan`);
+      return keyCode === chosen(store) && (scan <= 0 || scan === scanCode);
+    },
+  };
+}
