@@ -4,6 +4,7 @@ import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { WhoseUpdate } from '../../reporting/updates/WhoseUpdate.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
@@ -63,8 +64,7 @@ async function announce(
   if (event.kind === 'invite') return showTheInvitation(alert, store);
   // Ringing is the call watch's job.
   if (!alert || alert.kind === 'call') return 'passedOver';
-  if (alert.kind === 'update' && !['', 'android'].includes(alert.platform.trim().toLowerCase()))
-    return 'handled';
+  if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert.platform)) return 'handled';
 
   const peer = alert.scope === 'private' ? (alert.actorUserId ?? 0) : 0;
   if (alert.scope && !new SaidOnce(store).claim(alert.scope, alert.messageId, peer)) {

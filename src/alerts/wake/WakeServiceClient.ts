@@ -58,10 +58,6 @@ export class WakeServiceClient {
     return events?.some((event) => wakeIdOf(event) === wakeId) ?? null;
   }
 
-  async rememberUpTo(wakeId: number): Promise<void> {
-    if (wakeId >= 1) await this.answered.moveTo(wakeId);
-  }
-
   async markSeen(wakeIds: Iterable<number>): Promise<void> {
     const wake_ids = [...wakeIds];
     if (wake_ids.length === 0) return;
