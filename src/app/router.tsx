@@ -10,6 +10,7 @@ import { frame } from '../home/routes.ts';
 import { routes as inbox } from '../inbox/routes.ts';
 import { routes as map } from '../map/routes.ts';
 import { routes as notices } from '../notices/routes.ts';
+import { routes as settings } from '../settings/routes.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { routes as talk } from '../talk/routes.ts';
 import { BuildErrorFallback } from '../ui/elements/BuildErrorBoundary.tsx';
@@ -28,7 +29,7 @@ import { SupportIndicator } from './SupportIndicator.tsx';
 /** They stand in the frame's place. */
 const alone = entry;
 /** Each subject's pages for signed-in people. */
-const overTheFrame = [...calls, ...notices, ...inbox, ...talk, ...map];
+const overTheFrame = [...calls, ...notices, ...inbox, ...talk, ...map, ...settings];
 
 function page({ path, load }: PageRoute): RouteObject {
   return {

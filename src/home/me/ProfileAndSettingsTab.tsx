@@ -4,6 +4,7 @@ import FlagIcon from '~icons/material-symbols/flag-outline-rounded';
 import HistoryIcon from '~icons/material-symbols/history-rounded';
 import SignOutIcon from '~icons/material-symbols/logout-rounded';
 import NoticesIcon from '~icons/material-symbols/notifications-rounded';
+import SettingsIcon from '~icons/material-symbols/settings-outline-rounded';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { openCallHistory } from '../../calls/history/openCallHistory.tsx';
@@ -38,6 +39,12 @@ export function ProfileAndSettingsTab() {
     <div className={styles.page}>
       <OwnCard standing={standing} />
       <div>
+        <ZelkActionCard
+          title={t('settings.title')}
+          icon={SettingsIcon}
+          chevron
+          onTap={() => Pages.goTo('/settings')}
+        />
         <ZelkActionCard
           title="Notices"
           icon={NoticesIcon}

@@ -16,6 +16,8 @@ export const settings = {
   callsOnChannel: 'Calls while I am on a channel',
   callsOnChannelSubtitle:
     'This only holds against people at your rank or below. Anybody ranked above you, or on a team ranked above yours, can still call you.',
+  callsOnChannelFailed:
+    'Calls while you are on a channel could not be changed. Check your connection and try again.',
   sounds: 'Sounds',
   soundsSubtitle: 'Ringtone, app sounds and connection warnings',
   hotkeys: 'Hotkeys',
@@ -25,6 +27,7 @@ export const settings = {
   about: 'About this app',
   aboutSubtitle: 'Version, and what the map is drawn from',
   keptVideos: 'Videos kept on this phone',
+  keptVideosInABrowser: 'Videos kept in this browser',
   reset: 'Reset',
   safety: 'Safety',
   safetySubtitle: 'SOS timer',

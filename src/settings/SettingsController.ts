@@ -1,0 +1,144 @@
+import { BehaviorSubject } from 'rxjs';
+import { CustomerProfileService } from '../account/profile/CustomerProfileService.ts';
+import { RingtoneController } from '../calls/notices/RingtoneController.ts';
+import { getIt } from '../services.ts';
+import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { type AppThemeMode, appThemeController } from '../ui/theme/appThemeController.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { AudioRouteController } from '../voice/AudioRouteController.ts';
+import { type SoundSwitch, soundSwitches } from './soundSwitches.ts';
+
+/**
+ * What the settings pages show and change. It holds no copies: a getter reads the store, and a setter writes it and
+ * tells the service that is running by it.
+ */
+export class SettingsController {
+  private static shared: SettingsController | undefined;
+
+  /** The settings belong to the device, whoever is signed in. */
+  static get instance(): SettingsController {
+    SettingsController.shared ??= new SettingsController(
+      prefs(),
+      (isOn) => void getIt.get('SocketBloc').whisper(isOn),
+    );
+    return SettingsController.shared;
+  }
+
+  readonly changes = new BehaviorSubject(0);
+  readonly store: SharedPrefsStorageService;
+  private readonly profile: CustomerProfileService;
+  private readonly onWhisperChanged: (isOn: boolean) => void;
+  /** The last choice about calls, while the server has not taken it yet. */
+  private callsAskedFor: { readonly isOn: boolean; readonly done: Promise<void> } | null = null;
+
+  constructor(store: SharedPrefsStorageService, onWhisperChanged: (isOn: boolean) => void) {
+    this.store = store;
+    this.profile = new CustomerProfileService(store);
+    this.onWhisperChanged = onWhisperChanged;
+  }
+
+  notify(): void {
+    this.changes.next(this.changes.value + 1);
+  }
+
+  /** Shows a change that has just been begun, and again what came of it. Also for settings that other subjects own. */
+  async change(changing: Promise<unknown>): Promise<void> {
+    this.notify();
+    try {
+      await changing;
+    } finally {
+      this.notify();
+    }
+  }
+
+  get themeMode(): AppThemeMode {
+    return appThemeController.mode.value;
+  }
+
+  setThemeMode(mode: AppThemeMode): Promise<void> {
+    return this.change(appThemeController.setThemeMode(mode));
+  }
+
+  get receiveWhisper(): boolean {
+    return this.store.getBoolValue('whisper', true);
+  }
+
+  /** The channel is told at every join, so this holds also when the profile could not be reached. */
+  toggleReceiveWhisper(isOn: boolean): Promise<void> {
+    const writing = this.store.setBoolValue('whisper', isOn);
+    void this.profile.setAcceptsWhisper(isOn);
+    this.onWhisperChanged(isOn);
+    return this.change(writing);
+  }
+
+  get callsWhileOnAChannel(): boolean {
+    return this.callsAskedFor?.isOn ?? this.store.getBoolValue('calls_on_channel', true);
+  }
+
+  /** Only the server turns calls away, so a choice is kept once it has arrived there. They go one after the other. */
+  toggleCallsWhileOnAChannel(isOn: boolean): Promise<void> {
+    const before = this.callsAskedFor?.done;
+    const send = async () => {
+      await before;
+      const wasTaken = await this.profile.setAcceptsCallsOnChannel(isOn);
+      if (wasTaken) void this.store.setBoolValue('calls_on_channel', isOn);
+      if (this.callsAskedFor !== asked) return;
+      this.callsAskedFor = null;
+      if (this.callsWhileOnAChannel !== isOn)
+        AppNotifications.instance.warning(t('settings.callsOnChannelFailed'));
+    };
+    const asked = { isOn, done: send() };
+    this.callsAskedFor = asked;
+    return this.change(asked.done);
+  }
+
+  isSoundOn(key: SoundSwitch): boolean {
+    const follows = soundSwitches[key];
+    return this.store.getBoolValue(key, follows === null || this.store.getBoolValue(follows, true));
+  }
+
+  toggleSound(key: SoundSwitch, isOn: boolean): Promise<void> {
+    const writing = this.store.setBoolValue(key, isOn);
+    if (!isOn && (key === 'sounds' || key === 'sound_incoming_call')) {
+      RingtoneController.instance.stop('soundWasTurnedOff');
+    }
+    if (!isOn && key === 'sound_call_ringback') AudioPlayerHelper.stopCallRingback();
+    return this.change(writing);
+  }
+
+  get soundToConnectedAccessory(): boolean {
+    return this.store.getBoolValue('sound_to_connected_device', true);
+  }
+
+  setSoundToConnectedAccessory(isOn: boolean): Promise<void> {
+    const writing = this.store.setBoolValue('sound_to_connected_device', isOn);
+    AudioRouteController.instance.preferConnectedAccessory.next(isOn);
+    return this.change(writing);
+  }
+
+  get callRingtone(): string {
+    return AudioPlayerHelper.normalizedCallRingtone(this.store.getStringValue('call_ringtone'));
+  }
+
+  setCallRingtone(id: string): Promise<void> {
+    const writing = this.store.setStringValue('call_ringtone', AudioPlayerHelper.normalizedCallRingtone(id));
+    if (this.ringsForCalls) AudioPlayerHelper.previewCallRingtone(this.callRingtone);
+    return this.change(writing);
+  }
+
+  get callRingback(): string {
+    return AudioPlayerHelper.normalizedCallRingback(this.store.getStringValue('call_ringback'));
+  }
+
+  setCallRingback(id: string): Promise<void> {
+    const writing = this.store.setStringValue('call_ringback', AudioPlayerHelper.normalizedCallRingback(id));
+    if (this.ringsForCalls) AudioPlayerHelper.previewCallRingback(this.callRingback);
+    return this.change(writing);
+  }
+
+  private get ringsForCalls(): boolean {
+    return this.isSoundOn('sounds') && this.isSoundOn('sound_incoming_call');
+  }
+}
