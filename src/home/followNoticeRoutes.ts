@@ -109,7 +109,7 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
       void Pages.goTo(route.notice ? `/notices?notice=${encodeURIComponent(route.notice)}` : '/notices');
       break;
     case 'newVersion':
-      notBuiltYet('updates');
+      void Pages.goTo('/new_version');
       break;
     case 'reports':
       void openMyReports();

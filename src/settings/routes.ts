@@ -13,4 +13,6 @@ export const routes: PageRoute[] = [
   // Reading aloud, messages and connected apps
 
   // The app itself
+  page('/settings/about', async () => (await import('./about/AboutThisAppPage.tsx')).AboutThisAppPage),
+  page('/new_version', async () => (await import('./updates/ANewerVersionPage.tsx')).ANewerVersionPage),
 ];

@@ -10,6 +10,7 @@ import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { openCallHistory } from '../../calls/history/openCallHistory.tsx';
 import { appVersion } from '../../host/appVersion.ts';
 import { useHasUnreadNotices } from '../../notices/useHasUnreadNotices.ts';
+import { UpdateCard } from '../../settings/updates/UpdateCard.tsx';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { ZelkActionCard } from '../../ui/elements/ZelkActionCard.tsx';
@@ -39,6 +40,7 @@ export function ProfileAndSettingsTab() {
     <div className={styles.page}>
       <OwnCard standing={standing} />
       <div>
+        <UpdateCard />
         <ZelkActionCard
           title={t('settings.title')}
           icon={SettingsIcon}

@@ -31,7 +31,12 @@ export const filesChannel = {
   async openWithAnotherApp(file: Blob, name: string): Promise<OpenOutcome> {
     if (!inAndroidHost) return download(file, name);
     const path = await filesChannel.handOver(file, name);
-    const answer = path && (await hostLink.call(channel, 'open', { path }, longestQuestion));
+    return path ? filesChannel.open(path) : 'failed';
+  },
+
+  /** A file that was handed over. */
+  async open(path: string): Promise<OpenOutcome> {
+    const answer = await hostLink.call(channel, 'open', { path }, longestQuestion);
     return answer === 'opened' || answer === 'noApp' || answer === 'denied' ? answer : 'failed';
   },
 

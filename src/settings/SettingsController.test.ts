@@ -1,0 +1,67 @@
+import axios from 'axios';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
+import { RingtoneController } from '../calls/notices/RingtoneController.ts';
+import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { SettingsController } from './SettingsController.ts';
+
+const usual = axios.defaults.adapter;
+let answers: FakeAnswer[];
+let toldTheChannel: boolean[];
+let settings: SettingsController;
+
+beforeEach(async () => {
+  answers = [];
+  toldTheChannel = [];
+  axios.defaults.adapter = answering(() => answers.shift() ?? { fails: 'ERR_NETWORK' });
+  settings = new SettingsController(await signedInPrefs(), (isOn) => toldTheChannel.push(isOn));
+});
+afterEach(() => {
+  if (usual) axios.defaults.adapter = usual;
+  vi.restoreAllMocks();
+});
+
+it.each([
+  { choices: [false], statuses: [200], ends: false, warnings: 0 },
+  { choices: [false], statuses: [], ends: true, warnings: 1 },
+  { choices: [false], statuses: [403], ends: true, warnings: 1 },
+  { choices: [false, true], statuses: [200, 500], ends: false, warnings: 1 },
+  { choices: [false, true, false], statuses: [500, 500, 200], ends: false, warnings: 0 },
+])('shows of calls on a channel what the server holds: $choices answered with $statuses', async (story) => {
+  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
+  answers = story.statuses.map((status) => ({ status }));
+  const asking = story.choices.map((isOn) => settings.toggleCallsWhileOnAChannel(isOn));
+  expect(settings.callsWhileOnAChannel).toBe(story.choices.at(-1));
+  await Promise.all(asking);
+  expect(settings.callsWhileOnAChannel).toBe(story.ends);
+  expect(settings.store.getBoolValue('calls_on_channel', true)).toBe(story.ends);
+  expect(warning).toHaveBeenCalledTimes(story.warnings);
+});
+
+it('closes whispers on the channel also when the server is out of reach', async () => {
+  await settings.toggleReceiveWhisper(false);
+  expect([settings.receiveWhisper, toldTheChannel]).toEqual([false, [false]]);
+});
+
+it('shows a switch that was never moved as the one that it follows', async () => {
+  await settings.store.setBoolValue('sound_message', false);
+  await settings.toggleSound('sound_channel_change', false);
+  await settings.toggleSound('sound_message_team', true);
+  const keys = ['sound_message_private', 'sound_message_team', 'sound_dial_tick'] as const;
+  expect(keys.map((key) => settings.isSoundOn(key))).toEqual([false, true, false]);
+});
+
+it.each(['sounds', 'sound_incoming_call'] as const)(
+  'with %s off, a ring ends and no tone is tried',
+  async (key) => {
+    const preview = vi.spyOn(AudioPlayerHelper, 'previewCallRingtone').mockImplementation(() => {});
+    await settings.setCallRingtone('bell');
+    RingtoneController.instance.ringFor('call-1');
+    await settings.toggleSound(key, false);
+    expect(RingtoneController.instance.ringingFor).toBeNull();
+    await settings.setCallRingtone('marimba');
+    expect([settings.callRingtone, preview.mock.calls]).toEqual(['marimba', [['two_note']]]);
+  },
+);

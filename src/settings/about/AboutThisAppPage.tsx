@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import UpdateIcon from '~icons/material-symbols/system-update-alt-rounded';
+import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
+import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { SettingsList } from '../SettingsList.tsx';
+import { SettingsNavTile } from '../SettingsTile.tsx';
+import styles from './AboutThisAppPage.module.css';
+import { checkForUpdates } from './checkForUpdates.ts';
+import { FactsCard } from './FactsCard.tsx';
+
+/** Which build this is, and which server it speaks to. */
+export function AboutThisAppPage() {
+  const [isChecking, setChecking] = useState(false);
+  const { version, build } = AppUpdateCheck.whatWeAre();
+  const panel = ActiveCustomerEndpoint.publicPanelOrigin(prefs())
+    .trim()
+    .replace(/^https?:\/\/|\/+$/g, '');
+  const branch = prefs().getStringValue('active_customer_panel_code')?.trim();
+
+  async function check() {
+    setChecking(true);
+    await checkForUpdates(() => Pages.address === '/settings/about');
+    setChecking(false);
+  }
+
+  return (
+    <SettingsScaffold title={t('settings.about')}>
+      <SettingsList>
+        <FactsCard title={t('app.title')}>
+          <p>{`Version ${version} (${build})`}</p>
+        </FactsCard>
+        <SettingsNavTile
+          icon={UpdateIcon}
+          title="Check for updates"
+          busy={isChecking}
+          testId="about-check-for-updates"
+          onTap={check}
+        />
+        <FactsCard title="Your server">
+          <p>{`Panel: ${panel || 'Not signed in'}`}</p>
+          {branch && <p>{`Branch: ${branch}`}</p>}
+        </FactsCard>
+        <p className={styles.credit}>Map data © OpenStreetMap contributors, ODbL.</p>
+      </SettingsList>
+    </SettingsScaffold>
+  );
+}

@@ -1,0 +1,17 @@
+import { AnUpdateOnOffer } from '../../reporting/updates/AnUpdateOnOffer.ts';
+import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+
+/** Asks now, and tells what came of it to somebody who still waits. */
+export async function checkForUpdates(isStillWanted: () => boolean): Promise<void> {
+  const answer = AnUpdateOnOffer.heard(await new AppUpdateCheck(prefs()).ask({ fresh: true }));
+  if (!isStillWanted()) return;
+  const { needed, version, heardNow } = answer.fields;
+  const toasts = AppNotifications.instance;
+  if (needed && version) {
+    const where = AnUpdateOnOffer.worthOffering ? ' It is offered on your own page.' : '';
+    toasts.info(`Version ${version} is out.${where}`);
+  } else if (heardNow) toasts.success('This is the newest version.');
+  else toasts.warning('Could not reach the update service. Try again in a moment.');
+}

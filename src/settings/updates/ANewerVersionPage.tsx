@@ -1,0 +1,68 @@
+import UpToDateIcon from '~icons/material-symbols/check-circle-outline-rounded';
+import DownloadIcon from '~icons/material-symbols/download-rounded';
+import StoreIcon from '~icons/material-symbols/storefront-outline-rounded';
+import UpdateIcon from '~icons/material-symbols/system-update-alt-rounded';
+import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
+import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
+import { FactsCard } from '../about/FactsCard.tsx';
+import { SettingsList } from '../SettingsList.tsx';
+import styles from './ANewerVersionPage.module.css';
+import { takeADownload } from './takeADownload.ts';
+import { useUpdateOnOffer } from './useUpdateOnOffer.ts';
+
+export function ANewerVersionPage() {
+  const offer = useUpdateOnOffer();
+  return (
+    <SettingsScaffold title="New version">
+      {offer ? (
+        <Details {...offer} />
+      ) : (
+        <div data-testid="new-version-nothing-waiting">
+          <CenteredNote icon={UpToDateIcon} body="This app is up to date" />
+        </div>
+      )}
+    </SettingsScaffold>
+  );
+}
+
+function Details({
+  headline,
+  version,
+  build,
+  notes,
+  downloads,
+}: NonNullable<ReturnType<typeof useUpdateOnOffer>>) {
+  const running = `You have ${AppUpdateCheck.whatWeAre().version}`;
+  return (
+    <SettingsList>
+      <div className={styles.offer}>
+        <UpdateIcon aria-hidden="true" />
+        <div>
+          <h2>{headline}</h2>
+          <p data-testid="new-version-what-you-have">{build > 0 ? `${running} · build ${build}` : running}</p>
+        </div>
+      </div>
+      {notes && (
+        <FactsCard title="What changed">
+          <p data-testid="new-version-notes">{notes}</p>
+        </FactsCard>
+      )}
+      {downloads.map((choice) => (
+        <Button
+          key={choice.url}
+          wide
+          icon={
+            choice.kind === 'store' ? <StoreIcon aria-hidden="true" /> : <DownloadIcon aria-hidden="true" />
+          }
+          data-testid={`new-version-download-${choice.kind}`}
+          onClick={() => takeADownload(choice, version)}
+        >
+          {choice.label}
+        </Button>
+      ))}
+      <p className={styles.closing}>You can carry on without it.</p>
+    </SettingsList>
+  );
+}
