@@ -5,7 +5,7 @@ export const emergencyAlertSound = 'corvane_emergency_alert';
 
 function channel(
   id: string,
-  words: string,
+  words: 'sos' | 'emergencyAlert' | 'messages' | 'work' | 'notices' | 'ownSos' | 'files',
   importance: Importance,
   unusual: Partial<NotificationChannel> = {},
 ): NotificationChannel {

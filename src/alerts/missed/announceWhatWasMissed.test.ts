@@ -50,6 +50,18 @@ it('shows each event once, but for what is said, taken back, for another platfor
   expect(seen.map(({ id }) => id)).toEqual(handled);
 });
 
+it('sounds an SOS and an emergency alert once, though a later message of their conversation was said', async () => {
+  const { store, announce, happens, posted } = await start();
+  vi.spyOn(TtsService.prototype, 'speakEmergencyAlert').mockResolvedValue(null);
+  await new SaidOnce(store).remember('branch', 50);
+  happens('message', 'Small talk', { data: { scope: 'branch', message_id: 47 } });
+  happens('sos', 'Help', { data: { scope: 'branch', message_id: 48 } });
+  happens('broadcast', 'Fire', { data: { scope: 'branch', message_id: 49, emergency_alert: { id: 3 } } });
+  await announce();
+  await announce();
+  expect(posted).toEqual(['Help', 'Fire']);
+});
+
 it('does not keep an SOS waiting while a message is read aloud', async () => {
   const { announce, happens, posted, readsMessage } = await start();
   let endReading = (_said: null) => {};

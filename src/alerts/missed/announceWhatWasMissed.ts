@@ -67,7 +67,9 @@ async function announce(
   if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert.platform)) return 'handled';
 
   const peer = alert.scope === 'private' ? (alert.actorUserId ?? 0) : 0;
-  if (alert.scope && !new SaidOnce(store).claim(alert.scope, alert.messageId, peer)) {
+  const isSaid = alert.scope !== null && !new SaidOnce(store).claim(alert.scope, alert.messageId, peer);
+  // The mark also covers all that came before the message that was said: no alarm is kept silent on its word.
+  if (isSaid && alert.kind !== 'emergency' && !alert.emergencyAlert) {
     trace(`#${id} was already said by the app`);
     return 'handled';
   }

@@ -1,5 +1,5 @@
 import { type AlertKind, AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { notice } from '../../messages/alerts/phrasings.ts';
+import { type NoticeKey, notice } from '../../messages/alerts/phrasings.ts';
 import { readChatScope } from '../../messages/ChatScope.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
@@ -13,7 +13,7 @@ export interface PhoneWakeMessage {
   readonly ids: JsonObject;
 }
 
-type PlainWords = [kind: AlertKind, title: string, body: string];
+type PlainWords = [kind: AlertKind, title: NoticeKey, body: NoticeKey];
 
 const channelNews: PlainWords = ['channel', 'wake.channel', 'wake.tapToSee'];
 const plainWords = new Map<string, PlainWords>([

@@ -4,6 +4,7 @@ import {
   type AlertWords,
   aColleague,
   invitation,
+  type NoticeKey,
   needsHelp,
   notice,
   readyToInstall,
@@ -64,7 +65,7 @@ export function fromSay(say: JsonObject, body: string, automaticSender: string):
 
 function policyTitle(say: JsonObject): string {
   const level = text(say.level);
-  if (['orange', 'red', 'black'].includes(level)) return notice(`warning.${level}`);
+  if (level === 'orange' || level === 'red' || level === 'black') return notice(`warning.${level}`);
   return notice(isSet(say.warned) ? 'policy.fromOperator' : 'policy.changed');
 }
 
@@ -97,6 +98,8 @@ function accountChange(say: JsonObject): AlertWords | null {
   }
 }
 
-function account(titleKey: string, bodyKey: string, values: TextValues = {}): AlertWords {
+type AccountKey<Key = NoticeKey> = Key extends `account.${infer Rest}` ? Rest : never;
+
+function account(titleKey: AccountKey, bodyKey: AccountKey, values: TextValues = {}): AlertWords {
   return { title: notice(`account.${titleKey}`), body: notice(`account.${bodyKey}`, values) };
 }

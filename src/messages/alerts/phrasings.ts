@@ -1,3 +1,4 @@
+import type { notice as noticeTexts } from '../../ui/texts/en/notice.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { TextValues } from '../../ui/texts/PttLocalizations.ts';
 
@@ -6,7 +7,9 @@ export interface AlertWords {
   readonly body: string;
 }
 
-export const notice = (key: string, values: TextValues = {}): string =>
+export type NoticeKey = keyof typeof noticeTexts;
+
+export const notice = (key: NoticeKey, values: TextValues = {}): string =>
   NoticeWords.format(`notice.${key}`, values);
 
 export const needsHelp = (name: string): string =>
@@ -15,17 +18,19 @@ export const needsHelp = (name: string): string =>
 export const aColleague = (name: string): string => name || notice('colleague');
 
 export function whereSaid(scope: string, name: string): string {
-  return ['team', 'branch', 'channel', 'group'].includes(scope) ? notice(`message.${scope}`, { name }) : name;
+  const place = (['team', 'branch', 'channel', 'group'] as const).find((one) => one === scope);
+  return place ? notice(`message.${place}`, { name }) : name;
 }
 
 export function whatWasSent(what: string): string | null {
   if (what === 'message') return notice('message.any');
-  return ['picture', 'video', 'file'].includes(what) ? notice(`message.${what}`) : null;
+  return what === 'picture' || what === 'video' || what === 'file' ? notice(`message.${what}`) : null;
 }
 
 export function readyToInstall(platform: string, version: string): string | null {
-  if (!version || !['android', 'ios', 'windows', 'macos'].includes(platform)) return null;
-  return notice('update.text', { app: notice(`platform.${platform}`), version });
+  const known = (['android', 'ios', 'windows', 'macos'] as const).find((one) => one === platform);
+  if (!version || !known) return null;
+  return notice('update.text', { app: notice(`platform.${known}`), version });
 }
 
 export const invitation = (channel: string, name: string): AlertWords => ({

@@ -1,10 +1,11 @@
 import { noticeWordsChannel } from '../../host/channels/noticeWordsChannel.ts';
 import { PttLocalizations, type TextValues } from './PttLocalizations.ts';
+import type { AnyTextKey } from './TextKey.ts';
 
 const english = new PttLocalizations('en');
 
 /** What the host shows by itself, while no page of the app runs. */
-const keysForAndroid = [
+const keysForAndroid: readonly AnyTextKey[] = [
   'notice.app',
   'notice.onChannel.ready',
   'notice.channel.onChannel.name',
@@ -29,9 +30,9 @@ const keysForAndroid = [
  * whatever the app's language.
  */
 export const NoticeWords = {
-  text: (key: string): string => english.text(key),
+  text: (key: AnyTextKey): string => english.text(key),
 
-  format: (key: string, values: TextValues): string => english.format(key, values),
+  format: (key: AnyTextKey, values: TextValues): string => english.format(key, values),
 
   /** Two sentences on one line. */
   join(first: string, second: string): string {
