@@ -1,3 +1,4 @@
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { Shell } from '../account/visit/Shell.ts';
 import { shownTab } from '../navigation/shownTab.ts';
 import { getIt } from '../services.ts';
@@ -36,7 +37,10 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
     volumeKeys: () => VolumeKeysControl.apply(),
     sosHotkey: () => running.add(SosHotkey.listen({ store, isTalkPageOpen, openSOS })),
     shake() {
-      const detector = new ShakeController(openSOS);
+      const detector = new ShakeController(() => {
+        // It belongs to the talk screen, as the SOS button does.
+        if (AppPermissions.of(store).pttTab) void openSOS();
+      });
       detector.init();
       running.add(() => detector.dispose());
     },

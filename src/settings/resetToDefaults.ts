@@ -1,8 +1,10 @@
+import { defaultShakeSettings } from '../keys/shake/ShakeSettings.ts';
+import { ShakeSettingsBus } from '../keys/shake/ShakeSettingsBus.ts';
 import { chatScopes } from '../messages/ChatScope.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { HotkeySetting } from './keys/HotkeySetting.ts';
 import type { SettingsController } from './SettingsController.ts';
 import { soundSwitches } from './soundSwitches.ts';
 
@@ -11,12 +13,13 @@ export function resetToDefaults(settings: SettingsController): Promise<void> {
   const { store } = settings;
   // The server's answer may take long, and is told by itself when it is no.
   void settings.toggleCallsWhileOnAChannel(true);
-  // The talk key, the SOS key and shaking.
-  notBuiltYet('keys');
   return settings.change(
     Promise.all([
       resetSounds(store),
       resetReadingAloud(store),
+      HotkeySetting.talk(settings).reset(),
+      HotkeySetting.sos(settings).reset(),
+      ShakeSettingsBus.updateFromFields(defaultShakeSettings),
       store.setStringValue('sos_timer', '5'),
       store.setBoolValue('BackgroundService', true),
       settings.setSoundToConnectedAccessory(true),

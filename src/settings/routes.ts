@@ -7,6 +7,21 @@ export const routes: PageRoute[] = [
   page('/settings/sounds', async () => (await import('./sounds/SettingsSoundsPage.tsx')).SettingsSoundsPage),
 
   // Keys and safety
+  page('/settings/hotkeys', async () => (await import('./keys/SettingsHotkeysPage.tsx')).SettingsHotkeysPage),
+  page(
+    '/settings/ptt-hotkey',
+    async () => (await import('./keys/SettingsPttHotkeyPage.tsx')).SettingsPttHotkeyPage,
+  ),
+  page(
+    '/settings/sos-hotkey',
+    async () => (await import('./keys/SettingsSosHotkeyPage.tsx')).SettingsSosHotkeyPage,
+  ),
+  page(
+    '/settings/accessory-controls',
+    async () => (await import('./keys/Cli010AccessoryControlsScreen.tsx')).Cli010AccessoryControlsScreen,
+  ),
+  page('/settings/safety', async () => (await import('./keys/SettingsSafetyPage.tsx')).SettingsSafetyPage),
+  page('/settings/shake', async () => (await import('./keys/SettingsShakePage.tsx')).SettingsShakePage),
 
   // Profile and privacy
 

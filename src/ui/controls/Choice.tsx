@@ -25,10 +25,10 @@ export function ChoiceCard({ about, icon, ...choice }: ChoiceProps & { about: st
 }
 
 /** One of several short answers that stand side by side. */
-export function ChoiceChip(choice: ChoiceProps) {
+export function ChoiceChip({ onChooseAgain, ...choice }: ChoiceProps & { onChooseAgain?: () => void }) {
   return (
     <label className={styles.chip}>
-      <input {...radio(choice)} />
+      <input {...radio(choice)} onClick={choice.isChosen ? onChooseAgain : undefined} />
       {choice.label}
     </label>
   );

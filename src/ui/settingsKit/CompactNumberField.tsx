@@ -6,6 +6,8 @@ interface CompactNumberFieldProps {
   label: string;
   value: string;
   onValueChange: (value: string) => void;
+  /** Enter was pressed, or the field was left. */
+  onEditingComplete?: () => void;
   /** Turns the border red; who shows the field shows the text beside it. */
   errorText?: string | null | undefined;
   hint?: string;
@@ -13,7 +15,13 @@ interface CompactNumberFieldProps {
 }
 
 /** A small field for a number of seconds. */
-export function CompactNumberField({ label, errorText, hint = '5–60', ...rest }: CompactNumberFieldProps) {
+export function CompactNumberField({
+  label,
+  errorText,
+  hint = '5–60',
+  onEditingComplete,
+  ...rest
+}: CompactNumberFieldProps) {
   return (
     <Input
       {...rest}
@@ -21,6 +29,8 @@ export function CompactNumberField({ label, errorText, hint = '5–60', ...rest 
       inputMode="numeric"
       autoComplete="off"
       placeholder={hint}
+      onBlur={onEditingComplete}
+      onKeyDown={({ key }) => key === 'Enter' && onEditingComplete?.()}
       aria-label={label}
       aria-invalid={Boolean(errorText)}
     />

@@ -1,6 +1,7 @@
 export const hotkeys = {
   headsetTitle: 'Headset',
   headsetNote: 'Any wired or Bluetooth headset. Nothing to set.',
+  headsetInABrowser: "A browser cannot hear a headset's button. That works in the app on a phone.",
   headsetTap: 'Tap once to start talking, tap again to stop.',
   headsetSos: 'Tap twice quickly to raise SOS. The headset says so, and one more tap takes it back.',
   headsetWhen:

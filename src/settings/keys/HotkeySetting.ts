@@ -1,0 +1,83 @@
+import type { AccessoryButtonMapping } from '../../keys/AccessoryButtonMapping.ts';
+import { HardwareKeys } from '../../keys/HardwareKeys.ts';
+import { HotkeysOnThePhone } from '../../keys/HotkeysOnThePhone.ts';
+import { VolumeKeysControl } from '../../keys/VolumeKeysControl.ts';
+import type { SettingsController } from '../SettingsController.ts';
+
+type Settings = Pick<SettingsController, 'store' | 'change'>;
+
+const identityKeys = [
+  ['transport', 'transport'],
+  ['deviceDescriptor', 'device_descriptor'],
+  ['deviceFingerprint', 'device_fingerprint'],
+  ['buttonFingerprint', 'button_fingerprint'],
+  ['canonicalButtonFingerprint', 'canonical_button_fingerprint'],
+] as const;
+
+/** Stored rather than removed: whoever has no talk key stored is given one at the next start. */
+const noKey = -1;
+
+/** The choice of the talk key or of the SOS key. The phone is told of every change. */
+export class HotkeySetting {
+  static readonly talk = (settings: Settings) => new HotkeySetting(settings, 'hotkey');
+  static readonly sos = (settings: Settings) => new HotkeySetting(settings, 'sos_hotkey');
+
+  private readonly settings: Settings;
+  private readonly stored: string;
+
+  private constructor(settings: Settings, stored: string) {
+    this.settings = settings;
+    this.stored = stored;
+  }
+
+  get isEnabled(): boolean {
+    return this.settings.store.getBoolValue(`${this.stored}_enabled`);
+  }
+
+  get code(): number | null {
+    const code = this.settings.store.getIntValue(`${this.stored}_code`, noKey);
+    return code < 0 ? null : code;
+  }
+
+  get name(): string {
+    const scan = Math.max(0, this.settings.store.getIntValue(`${this.stored}_scan`));
+    return this.code === null ? 'None' : HardwareKeys.labelFor(this.code, scan);
+  }
+
+  setEnabled(isOn: boolean): Promise<void> {
+    return this.tellThePhoneAfter([this.settings.store.setBoolValue(`${this.stored}_enabled`, isOn)]);
+  }
+
+  /** A key from the list comes with its code alone, and is then that key of any device. */
+  pick(
+    code: number,
+    { scan = 0, press }: { scan?: number; press?: AccessoryButtonMapping } = {},
+  ): Promise<void> {
+    const { store } = this.settings;
+    return this.tellThePhoneAfter([
+      store.setIntValue(`${this.stored}_code`, code),
+      store.setIntValue(`${this.stored}_scan`, scan),
+      ...identityKeys.map(([field, name]) => {
+        const key = `${this.stored}_${name}`;
+        return press?.[field] ? store.setStringValue(key, press[field]) : store.removeKey(key);
+      }),
+    ]);
+  }
+
+  clear(): Promise<void> {
+    return this.pick(noKey);
+  }
+
+  async reset(): Promise<void> {
+    await Promise.all([this.setEnabled(false), this.clear()]);
+  }
+
+  private tellThePhoneAfter(writes: Promise<void>[]): Promise<void> {
+    const tell = async () => {
+      await Promise.all(writes);
+      await VolumeKeysControl.apply();
+      await HotkeysOnThePhone.remember(this.settings.store);
+    };
+    return this.settings.change(tell());
+  }
+}

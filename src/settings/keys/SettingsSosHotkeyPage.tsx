@@ -1,0 +1,41 @@
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { Card } from '../../ui/controls/Card.tsx';
+import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
+import { TinySwitchTile } from '../../ui/settingsKit/TinySwitchTile.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { SettingsList } from '../SettingsList.tsx';
+import { useSettings } from '../useSettings.ts';
+import { CurrentHotkey } from './CurrentHotkey.tsx';
+import { HotkeySetting } from './HotkeySetting.ts';
+import { KeyChoice } from './KeyChoice.tsx';
+import styles from './keyPages.module.css';
+
+const words = {
+  otherMark: 'PTT',
+  caption: 'Keys marked (PTT) are already used for Push-to-Talk.',
+  learn: 'Press any button for SOS',
+  title: 'Emergency button',
+  refusal: 'That key is the talk button. Pick another.',
+};
+
+export function SettingsSosHotkeyPage() {
+  const settings = useSettings();
+  const hotkey = HotkeySetting.sos(settings);
+  return (
+    <SettingsScaffold title={t('settings.sosHotkey')}>
+      <SettingsList>
+        <Card className={styles.group}>
+          <TinySwitchTile
+            title="Enable SOS Hotkey"
+            subtitle="Press the selected key to open the SOS timer."
+            value={hotkey.isEnabled}
+            onChange={(isOn) => hotkey.setEnabled(isOn)}
+          />
+          {/* A keyboard's key stands in no list. */}
+          {!inAndroidHost && <CurrentHotkey hotkey={hotkey} />}
+        </Card>
+        <KeyChoice hotkey={hotkey} other={HotkeySetting.talk(settings)} words={words} />
+      </SettingsList>
+    </SettingsScaffold>
+  );
+}

@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { HardwareKeys } from '../../../keys/HardwareKeys.ts';
+import { VolumeKeysControl } from '../../../keys/VolumeKeysControl.ts';
+import { KeyLearning } from './KeyLearning.ts';
+
+vi.mock('../../../host/inAndroidHost.ts', () => ({ inAndroidHost: true }));
+
+const [home, volumeUp, volumeDown, camera] = [3, 24, 25, 27];
+const down = (keyCode: number, repeat = 0) =>
+  HardwareKeys.captured.next({ keyCode, scanCode: 0, isDown: true, repeat });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(VolumeKeysControl, 'interceptBoth').mockResolvedValue();
+  vi.spyOn(VolumeKeysControl, 'apply').mockResolvedValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('takes the first fresh press of a key that is free, and then gives the keys back', () => {
+  const learning = new KeyLearning(volumeDown);
+  learning.listen();
+  down(home);
+  down(volumeUp, 1);
+  expect(learning.state.value).toEqual({ stage: 'listening', wasRefused: false });
+  down(camera);
+  down(volumeUp);
+  vi.advanceTimersByTime(20_000);
+  expect(learning.state.value).toMatchObject({ stage: 'detected', event: { keyCode: camera } });
+  expect(HardwareKeys.captured.observed).toBe(false);
+  expect(VolumeKeysControl.apply).toHaveBeenCalledOnce();
+});
+
+it('refuses the other key, and waits no longer for that', () => {
+  const learning = new KeyLearning(volumeDown);
+  learning.listen();
+  vi.advanceTimersByTime(19_999);
+  down(volumeDown);
+  expect(learning.state.value).toEqual({ stage: 'listening', wasRefused: true });
+  vi.advanceTimersByTime(1);
+  expect([learning.state.value, HardwareKeys.captured.observed]).toEqual([{ stage: 'nothingCame' }, false]);
+});

@@ -1,0 +1,46 @@
+import { BehaviorSubject, Subscription, takeUntil, timer } from 'rxjs';
+import type { HwKeyEvent } from '../../../host/channels/hardwareKeysChannel.ts';
+import { captureKeyPresses } from '../../../keys/captureKeyPresses.ts';
+
+export type KeyLearningState =
+  | { readonly stage: 'ready' | 'nothingCame' }
+  | { readonly stage: 'listening'; readonly wasRefused: boolean }
+  | { readonly stage: 'detected'; readonly event: HwKeyEvent; readonly readAt: Date };
+
+const listensFor = 20_000;
+
+/** Waits for one press of a key, other than the one that has a job already. */
+export class KeyLearning {
+  readonly state = new BehaviorSubject<KeyLearningState>({ stage: 'ready' });
+
+  private readonly otherKey: number | null;
+  private listening = Subscription.EMPTY;
+
+  constructor(otherKey: number | null) {
+    this.otherKey = otherKey;
+  }
+
+  listen(): void {
+    this.stop();
+    this.state.next({ stage: 'listening', wasRefused: false });
+    this.listening = captureKeyPresses()
+      .pipe(takeUntil(timer(listensFor)))
+      .subscribe({
+        next: (event) => this.take(event),
+        complete: () => this.state.next({ stage: 'nothingCame' }),
+      });
+  }
+
+  stop(): void {
+    this.listening.unsubscribe();
+  }
+
+  private take(event: HwKeyEvent): void {
+    if (event.keyCode === this.otherKey) {
+      this.state.next({ stage: 'listening', wasRefused: true });
+    } else {
+      this.stop();
+      this.state.next({ stage: 'detected', event, readAt: new Date() });
+    }
+  }
+}
