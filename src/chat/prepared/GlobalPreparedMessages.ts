@@ -5,9 +5,9 @@ import { storedJson } from '../storedJson.ts';
 import { withoutRepeats } from './PreparedMessage.ts';
 
 const key = 'prepared_messages_global';
-const mostTexts = 5;
+export const mostTexts = 5;
 const shortest = 2;
-const longest = 160;
+export const longest = 160;
 
 /** The person's own ready-made texts. They belong to the device, and stay over a sign-out. */
 export class GlobalPreparedMessages {

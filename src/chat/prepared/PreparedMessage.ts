@@ -5,7 +5,7 @@ export interface PreparedMessage {
   readonly operator: boolean;
 }
 
-const mostChips = 6;
+export const mostChips = 6;
 
 /** The operator's first, and each text once. */
 export function mergePreparedMessages(

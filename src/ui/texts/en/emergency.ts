@@ -18,6 +18,8 @@ export const emergency = {
     'Notifications from Corvane are off on this phone, so an emergency alert is only seen and heard while the app is open.',
   'state.unknown':
     'This phone does not say whether Do Not Disturb is on. Emergency alerts sound unless the phone silences them.',
+  'state.whileOpen':
+    'Here an emergency alert sounds and is read out only while Corvane is open. Keep it open, with the sound of this device on.',
   howTo:
     'Only you can let emergency alerts through Do Not Disturb. Open their settings and switch on "Override Do Not Disturb", or allow Corvane in the phone\'s Do Not Disturb settings. Corvane never changes Do Not Disturb itself.',
   openChannel: 'Open emergency alert settings',

@@ -1,0 +1,41 @@
+import { useEffect, useState } from 'react';
+import CheckIcon from '~icons/material-symbols/check-rounded';
+import CopyIcon from '~icons/material-symbols/content-copy-outline-rounded';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { CardNote } from '../SettingsCard.tsx';
+import styles from './connected.module.css';
+
+const saysCopiedFor = 4000;
+
+/** Copies a message that asks the branch's manager for the app or module of this name. */
+export function CopyRequestButton({ area, name }: { area: 'connectedApps' | 'externalModules'; name: string }) {
+  const [copiedAt, setCopiedAt] = useState<number | null>(null);
+  useEffect(() => {
+    if (copiedAt === null) return;
+    const timer = setTimeout(() => setCopiedAt(null), saysCopiedFor);
+    return () => clearTimeout(timer);
+  }, [copiedAt]);
+
+  const copy = async () => {
+    const code = prefs().getStringValue('active_customer_panel_code')?.trim();
+    const branch = code ? t(`${area}.messageBranch`, { code }) : '';
+    try {
+      await navigator.clipboard.writeText(t(`${area}.message`, { name, branch }));
+      setCopiedAt(Date.now());
+    } catch {
+      AppNotifications.instance.error('That could not be copied.');
+    }
+  };
+  const isCopied = copiedAt !== null;
+  return (
+    <div className={styles.copy}>
+      <Button wide icon={isCopied ? <CheckIcon /> : <CopyIcon />} onClick={copy}>
+        {t(`${area}.${isCopied ? 'copied' : 'copy'}`)}
+      </Button>
+      <div role="status">{isCopied && <CardNote>{t(`${area}.copiedHint`)}</CardNote>}</div>
+    </div>
+  );
+}

@@ -1,0 +1,66 @@
+import { type SyntheticEvent, useState } from 'react';
+import DownIcon from '~icons/material-symbols/arrow-downward-rounded';
+import UpIcon from '~icons/material-symbols/arrow-upward-rounded';
+import CloseIcon from '~icons/material-symbols/close-rounded';
+import { GlobalPreparedMessages, longest, mostTexts } from '../../chat/prepared/GlobalPreparedMessages.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { TextField } from '../../ui/controls/TextField.tsx';
+import { useValue } from '../../ui/useValue.ts';
+import { CardNote } from '../SettingsCard.tsx';
+import styles from './prepared.module.css';
+
+const own = GlobalPreparedMessages.instance;
+
+export function OwnSentences() {
+  const texts = useValue(own.mine);
+  const [typed, setTyped] = useState('');
+  const isFull = texts.length >= mostTexts;
+  const add = (event: SyntheticEvent) => {
+    event.preventDefault();
+    if (!GlobalPreparedMessages.sanitize(typed)) return;
+    void own.add(typed);
+    setTyped('');
+  };
+  return (
+    <>
+      {texts.length > 0 && (
+        <ol className={styles.list}>
+          {texts.map((text, place) => (
+            <OwnSentence key={text} text={text} place={place} isLast={place === texts.length - 1} />
+          ))}
+        </ol>
+      )}
+      <form className={styles.adding} onSubmit={add}>
+        <TextField
+          label="A sentence of your own"
+          hideLabel
+          hint={isFull ? 'That is as many of your own as you can keep' : 'Add a sentence you send often'}
+          value={typed}
+          onValueChange={setTyped}
+          maxLength={longest}
+          enterKeyHint="done"
+          autoComplete="off"
+          disabled={isFull}
+        />
+        <Button type="submit" disabled={isFull}>
+          Add
+        </Button>
+      </form>
+      <CardNote>{`${texts.length} of ${mostTexts}. Yours stay on this device and nobody else sees them.`}</CardNote>
+    </>
+  );
+}
+
+function OwnSentence({ text, place, isLast }: { text: string; place: number; isLast: boolean }) {
+  return (
+    <li className={styles.sentence}>
+      <p dir="auto">{text}</p>
+      <span className={styles.actions}>
+        <IconButton label="Move up" icon={<UpIcon />} disabled={place === 0} onClick={() => own.reorder(place, place - 1)} />
+        <IconButton label="Move down" icon={<DownIcon />} disabled={isLast} onClick={() => own.reorder(place, place + 1)} />
+        <IconButton label="Remove" icon={<CloseIcon color="var(--error)" />} onClick={() => own.removeAt(place)} />
+      </span>
+    </li>
+  );
+}

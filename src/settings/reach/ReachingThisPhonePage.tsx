@@ -1,0 +1,103 @@
+import BatteryIcon from '~icons/material-symbols/battery-charging-full-rounded';
+import MicrophoneIcon from '~icons/material-symbols/mic-outline-rounded';
+import BellIcon from '~icons/material-symbols/notifications-outline-rounded';
+import RingIcon from '~icons/material-symbols/ring-volume-outline-rounded';
+import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { BeingWokenAfterAQuietAfternoon } from '../../alerts/reachability/BeingWokenAfterAQuietAfternoon.ts';
+import { CallsOnALockedPhone } from '../../alerts/reachability/CallsOnALockedPhone.ts';
+import { HowReachableThisPhoneIs } from '../../alerts/reachability/HowReachableThisPhoneIs.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { Button } from '../../ui/controls/Button.tsx';
+import { LoadingView } from '../../ui/elements/LoadingView.tsx';
+import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { CardNote, SettingsCard } from '../SettingsCard.tsx';
+import { SettingsList } from '../SettingsList.tsx';
+import { FactRow } from './FactRow.tsx';
+import { useEachReturn } from './useEachReturn.ts';
+
+const rows = [
+  {
+    fact: 'fullScreenCalls',
+    icon: RingIcon,
+    title: 'permission.fullScreenCalls.title',
+    states: 'permission.fullScreenCalls',
+    change: CallsOnALockedPhone.openTheSetting,
+    isShown: inAndroidHost,
+  },
+  {
+    fact: 'notices',
+    icon: BellIcon,
+    title: 'permission.notifications.title',
+    states: 'reach.notices',
+    change: changeNotices,
+    isShown: true,
+  },
+  {
+    fact: 'microphone',
+    icon: MicrophoneIcon,
+    title: 'permission.microphone.title',
+    states: 'reach.microphone',
+    change: changeMicrophone,
+    isShown: true,
+  },
+  {
+    fact: 'batteryExempt',
+    icon: BatteryIcon,
+    title: 'reach.battery.title',
+    states: 'reach.battery',
+    change: BeingWokenAfterAQuietAfternoon.askAgain,
+    isShown: inAndroidHost,
+  },
+] as const;
+
+/** What decides whether calls and notices get through, and the way to change each. */
+export function ReachingThisPhonePage() {
+  useEachReturn(HowReachableThisPhoneIs.read);
+  const reading = useValue(HowReachableThisPhoneIs.current);
+  return (
+    <SettingsScaffold title={t('reach.title')}>
+      {reading ? (
+        <SettingsList>
+          <SettingsCard>
+            {rows
+              .filter(({ isShown }) => isShown)
+              .map(({ fact, icon, title, states, change }) => (
+                <FactRow
+                  key={fact}
+                  icon={icon}
+                  title={t(title)}
+                  state={t(`${states}.${reading[fact] ? 'on' : 'off'}`)}
+                  tone={reading[fact] ? 'fine' : 'wrong'}
+                >
+                  <Button
+                    kind="text"
+                    aria-label={`${t('reach.change')}: ${t(title)}`}
+                    onClick={() => change().then(HowReachableThisPhoneIs.read)}
+                  >
+                    {t('reach.change')}
+                  </Button>
+                </FactRow>
+              ))}
+            {!inAndroidHost && <CardNote>{t('reach.inABrowser')}</CardNote>}
+          </SettingsCard>
+        </SettingsList>
+      ) : (
+        <LoadingView />
+      )}
+    </SettingsScaffold>
+  );
+}
+
+/** A browser has no settings to open, but can be asked. */
+async function changeNotices(): Promise<void> {
+  const canAsk = !inAndroidHost && !HowReachableThisPhoneIs.current.value?.notices;
+  if (canAsk && (await PlatformPermissions.request('notifications')) === 'granted') return;
+  await PlatformPermissions.openSettings('notifications');
+}
+
+async function changeMicrophone(): Promise<void> {
+  if (!(await MicrophoneReadiness.ask())) await PlatformPermissions.openSettings('microphone');
+}
