@@ -52,6 +52,8 @@ export function speech(wire: HostWire) {
         features: state.installed.includes(locale) ? [] : ['notInstalled'],
       })),
     getLanguages: known,
+    installVoices: () => true,
+    openSettings: () => true,
   });
   wire.whenThePageGoes(() => end('cancelled'));
   return state;

@@ -26,6 +26,19 @@ export const routes: PageRoute[] = [
   // Profile and privacy
 
   // Reading aloud, messages and connected apps
+  page('/settings/tts', async () => (await import('./readAloud/SettingsTtsPage.tsx')).SettingsTtsPage),
+  page(
+    '/settings/prepared-messages',
+    async () => (await import('./prepared/SettingsPreparedMessagesPage.tsx')).SettingsPreparedMessagesPage,
+  ),
+  page(
+    '/settings/connected-apps',
+    async () => (await import('./connected/ConnectedAppsPage.tsx')).ConnectedAppsPage,
+  ),
+  page(
+    '/settings/external-modules',
+    async () => (await import('./connected/ExternalModulesPage.tsx')).ExternalModulesPage,
+  ),
 
   // The app itself
   page('/settings/about', async () => (await import('./about/AboutThisAppPage.tsx')).AboutThisAppPage),

@@ -10,6 +10,7 @@ import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { openCallHistory } from '../../calls/history/openCallHistory.tsx';
 import { appVersion } from '../../host/appVersion.ts';
 import { useHasUnreadNotices } from '../../notices/useHasUnreadNotices.ts';
+import { ReachRows } from '../../settings/reach/ReachRows.tsx';
 import { UpdateCard } from '../../settings/updates/UpdateCard.tsx';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
@@ -57,6 +58,7 @@ export function ProfileAndSettingsTab() {
         {hasAccount && (
           <ZelkActionCard title="Call history" icon={HistoryIcon} chevron onTap={openCallHistory} />
         )}
+        <ReachRows />
         {hasAccount && (
           <>
             <ZelkActionCard

@@ -11,7 +11,13 @@ import styles from './connected.module.css';
 const saysCopiedFor = 4000;
 
 /** Copies a message that asks the branch's manager for the app or module of this name. */
-export function CopyRequestButton({ area, name }: { area: 'connectedApps' | 'externalModules'; name: string }) {
+export function CopyRequestButton({
+  area,
+  name,
+}: {
+  area: 'connectedApps' | 'externalModules';
+  name: string;
+}) {
   const [copiedAt, setCopiedAt] = useState<number | null>(null);
   useEffect(() => {
     if (copiedAt === null) return;

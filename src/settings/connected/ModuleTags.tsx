@@ -9,7 +9,12 @@ export function ModuleTags({ module }: { module: ExternalModule }) {
   return (
     <div className={styles.tags}>
       <span className={styles.tag}>{t(module.kindKey)}</span>
-      <Pill label={t('externalModules.notConnected')} icon={<UnlinkedIcon />} background="transparent" dense />
+      <Pill
+        label={t('externalModules.notConnected')}
+        icon={<UnlinkedIcon />}
+        background="transparent"
+        dense
+      />
     </div>
   );
 }

@@ -1,7 +1,7 @@
-import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { Button } from '../../ui/controls/Button.tsx';
+import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../../ui/layout/modals.ts';
+import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { CopyRequestButton } from './CopyRequestButton.tsx';
 import styles from './connected.module.css';

@@ -21,6 +21,8 @@ import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { connectedAppsSubtitle } from '../connected/connectionWords.ts';
+import { useConnectedSystem } from '../connected/useConnectedSystem.ts';
 import { SettingsGroupLabel, SettingsList } from '../SettingsList.tsx';
 import { SettingsNavTile, SettingsSwitchTile } from '../SettingsTile.tsx';
 import { useSettings } from '../useSettings.ts';
@@ -39,6 +41,7 @@ const row = (path: string, icon: Glyph, title: string, subtitle: string) => (
 /** Every setting, or the way to it. What the organisation has switched off has no row. */
 export function SettingsPage() {
   const settings = useSettings();
+  const system = useConnectedSystem();
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(settings.store);
   const isDark = settings.themeMode === 'dark';
   const hasKeys = policy.allows('pttHotkeys') || policy.allows('sosHotkeys');
@@ -93,7 +96,7 @@ export function SettingsPage() {
         {policy.allows('sos') && row('shake', ShakeIcon, t('settings.shake'), t('settings.shakeSubtitle'))}
 
         <SettingsGroupLabel>{t('settings.groupConnectedApps')}</SettingsGroupLabel>
-        {row('connected-apps', HubIcon, t('settings.connectedApps'), t('settings.connectedAppsOff'))}
+        {row('connected-apps', HubIcon, t('settings.connectedApps'), connectedAppsSubtitle(system))}
         {row('external-modules', BoardIcon, t('settings.externalModules'), t('settings.externalModulesSub'))}
 
         {policy.allows('preparedMessages') && hasChat && (

@@ -29,7 +29,8 @@ export function FromTheOperator() {
   return (
     <SettingsCard>
       <CardNote>
-        Everybody on your branch has these, and they are always shown first. Only your manager can change them.
+        Everybody on your branch has these, and they are always shown first. Only your manager can change
+        them.
       </CardNote>
       <ol className={styles.list}>
         {texts.map((text, place) => (

@@ -57,9 +57,23 @@ function OwnSentence({ text, place, isLast }: { text: string; place: number; isL
     <li className={styles.sentence}>
       <p dir="auto">{text}</p>
       <span className={styles.actions}>
-        <IconButton label="Move up" icon={<UpIcon />} disabled={place === 0} onClick={() => own.reorder(place, place - 1)} />
-        <IconButton label="Move down" icon={<DownIcon />} disabled={isLast} onClick={() => own.reorder(place, place + 1)} />
-        <IconButton label="Remove" icon={<CloseIcon color="var(--error)" />} onClick={() => own.removeAt(place)} />
+        <IconButton
+          label="Move up"
+          icon={<UpIcon />}
+          disabled={place === 0}
+          onClick={() => own.reorder(place, place - 1)}
+        />
+        <IconButton
+          label="Move down"
+          icon={<DownIcon />}
+          disabled={isLast}
+          onClick={() => own.reorder(place, place + 1)}
+        />
+        <IconButton
+          label="Remove"
+          icon={<CloseIcon color="var(--error)" />}
+          onClick={() => own.removeAt(place)}
+        />
       </span>
     </li>
   );

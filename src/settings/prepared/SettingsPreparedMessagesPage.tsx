@@ -1,6 +1,9 @@
 import { useEffect } from 'react';
 import { GlobalPreparedMessages } from '../../chat/prepared/GlobalPreparedMessages.ts';
-import { type PreparedMessagesChoices, PreparedMessagesSettings } from '../../chat/prepared/PreparedMessagesSettings.ts';
+import {
+  type PreparedMessagesChoices,
+  PreparedMessagesSettings,
+} from '../../chat/prepared/PreparedMessagesSettings.ts';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { TinySwitchTile } from '../../ui/settingsKit/TinySwitchTile.tsx';
 import { useValue } from '../../ui/useValue.ts';
@@ -18,13 +21,22 @@ export function SettingsPreparedMessagesPage() {
   }, []);
   const choices = useValue(settings.choices);
   const switchFor = (choice: keyof PreparedMessagesChoices, title: string, subtitle: string) => (
-    <TinySwitchTile title={title} subtitle={subtitle} value={choices[choice]} onChange={(isOn) => settings.set(choice, isOn)} />
+    <TinySwitchTile
+      title={title}
+      subtitle={subtitle}
+      value={choices[choice]}
+      onChange={(isOn) => settings.set(choice, isOn)}
+    />
   );
   return (
     <SettingsScaffold title="Prepared Messages">
       <SettingsList>
         <SettingsCard>
-          {switchFor('on', 'Prepared messages', 'A row of sentences above the text field, sent with one tap.')}
+          {switchFor(
+            'on',
+            'Prepared messages',
+            'A row of sentences above the text field, sent with one tap.',
+          )}
         </SettingsCard>
         {choices.on && (
           <>

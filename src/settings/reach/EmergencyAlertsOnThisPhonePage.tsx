@@ -7,7 +7,10 @@ import WarningIcon from '~icons/material-symbols/warning-outline-rounded';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { DoNotDisturb } from '../../notifications/DoNotDisturb.ts';
 import type { DoNotDisturbView } from '../../notifications/DoNotDisturbView.ts';
-import { EmergencyAlertExplainer, type EmergencyAlertsHere } from '../../notifications/EmergencyAlertExplainer.ts';
+import {
+  EmergencyAlertExplainer,
+  type EmergencyAlertsHere,
+} from '../../notifications/EmergencyAlertExplainer.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { LoadingView } from '../../ui/elements/LoadingView.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
@@ -68,7 +71,12 @@ function DoNotDisturbCard({ view, readAgain }: { view: DoNotDisturbView; readAga
   const allowed = bypasses ? 'allowed' : 'notAllowed';
   return (
     <SettingsCard>
-      <FactRow icon={QuietIcon} title={t('emergency.dnd.title')} state={t(`emergency.dnd.${quiet}`)} tone="plain" />
+      <FactRow
+        icon={QuietIcon}
+        title={t('emergency.dnd.title')}
+        state={t(`emergency.dnd.${quiet}`)}
+        tone="plain"
+      />
       <FactRow
         icon={MegaphoneIcon}
         title={t('emergency.bypass.title')}
@@ -79,7 +87,11 @@ function DoNotDisturbCard({ view, readAgain }: { view: DoNotDisturbView; readAga
       <Button icon={<TuneIcon />} onClick={() => DoNotDisturb.openTheChannel().then(readAgain)}>
         {t('emergency.openChannel')}
       </Button>
-      <Button kind="outlined" icon={<QuietIcon />} onClick={() => DoNotDisturb.openDoNotDisturbSettings().then(readAgain)}>
+      <Button
+        kind="outlined"
+        icon={<QuietIcon />}
+        onClick={() => DoNotDisturb.openDoNotDisturbSettings().then(readAgain)}
+      >
         {t('emergency.openDnd')}
       </Button>
       <Button kind="text" onClick={readAgain}>

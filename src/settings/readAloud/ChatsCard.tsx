@@ -43,7 +43,11 @@ export function ChatsCard({ speech }: { speech: SpeechSettings }) {
         onChange={(isOn) => settings.change(speech.setSayWhoSentIt(isOn))}
       />
       <RowWords title={t('tts.whoTitle')} subtitle={t('tts.whoHint')} />
-      <div className={styles.options} role="radiogroup" aria-label={`${t('tts.whoTitle')}. ${t('tts.whoHint')}`}>
+      <div
+        className={styles.options}
+        role="radiogroup"
+        aria-label={`${t('tts.whoTitle')}. ${t('tts.whoHint')}`}
+      >
         {filters.map(([filter, key]) => (
           <ChoiceChip
             key={filter}

@@ -44,8 +44,8 @@ export function InstallVoiceCard({ language, onInstall, onDismiss }: InstallVoic
         <IconButton label="Dismiss" icon={<CloseIcon />} onClick={onDismiss} />
       </div>
       <p>
-        The voice that reads your messages belongs to this device, not to the app, so this is added once on the
-        device itself.
+        The voice that reads your messages belongs to this device, not to the app, so this is added once on
+        the device itself.
       </p>
       <ol>
         {(inAndroidHost ? onAPhone : inABrowser).map((step) => (

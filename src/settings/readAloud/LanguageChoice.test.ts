@@ -1,17 +1,19 @@
 import { expect, it, vi } from 'vitest';
 import type { SpokenLanguage } from '../../speech/engine/SpokenLanguage.ts';
 import { TtsService } from '../../speech/TtsService.ts';
-import { STOREIMPORT } from 'STOREPATH';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { LanguageChoice } from './LanguageChoice.ts';
 
 /** A device with these voices; a tag that ends in "?" has to be downloaded first. */
 async function deviceWith(...voices: string[]) {
-  const tts = new TtsService(STORECALL);
+  const tts = new TtsService(await memoryPrefs());
   const languages = () =>
-    voices.map((voice): SpokenLanguage => ({
-      tag: voice.replace('?', ''),
-      state: voice.endsWith('?') ? 'needsDownload' : 'ready',
-    }));
+    voices.map(
+      (voice): SpokenLanguage => ({
+        tag: voice.replace('?', ''),
+        state: voice.endsWith('?') ? 'needsDownload' : 'ready',
+      }),
+    );
   const listing = vi.spyOn(tts.output, 'listLanguages').mockImplementation(async () => languages());
   vi.spyOn(tts.output, 'inspectLanguage').mockImplementation(
     async (tag) => languages().find((one) => one.tag === tag) ?? { tag, state: 'notOffered' },
@@ -54,5 +56,8 @@ it('spares a slow device a second listing, and says when a listing fails', async
   await again.ensureReady({ listingIsSlow: true });
   expect(again.chosen).toBe('en-US');
   await again.ensureReady({ listingIsSlow: false });
-  expect([again.chosen, again.state.value.error]).toEqual([null, 'The voices on this device could not be read.']);
+  expect([again.chosen, again.state.value.error]).toEqual([
+    null,
+    'The voices on this device could not be read.',
+  ]);
 });

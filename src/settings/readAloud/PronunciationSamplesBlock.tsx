@@ -79,7 +79,14 @@ function SampleRow({ sample, busy, outcome, onPlay }: SampleRowProps) {
   const problem = outcome && problems[outcome];
   return (
     <div className={styles.sample}>
-      <Button kind="outlined" wide icon={<PlayIcon />} busy={busy} disabled={!sample.offeredHere} onClick={onPlay}>
+      <Button
+        kind="outlined"
+        wide
+        icon={<PlayIcon />}
+        busy={busy}
+        disabled={!sample.offeredHere}
+        onClick={onPlay}
+      >
         {t(labels[sample.language])}
       </Button>
       <p dir={readsRightToLeft(sample) ? 'rtl' : 'ltr'}>{sample.text}</p>

@@ -63,5 +63,7 @@ function languageLabel({ tag, state }: SpokenLanguage): string {
 }
 
 function testPhrase(tag: string | null): string {
-  return tag?.toLowerCase().startsWith('fa') ? 'سلام. تست صدای برنامه آماده است.' : 'Text to speech is ready.';
+  return tag?.toLowerCase().startsWith('fa')
+    ? 'سلام. تست صدای برنامه آماده است.'
+    : 'Text to speech is ready.';
 }
