@@ -1,0 +1,42 @@
+import { Fragment } from 'react';
+import { useLocation } from 'react-router';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { readList } from '../../host/readers.ts';
+import { RowWords } from '../../ui/settingsKit/RowWords.tsx';
+import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { SettingsGroupLabel, SettingsList } from '../SettingsList.tsx';
+import { groupCapabilities } from './groupCapabilities.ts';
+import styles from './WhatYourAccountCanDoPage.module.css';
+
+/** All that a manager can switch on or off for this account, and how it stands. */
+export function WhatYourAccountCanDoPage() {
+  const permissions = usePermissions();
+  const groups = groupCapabilities(readList(useLocation().state));
+  return (
+    <SettingsScaffold title="What your account can do">
+      <SettingsList>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: nothing else lets the keyboard scroll this page */}
+        <p className={styles.intro} tabIndex={0}>
+          Your manager decides which of these are on. Ask them if you need one that is off.
+        </p>
+        {groups.map(({ area, rows }) => (
+          <Fragment key={area}>
+            <SettingsGroupLabel>
+              {area === 'justChanged' ? 'Just changed' : t(`capability.area.${area}`)}
+            </SettingsGroupLabel>
+            <ul className={styles.rows} data-changed={area === 'justChanged' || undefined}>
+              {rows.map(({ key, icon: Icon, title, description }) => (
+                <li key={key} data-on={permissions.allows(key) || undefined}>
+                  <Icon aria-hidden="true" />
+                  <RowWords title={t(title)} subtitle={t(description)} />
+                  <b>{permissions.allows(key) ? 'On' : 'Off'}</b>
+                </li>
+              ))}
+            </ul>
+          </Fragment>
+        ))}
+      </SettingsList>
+    </SettingsScaffold>
+  );
+}

@@ -1,0 +1,29 @@
+import { useState } from 'react';
+import { PasswordChangeService } from '../../account/session/PasswordChangeService.ts';
+import { ChangePasswordScreen } from '../../entry/ChangePasswordScreen.tsx';
+import { rememberNewPassword } from '../../entry/rememberNewPassword.ts';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Pages } from '../../ui/pages/Pages.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+
+const leave = () => Pages.leave('/settings/privacy/password');
+
+/** A change of password that the person wants themselves: this device stays signed in. */
+export function SettingsPasswordPage() {
+  const [service] = useState(() => new PasswordChangeService(getIt.get('updateDio'), prefs()));
+  return (
+    <ChangePasswordScreen
+      service={service}
+      fromSettings
+      onChanged={async (password) => {
+        await rememberNewPassword(password).catch(() => {});
+        AppNotifications.instance.success(t('password.changed'));
+        await leave();
+      }}
+      onSignedOut={leave}
+      onLeave={leave}
+    />
+  );
+}
