@@ -72,8 +72,11 @@ export function profileRoutes(api: FastifyInstance, { organisation }: PracticeSe
       const message = `You can keep ${mostPhotographs} pictures. Remove one first.`;
       return reply.code(status).send({ ok: false, message, error: { code } });
     }
+    // Apps keep a picture by its id, so that of a deleted one is never given again.
+    profile.lastPhotographId =
+      Math.max(profile.lastPhotographId ?? 0, ...profile.photographs.map(({ id }) => id)) + 1;
     const photograph: Photograph = {
-      id: Math.max(0, ...profile.photographs.map(({ id }) => id)) + 1,
+      id: profile.lastPhotographId,
       state: checksProfiles ? 'pending' : 'approved',
       showing: false,
       jpeg: Buffer.from(await body.avatar.arrayBuffer()),

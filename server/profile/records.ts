@@ -3,6 +3,7 @@ export interface Profile {
   /** The ready-made picture that stands there without a photograph; empty for none. */
   preset: string;
   photographs: Photograph[];
+  lastPhotographId?: number;
   /** New words that a manager has yet to read. */
   bioWaiting: string;
   acceptsWhisper: boolean;

@@ -14,6 +14,7 @@ import type { TextKey } from '../ui/texts/TextKey.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import styles from './ChangePasswordScreen.module.css';
 import { PasswordField } from './PasswordField.tsx';
+import { rememberNewPassword } from './rememberNewPassword.ts';
 
 type Outcome = Exclude<PasswordChangeOutcome, 'changed'> | 'empty';
 
@@ -141,15 +142,6 @@ export function RequiredPasswordPage() {
   const navigate = useNavigate();
   const [service] = useState(() => new PasswordChangeService(getIt.get('updateDio'), prefs()));
 
-  /** Where the old password was remembered, the new one is. */
-  const remember = async (password: string) => {
-    const server = getIt.get('ServerProfileLocalDataSource').getActiveServer();
-    const identifier = getIt.get('AccountLocalDataSource').getActiveAccount()?.loginEmail;
-    if (server && identifier) {
-      await getIt.get('SavedLoginStore').updatePasswordForHost(server.baseUrl, password, identifier);
-    }
-  };
-
   const signOut = async (notice?: string) => {
     await service.endTheSession();
     await BootstrapRouteGuard.clearStaleSignIn(prefs());
@@ -161,7 +153,7 @@ export function RequiredPasswordPage() {
       service={service}
       fromSettings={false}
       onChanged={async (password) => {
-        await remember(password).catch(() => {});
+        await rememberNewPassword(password).catch(() => {});
         await signOut('password_changed');
       }}
       onSignedOut={() => signOut('session_ended')}

@@ -10,10 +10,10 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import type { HomeTab } from '../navigation/shownTab.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { NoticeRoute, type NoticeTarget } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
+import { openAbilities } from '../settings/abilities/openAbilities.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals } from '../ui/layout/modals.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
@@ -115,7 +115,7 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
       void openMyReports();
       break;
     case 'accountRights':
-      notBuiltYet('settings');
+      openAbilities();
       break;
   }
 }

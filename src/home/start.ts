@@ -1,7 +1,9 @@
+import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { pollUnreadChat } from '../chat/pollUnreadChat.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
+import { openAbilities } from '../settings/abilities/openAbilities.ts';
 import { HomeTabs } from './HomeTabs.ts';
 import { watchInvitations } from './watchInvitations.ts';
 import { watchTheSession } from './watchTheSession.ts';
@@ -14,6 +16,9 @@ export const home: SubjectStart = {
       IncomingCallWatch.of(visit).start(visit);
     },
     invitationWatch: (visit, { store }) => watchInvitations(visit, store),
+    rightsPage() {
+      AppPermissionsController.instance.openFeatures = openAbilities;
+    },
     unreadChatPoll: pollUnreadChat,
   },
 

@@ -24,6 +24,18 @@ export const routes: PageRoute[] = [
   page('/settings/shake', async () => (await import('./keys/SettingsShakePage.tsx')).SettingsShakePage),
 
   // Profile and privacy
+  page(
+    '/settings/privacy',
+    async () => (await import('./privacy/SettingsPrivacyPage.tsx')).SettingsPrivacyPage,
+  ),
+  page(
+    '/settings/privacy/password',
+    async () => (await import('./privacy/SettingsPasswordPage.tsx')).SettingsPasswordPage,
+  ),
+  page(
+    '/what_your_account_can_do',
+    async () => (await import('./abilities/WhatYourAccountCanDoPage.tsx')).WhatYourAccountCanDoPage,
+  ),
 
   // Reading aloud, messages and connected apps
   page('/settings/tts', async () => (await import('./readAloud/SettingsTtsPage.tsx')).SettingsTtsPage),

@@ -1,6 +1,5 @@
 import { BehaviorSubject, EMPTY, filter, merge, type Observable, type Subscription } from 'rxjs';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import type { LiveStateAction, LiveStateChange } from '../LiveStateChange.ts';
@@ -125,8 +124,6 @@ export class AppPermissionsController {
     const turnedOff = changed.filter((key) => !now.permissions.allows(key));
     if (isSameAccount) this.stopWhatIsNoLongerAllowed(turnedOff);
     this.changes.next(this.changes.value + 1);
-    // Nobody fills it until there is a page that lists the rights.
-    notBuiltYet('settings');
     const { openFeatures } = this;
     if (isSameAccount) announceNewRights(changed, turnedOff, openFeatures && (() => openFeatures(changed)));
   }

@@ -1,13 +1,12 @@
-import { useEffect, useState } from 'react';
-import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
-import { CustomerProfileService } from '../../account/profile/CustomerProfileService.ts';
+import EditIcon from '~icons/material-symbols/edit-outline-rounded';
 import type { OwnStanding } from '../../account/profile/MyAccount.ts';
 import { prettyRole } from '../../account/profile/prettyRole.ts';
 import { getIt } from '../../services.ts';
+import { ChangePictureButton } from '../../settings/profile/ChangePictureButton.tsx';
+import { OwnPicture } from '../../settings/profile/OwnPicture.tsx';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import { Initial } from '../../ui/elements/Initial.tsx';
+import { Button } from '../../ui/controls/Button.tsx';
 import { RankBadge } from '../../ui/elements/RankBadge.tsx';
-import { RankRing } from '../../ui/elements/RankRing.tsx';
 import { UserHandle } from '../../ui/elements/UserHandle.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -15,21 +14,22 @@ import { ownName } from '../accountActions.ts';
 import { ConnectionStatus } from '../frame/ConnectionStatus.tsx';
 import styles from './OwnCard.module.css';
 
+const changePicture = async () =>
+  (await import('../../settings/profile/changeOwnPicture.tsx')).changeOwnPicture();
+const editProfile = async (name: string) =>
+  (await import('../../settings/profile/editOwnProfile.tsx')).editOwnProfile(name);
+
 /** The signed-in person, as their organisation knows them. */
-export function OwnCard({ standing }: { standing: OwnStanding }) {
-  const { userId, rank, teamRank, isOnATeam, handle, role, team, bio } = standing;
+export function OwnCard({ standing, canEdit }: { standing: OwnStanding; canEdit: boolean }) {
+  const { rank, teamRank, isOnATeam, handle, role, team, bio } = standing;
   const name = ownName(prefs());
   const size = useResponsive().isWatch ? 56 : 96;
-  const address = usePictureAddress(userId);
-  const initial = <Initial name={name} size={size} />;
-  const face = address ? <PersonPicture address={address} size={size} fallback={initial} /> : initial;
+  const picture = <OwnPicture name={name} size={size} />;
   const server = getIt.get('ServerProfileLocalDataSource').getActiveServer()?.name;
   const place = [role && prettyRole(role), team, server].filter(Boolean).join(' · ');
   return (
     <section className={styles.card} aria-label={t('me.account')}>
-      <RankRing size={size} rank={rank} teamRank={teamRank}>
-        <span className={styles.face}>{face}</span>
-      </RankRing>
+      {canEdit ? <ChangePictureButton onTap={changePicture}>{picture}</ChangePictureButton> : picture}
       <h1 className={styles.name}>{name}</h1>
       <UserHandle handle={handle} size={14} copyable />
       <p className={styles.place}>{place}</p>
@@ -39,19 +39,11 @@ export function OwnCard({ standing }: { standing: OwnStanding }) {
         {isOnATeam && teamRank > 0 && <RankBadge rank={teamRank} prefix={t('me.teamRank')} />}
       </div>
       <ConnectionStatus />
+      {canEdit && (
+        <Button kind="text" icon={<EditIcon />} onClick={() => editProfile(name)}>
+          {t('me.editProfile')}
+        </Button>
+      )}
     </section>
   );
-}
-
-function usePictureAddress(userId: number): string | null {
-  const [address, setAddress] = useState<string | null>(null);
-  useEffect(() => {
-    if (userId <= 0) return;
-    let isWanted = true;
-    void new CustomerProfileService(prefs()).avatarUrl(userId).then((found) => isWanted && setAddress(found));
-    return () => {
-      isWanted = false;
-    };
-  }, [userId]);
-  return address;
 }

@@ -39,7 +39,7 @@ export function ProfileAndSettingsTab() {
   const hasAccount = useValue(GuestVisit.live) === null;
   return (
     <div className={styles.page}>
-      <OwnCard standing={standing} />
+      <OwnCard standing={standing} canEdit={hasAccount} />
       <div>
         <UpdateCard />
         <ZelkActionCard

@@ -38,6 +38,12 @@ export function PicturePrivacyTile({ visit }: { visit: AccountVisit }) {
 
   const { label } = options.find(({ key }) => key === current) ?? options[0];
   return (
-    <SettingsNavTile icon={PrivacyIcon} title={t('privacy.picture')} subtitle={label} busy={isBusy} onTap={choose} />
+    <SettingsNavTile
+      icon={PrivacyIcon}
+      title={t('privacy.picture')}
+      subtitle={label}
+      busy={isBusy}
+      onTap={choose}
+    />
   );
 }

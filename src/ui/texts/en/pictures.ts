@@ -9,6 +9,7 @@ export const pictures = {
   noneReady: 'No ready-made pictures are available right now.',
   uploadOff:
     'A manager has turned off putting your own photograph up here. The ready-made pictures above are always available.',
+  checkedFirst: 'A manager looks at a new picture before your colleagues see it.',
   justAMoment: 'Just a moment...',
   letEverybodySee: 'Let everybody here see it',
   changeInSettings: 'Change this in Settings, under Privacy.',

@@ -11,6 +11,7 @@ export const privacy = {
   deleteHint: 'Opens a page in your browser. This cannot be undone.',
   noneBlocked: 'No blocked users',
   noneBlockedHint: 'People you block will appear here.',
+  blockedFailed: "Couldn't load the people you have blocked. Check your connection and try again.",
   unblock: 'Unblock',
   pictureUpdated: 'Who can see your picture was updated',
   pictureFailed: 'Could not update privacy',
