@@ -1,6 +1,6 @@
 import axe from 'axe-core';
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { buildSettings } from '../src/network/buildSettings.ts';
 import { routes } from '../src/settings/routes.ts';
@@ -16,6 +16,11 @@ declare global {
 }
 
 const here = practice();
+
+// A version on offer would stand between the next window and the sign-in.
+afterEach(() => {
+  here.server.maker.update.needed = false;
+});
 
 const row = (page: Page, title: string) => press(page, new RegExp(`^${title}`));
 const toggle = (page: Page, title: string) => page.getByRole('switch', { name: new RegExp(`^${title}`) });
