@@ -50,10 +50,7 @@ import Visibility from '~icons/material-symbols/visibility-rounded';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 import type { Capability } from './AppPermissions.ts';
 
-/** In the order of the page that lists them. */
-export const appCapabilityAreas = ['people', 'chat', 'talk', 'map', 'calls', 'profile'] as const;
-
-export type AppCapabilityArea = (typeof appCapabilityAreas)[number];
+export type AppCapabilityArea = 'people' | 'chat' | 'talk' | 'map' | 'calls' | 'profile';
 
 /** A right that a manager can give and take, as it is shown to its owner. */
 export interface AppCapability {

@@ -29,7 +29,7 @@ export function WhatYourAccountCanDoPage() {
               {rows.map(({ key, icon: Icon, title, description }) => (
                 <li key={key} data-on={permissions.allows(key) || undefined}>
                   <Icon aria-hidden="true" />
-                  <RowWords title={t(title)} subtitle={t(description)} />
+                  <RowWords spoken title={t(title)} subtitle={t(description)} />
                   <b>{permissions.allows(key) ? 'On' : 'Off'}</b>
                 </li>
               ))}

@@ -23,7 +23,7 @@ export function AvatarPrivacySheet({ options, current, close }: AvatarPrivacyShe
         {options.map(({ key, icon: Icon, label, hint }) => (
           <button key={key} type="button" aria-pressed={key === current} onClick={() => close(key)}>
             <Icon aria-hidden="true" />
-            <RowWords title={label} subtitle={hint} />
+            <RowWords spoken title={label} subtitle={hint} />
             {key === current && <ChosenIcon aria-hidden="true" />}
           </button>
         ))}

@@ -44,6 +44,7 @@ function PasswordFromWorkplaceTile({ system }: { system: string }) {
         <BadgeIcon aria-hidden="true" />
       </span>
       <RowWords
+        spoken
         title={`Your password comes from ${system}`}
         subtitle={`You sign in with the email and password ${system} gave you, the same for every app connected to it. To change it, ask in your own staff panel on ${system} and your manager agrees. If you forget it, your manager sets a new one in ${system}.`}
       />
@@ -69,7 +70,7 @@ function DeleteAccountTile({ system }: { system: string }) {
       <span className={styles.symbol}>
         <RemovePersonIcon aria-hidden="true" />
       </span>
-      <RowWords title={t('privacy.delete')} subtitle={t('privacy.deleteHint')} />
+      <RowWords spoken title={t('privacy.delete')} subtitle={t('privacy.deleteHint')} />
       <OpenIcon className={styles.leads} aria-hidden="true" />
     </button>
   );
