@@ -180,7 +180,7 @@ it('has every page usable by everybody, in both themes and on a watch', async ()
       history.pushState({ idx: history.state.idx + 1, key: path }, '', path);
       dispatchEvent(new PopStateEvent('popstate'));
     }, path);
-    const heading = page.locator('h1:not([inert] *)');
+    const heading = page.locator('h1:not([inert] *, .visually-hidden, [aria-label^="Signed in as"] *)');
     await heading.waitFor();
     for (const [look, width] of [
       ['dark', 240],

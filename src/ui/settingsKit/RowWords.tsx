@@ -12,7 +12,7 @@ export function RowWords({
 }) {
   return (
     <span className={styles.words} aria-hidden={!spoken}>
-      <span className={styles.title}>{title}</span>
+      <span className={styles.title}>{title}</span>{' '}
       {subtitle && <span className={styles.caption}>{subtitle}</span>}
     </span>
   );
