@@ -103,7 +103,7 @@ it('sees to privacy and the password, and shows which right has just changed', a
 
   await press(page, /^Picture privacy/);
   await press(page, /^Nobody/);
-  await page.getByRole('button', { name: 'Picture privacy, Nobody' }).waitFor();
+  await page.getByRole('button', { name: /^Picture privacy\W+Nobody/ }).waitFor();
   expect(mei.avatarPrivacy).toBe('none');
 
   await press(page, /^Change your password/);
@@ -114,7 +114,7 @@ it('sees to privacy and the password, and shows which right has just changed', a
   });
   await press(page, 'Save password');
   await sees(page, 'Password changed.');
-  await page.getByRole('button', { name: 'Picture privacy, Nobody' }).waitFor();
+  await page.getByRole('button', { name: /^Picture privacy\W+Nobody/ }).waitFor();
 
   mei.permissions.whisper = false;
   await press(page, 'See what changed');
