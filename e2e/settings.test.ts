@@ -189,8 +189,9 @@ it('has every page usable by everybody, in both themes and on a watch', async ()
       await page.setViewportSize({ width, height: 844 });
       const isTooWide = await page.evaluate(async (look) => {
         document.documentElement.dataset.theme = look;
-        await new Promise(requestAnimationFrame);
-        for (const fade of document.getAnimations()) if (fade instanceof CSSTransition) fade.finish();
+        // An inherited colour fades one level after the other.
+        do await new Promise(requestAnimationFrame);
+        while (document.getAnimations().some((one) => one instanceof CSSTransition));
         return [...document.querySelectorAll('main:not([inert] *)')].some(
           (one) => one.scrollWidth > one.clientWidth,
         );
