@@ -1,6 +1,5 @@
 import { useEffect, useState } from 'react';
 import { notBuiltYet } from '../notBuiltYet.ts';
-import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
@@ -36,7 +35,6 @@ export function useTalkScreen(): TalkScreen {
       resetTheSoundUnlessInUse();
     };
   }, [screen]);
-  useDueNotices();
   return screen;
 }
 
