@@ -41,7 +41,7 @@ function WhileUnlocked({ streaming, asking }: { streaming: boolean; asking: Live
 
 function LiveBar() {
   return (
-    <div className={styles.bar} data-testid="live-debug-bar">
+    <div ref={makeRoomForTheBar} className={styles.bar} data-testid="live-debug-bar">
       <button
         type="button"
         className={styles.open}
@@ -94,8 +94,20 @@ function makeRoomFor(card: HTMLElement): () => void {
   const { style } = document.documentElement;
   const size = new ResizeObserver(() => style.setProperty('--support-card', `${card.offsetHeight}px`));
   size.observe(card);
+  const unmark = markTheRoot('data-support-card');
   return () => {
+    unmark();
     size.disconnect();
     style.removeProperty('--support-card');
   };
+}
+
+function makeRoomForTheBar(): () => void {
+  return markTheRoot('data-support-bar');
+}
+
+/** With `:has()` on the root instead, the browser works out every style of the app anew whenever an element comes. */
+function markTheRoot(attribute: string): () => void {
+  document.documentElement.toggleAttribute(attribute, true);
+  return () => document.documentElement.removeAttribute(attribute);
 }

@@ -12,6 +12,8 @@ export interface CircleIconButtonProps {
   iconColor?: string;
   /** What it does is on, and nobody should forget that. */
   attention?: boolean;
+  /** Toasts leave its row free. */
+  keepClear?: boolean;
   'data-testid'?: string;
 }
 
@@ -23,6 +25,7 @@ export function CircleIconButton({
   color = PttControlStyle.surfaceHigh,
   iconColor = PttControlStyle.label,
   attention = false,
+  keepClear = false,
   'data-testid': testId,
 }: CircleIconButtonProps) {
   const colours: Record<`--${string}`, string> = { '--ground': color, '--ink': iconColor };
@@ -33,6 +36,7 @@ export function CircleIconButton({
         className={styles.button}
         style={colours as CSSProperties}
         data-attention={attention || undefined}
+        data-keep-clear={keepClear || undefined}
         data-testid={testId}
         aria-label={label}
         onClick={onTap}

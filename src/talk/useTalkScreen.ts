@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react';
-import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
@@ -33,7 +32,6 @@ export function useTalkScreen(): TalkScreen {
       resetTheSoundUnlessInUse();
     };
   }, [screen]);
-  useDueNotices();
   return screen;
 }
 

@@ -8,6 +8,7 @@ import { measureMap } from './measureMap.ts';
 import { measureMedia } from './measureMedia.ts';
 import {
   measureTalking,
+  measureTalkingBesideTheChat,
   measureTalkingInACrowd,
   measureTalkingWhileSupportWatches,
 } from './measureTalking.ts';
@@ -24,6 +25,7 @@ export const groups: Group[] = [
   { name: 'start', measure: measureColdStarts },
   { name: 'talk', measure: measureTalking },
   { name: 'crowd', measure: measureTalkingInACrowd },
+  { name: 'beside', measure: measureTalkingBesideTheChat },
   { name: 'support', measure: measureTalkingWhileSupportWatches },
   { name: 'call', measure: measureCalling },
   { name: 'chat', measure: measureChat },

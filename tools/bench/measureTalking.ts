@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
+import { fillConversation } from '../../server/chat/verbs.fixture.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { supportAsks } from '../../server/support/verbs.fixture.ts';
 import { gatherCrowd } from './gatherCrowd.ts';
@@ -19,8 +20,9 @@ const pause = 1_500;
 const pressesInAnHour = 600;
 const pressesUntilWarm = 100;
 const crowd = 500;
+const messagesBeside = 80;
 const channels = { app: '11', bare: '12' };
-/** The list of people stands beside the talk button. */
+/** The list of people and the chat stand beside the talk button. */
 const desktop = { width: 1280, height: 800 };
 
 type Size = typeof phone;
@@ -58,6 +60,32 @@ export function measureTalkingInACrowd(
     } finally {
       for (const end of ends) end();
     }
+  });
+}
+
+/** The same presses with the same aims, while both have the channel's conversation open beside the button. */
+export function measureTalkingBesideTheChat(
+  server: PracticeServer,
+  options: LaunchOptions,
+): Promise<Measurement[]> {
+  server.organisation.chat.pageSize = messagesBeside;
+  fillConversation(
+    server,
+    'amara',
+    { channel: channels.app },
+    messagesBeside,
+    (number) => `Post ${number} is manned.`,
+  );
+  return withPairs(server, options, desktop, async (app, bare) => {
+    for (const page of [app.speaker, app.listener]) {
+      await page.getByTestId('ptt-open-channel-chat').click();
+      await page
+        .locator('article[data-row]')
+        .nth(messagesBeside - 1)
+        .waitFor();
+    }
+    const presses = await measurePresses(app, bare);
+    return presses.map((one) => ({ ...one, name: `${one.name}, beside the open chat` }));
   });
 }
 

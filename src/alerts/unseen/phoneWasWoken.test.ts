@@ -1,6 +1,7 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
 import { answerWith, noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { phoneWasWoken } from './phoneWasWoken.ts';
@@ -53,11 +54,41 @@ it.each([
 it.each(['call', 'invite'])(
   'does not pass over an SOS whose push is overtaken by that of a later %s',
   async (kind) => {
-    events = [{ wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'On the ridge' }];
+    events = [
+      { wake_id: 11, kind: 'sos', title: 'Amara needs help', body: 'On the ridge' },
+      { wake_id: 12, kind },
+    ];
     await woken('12', kind);
     expect(new AnsweredOnce(prefs()).wasAnswered(12)).toBe(true);
     await woken('11', 'sos');
     expect(titles()).toContain('Amara needs help');
+  },
+);
+
+it.each(['call', 'invite', 'message', 'sos'])(
+  "lets no %s that another account's server pushed silence an SOS of the same number",
+  async (kind) => {
+    await prefs().setStringValue(
+      'account_profiles',
+      JSON.stringify([
+        { id: 'a', server_id: 'one' },
+        { id: 'b', server_id: 'two' },
+      ]),
+    );
+    const { answer } = here.api;
+    await woken('11', kind);
+    here.api.answer = () => noNetwork;
+    await woken('12', kind);
+
+    here.api.answer = answer;
+    events = [11, 12].map((wake_id) => ({ wake_id, kind: 'sos', title: `Help ${wake_id}`, body: 'Here' }));
+    await woken('12', 'sos');
+    expect(
+      vi
+        .mocked(LocalNotifications.show)
+        .mock.calls.map(([{ title }]) => title)
+        .slice(-2),
+    ).toEqual(['Help 11', 'Help 12']);
   },
 );
 

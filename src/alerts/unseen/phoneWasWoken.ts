@@ -1,3 +1,4 @@
+import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
@@ -39,13 +40,22 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   if (kind === 'call') await followTheCall(store);
   // The device's place stays: what lies before this event may never have been fetched, an SOS among it.
   if (kind === 'call' || (kind === 'invite' && (await followTheInvitation(store)))) {
-    return answered.remember([id]);
+    if (isOfThisAccount(await client.stillHolds(id, kind), store)) await answered.remember([id]);
+    return;
   }
   trace(`asking what was missed since #${answered.place}`);
   const handled = await announceWhatWasMissed(client);
   trace(`the catch-up showed ${handled.size} thing(s)`);
   if (handled.has(id)) trace(`showed #${id} in the words this server used`);
   else await showInOurOwnWords(push, client);
+}
+
+/**
+ * A push names no account, and the server of one that was put away goes on pushing numbers of its own. Marked as
+ * answered here, such a number would silence whatever this account's server gives it to.
+ */
+function isOfThisAccount(isHeldByItsServer: boolean | null, store: Store): boolean {
+  return isHeldByItsServer ?? storedAccounts.read(store).length <= 1;
 }
 
 async function followTheCall(store: Store): Promise<void> {
@@ -72,8 +82,11 @@ async function followTheInvitation(store: Store): Promise<boolean> {
 
 async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClient): Promise<void> {
   const { wakeId: id, kind } = push;
-  if (!(await client.answered.claim(id))) return trace(`#${id} was answered by another road meanwhile`);
-  if ((kind === 'message' || kind === 'broadcast') && (await client.stillHolds(id)) === false) {
+  const { answered, store } = client;
+  const isHeld = await client.stillHolds(id, kind);
+  const isNews = isOfThisAccount(isHeld, store) ? await answered.claim(id) : !answered.wasAnswered(id);
+  if (!isNews) return trace(`#${id} was answered by another road meanwhile`);
+  if ((kind === 'message' || kind === 'broadcast') && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
   await SystemNotices.instance.show(PhoneWakeMessage.asPlainAlert(push));

@@ -51,11 +51,11 @@ it('raises nothing that was taken back, and tells "no more" from "could not ask"
   await catchUp();
   expect(raised).toEqual(['Help']);
 
-  expect(await client.stillHolds(sos)).toBe(true);
+  expect(await client.stillHolds(sos, 'sos')).toBe(true);
   await client.markSeen([sos]);
-  expect(await client.stillHolds(sos)).toBe(false);
+  expect(await client.stillHolds(sos, 'sos')).toBe(false);
   server.disturb('/wake/pending', { drop: true });
-  expect(await client.stillHolds(sos)).toBe(null);
+  expect(await client.stillHolds(sos, 'sos')).toBe(null);
 });
 
 it('grants an event to one of two copies, and keeps the accounts apart', async () => {

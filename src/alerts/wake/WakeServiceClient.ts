@@ -53,9 +53,9 @@ export class WakeServiceClient {
   }
 
   /** Null when the server could not be asked. */
-  async stillHolds(wakeId: number): Promise<boolean | null> {
+  async stillHolds(wakeId: number, kind: string): Promise<boolean | null> {
     const events = wakeId >= 1 ? await this.ask(wakeId - 1) : null;
-    return events?.some((event) => wakeIdOf(event) === wakeId) ?? null;
+    return events?.some((event) => wakeIdOf(event) === wakeId && event.kind === kind) ?? null;
   }
 
   async markSeen(wakeIds: Iterable<number>): Promise<void> {

@@ -1,5 +1,7 @@
+import { useState } from 'react';
 import CallIcon from '~icons/material-symbols/call';
 import MutedIcon from '~icons/material-symbols/mic-off-rounded';
+import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { callClockText } from '../callClockText.ts';
@@ -15,7 +17,15 @@ const returnToTheCall = async () => (await import('./CallPage.tsx')).CallPage.re
 /** What stays of a call on screen once its page is left, and the way back to it. */
 export function OngoingCallBar() {
   const call = useValue(OngoingCall.instance.current);
-  return call && CallState.isAnswered(call) && <Bar name={callTitle(call)} />;
+  return call && CallState.isAnswered(call) && <OnceUncovered name={callTitle(call)} />;
+}
+
+/** Making room for the bar lays the whole frame out anew. Under the call's page, that would only delay the voice. */
+function OnceUncovered({ name }: { name: string }) {
+  const isInFront = useIsInFront();
+  const [wasInFront, setWasInFront] = useState(isInFront);
+  if (isInFront && !wasInFront) setWasInFront(true);
+  return wasInFront && <Bar name={name} />;
 }
 
 function Bar({ name }: { name: string }) {

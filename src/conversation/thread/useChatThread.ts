@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { BehaviorSubject } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
@@ -9,7 +10,9 @@ import { ChatThread, type ThreadInputs } from './ChatThread.ts';
 export function useChatThread(inputs: ThreadInputs): ChatThread | null {
   const visit = useValue(AccountVisit.current);
   const inFront = useIsInFront();
-  const [thread, setThread] = useState<ChatThread | null>(null);
+  // State that an effect sets comes a frame later, and the page would be laid out and painted empty first.
+  const [current] = useState(() => new BehaviorSubject<ChatThread | null>(null));
+  const thread = useValue(current);
   const opening = `${keyOf(inputs.conversation)} ${inputs.mayRead} ${inputs.mayWrite}`;
 
   const open = useEffectEvent((account: AccountVisit) => {
@@ -22,7 +25,7 @@ export function useChatThread(inputs: ThreadInputs): ChatThread | null {
   // biome-ignore lint/correctness/useExhaustiveDependencies: `opening` stands for the inputs that count
   useEffect(() => {
     const opened = visit && open(visit);
-    setThread(opened);
+    current.next(opened);
     return () => opened?.close();
   }, [visit, opening]);
 

@@ -10,6 +10,7 @@ export function SosButton() {
       label={t('ptt.sos')}
       icon={<SosIcon />}
       iconColor={PttControlStyle.danger}
+      keepClear
       onTap={() => void openSOS()}
     />
   );

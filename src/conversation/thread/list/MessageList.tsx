@@ -9,16 +9,21 @@ import { keepUnchanged } from '../keepUnchanged.ts';
 import { visibleMessages } from '../ThreadState.ts';
 import { bubbleActionsOf } from './bubbleActionsOf.ts';
 import { DayBreak } from './DayBreak.tsx';
+import { type Block, inBlocks } from './inBlocks.ts';
 import styles from './MessageList.module.css';
 import { MessageRow } from './MessageRow.tsx';
 import { NewMessagesLine } from './NewMessagesLine.tsx';
+import { RowBlock } from './RowBlock.tsx';
 import { RowBoundary } from './RowBoundary.tsx';
 import { rememberTheRow } from './rememberTheRow.ts';
 import { stepThroughRows } from './stepThroughRows.ts';
 import { type ThreadRow, threadRows } from './threadRows.ts';
 
+/** Up to here, painting every row is quick enough. */
+const blocksOfALongList = 6;
+
 export function MessageList({ thread }: { thread: ChatThread }) {
-  const rows = useRows(thread);
+  const blocks = useBlocks(useRows(thread));
   const { leaving } = useValue(thread.state);
   const chosen = useValue(thread.choosing.chosen);
   const marked = useValue(thread.search.marked);
@@ -73,7 +78,11 @@ export function MessageList({ thread }: { thread: ChatThread }) {
       onFocus={rememberTheRow}
     >
       <div className={styles.rows}>
-        {rows.map(draw)}
+        {blocks.map(({ key, rows }, place) => (
+          <RowBlock key={key} mayRest={blocks.length > blocksOfALongList && place < blocks.length - 1}>
+            {rows.map(draw)}
+          </RowBlock>
+        ))}
         <OnTheirWay thread={thread} />
       </div>
     </div>
@@ -91,4 +100,10 @@ function useRows(thread: ChatThread): readonly ThreadRow[] {
   const fresh = threadRows(listed, state.dividerAt, new Date());
   rows.current = keepUnchanged(rows.current, fresh, ({ key }) => key);
   return rows.current;
+}
+
+function useBlocks(rows: readonly ThreadRow[]): readonly Block<ThreadRow>[] {
+  const blocks = useRef<readonly Block<ThreadRow>[]>([]);
+  blocks.current = inBlocks(rows, blocks.current);
+  return blocks.current;
 }

@@ -1,0 +1,24 @@
+import { expect, it } from 'vitest';
+import { type Block, inBlocks, rowsInABlock } from './inBlocks.ts';
+
+type Row = { key: string };
+
+const rows = (from: number, to: number): Row[] =>
+  Array.from({ length: to - from }, (_, place) => ({ key: String(from + place) }));
+const blockOf = (blocks: readonly Block<Row>[], row: Row) =>
+  blocks.find((block) => block.rows.some(({ key }) => key === row.key))?.key;
+
+it.each([
+  ['the oldest go and new ones come', rows(125, 230)],
+  ['older ones come', rows(55, 160)],
+  ['one comes into a full block', [...rows(100, 110), { key: 'new' }, ...rows(110, 160)]],
+  ['the first of a block is deleted', [...rows(100, 120), ...rows(121, 160)]],
+])('leaves each row in its block when %s', (_, now) => {
+  const before = inBlocks(rows(100, 160), []);
+  const after = inBlocks(now, before);
+  expect(after.flatMap((block) => block.rows)).toEqual(now);
+  expect(new Set(after.map(({ key }) => key)).size).toBe(after.length);
+  expect(Math.max(...after.map((block) => block.rows.length))).toBeLessThanOrEqual(rowsInABlock + 1);
+  for (const row of now.filter((row) => blockOf(before, row)))
+    expect(blockOf(after, row)).toBe(blockOf(before, row));
+});
