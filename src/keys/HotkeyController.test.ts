@@ -4,11 +4,15 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
+import { HotkeySetting } from '../settings/keys/HotkeySetting.ts';
+import { SettingsController } from '../settings/SettingsController.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals, showDialog } from '../ui/layout/modals.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { HotkeyController } from './HotkeyController.ts';
+import { HotkeysOnThePhone } from './HotkeysOnThePhone.ts';
+import { VolumeKeysControl } from './VolumeKeysControl.ts';
 
 const host = vi.hoisted(() => ({ inAndroidHost: false }));
 vi.mock('../host/inAndroidHost.ts', () => host);
@@ -177,4 +181,15 @@ it("talks by the phone's own key, which a dialog doesn't keep from being heard",
   HardwareKeys.events.next({ ...volumeDown, repeat: 1 });
   HardwareKeys.events.next({ ...volumeDown, isDown: false });
   expect(heard).toEqual(once);
+});
+
+it('closes the microphone when the key that is held stops being the talk key', () => {
+  host.inAndroidHost = true;
+  hotkeys.open();
+  vi.spyOn(VolumeKeysControl, 'apply').mockResolvedValue();
+  vi.spyOn(HotkeysOnThePhone, 'remember').mockResolvedValue(true);
+  HardwareKeys.events.next({ keyCode: 25, scanCode: 114, isDown: true, repeat: 0 });
+  const changing = HotkeySetting.talk(new SettingsController(store, () => {})).setEnabled(false);
+  expect(heard).toEqual(once);
+  return changing;
 });

@@ -39,16 +39,17 @@ export class HotkeyController {
 
   open(): void {
     const { session, participants, channels } = this.services;
-    const isLeft = merge(
+    const isOutOfHearing = merge(
       fromEvent(window, 'blur'),
       appLifecycle.pipe(filter((state) => state !== 'resumed')),
+      talkKey.changes,
     );
     for (const subscription of [
       combineLatest([session.channelLink, participants.state, channels, AppPermissions.changes]).subscribe(
         () => this.press.take(this.inputs),
       ),
       // Nobody would hear the key come up.
-      isLeft.subscribe(() => this.letGo()),
+      isOutOfHearing.subscribe(() => this.letGo()),
       inAndroidHost ? this.followThePhone() : this.followTheKeyboard(),
     ]) {
       this.following.add(subscription);

@@ -1,6 +1,7 @@
 import { volumeKeysControlChannel } from '../host/channels/volumeKeysControlChannel.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { hotkeysRecord } from '../voice/hotkeysRecord.ts';
+import { sosKey, talkKey } from './chosenKeys.ts';
 
 const [volumeUp, volumeDown] = [24, 25];
 
@@ -8,10 +9,7 @@ const [volumeUp, volumeDown] = [24, 25];
 export const VolumeKeysControl = {
   async apply(): Promise<void> {
     const store = prefs();
-    const isChosen = (code: number) =>
-      ['hotkey', 'sos_hotkey'].some(
-        (key) => store.getBoolValue(`${key}_enabled`) && store.getIntValue(`${key}_code`, -1) === code,
-      );
+    const isChosen = (code: number) => [talkKey, sosKey].some((key) => key.codeInForce(store) === code);
     await volumeKeysControlChannel.setInterceptVolumeKeys({
       ...hotkeysRecord(store),
       volumeUp: isChosen(volumeUp),

@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import type { HwKeyEvent } from '../host/channels/hardwareKeysChannel.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { keyboardKeyFor } from './keyboardKeys.ts';
@@ -10,6 +11,8 @@ export const talkKey = chosenKey('hotkey');
 /** The key that calls for help. */
 export const sosKey = chosenKey('sos_hotkey');
 
+export type ChosenKey = ReturnType<typeof chosenKey>;
+
 function chosenKey(stored: string) {
   function chosen(store: Store): number | null {
     const code = store.getIntValue(`${stored}_code`, -1);
@@ -17,6 +20,13 @@ function chosenKey(stored: string) {
   }
 
   return {
+    /** How its stored keys begin. */
+    stored,
+    /** Tells that the person has chosen anew. */
+    changes: new Subject<void>(),
+    /** Null also while it is switched off. */
+    codeInForce: chosen,
+
     /** By the browser's name. */
     onTheKeyboard(store: Store): string | null {
       const code = chosen(store);

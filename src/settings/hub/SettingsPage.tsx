@@ -15,6 +15,7 @@ import ShakeIcon from '~icons/material-symbols/vibration-rounded';
 import SpeakerIcon from '~icons/material-symbols/volume-up-outline-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { RestrictionNotice } from '../../account/rights/RestrictionNotice.tsx';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { notBuiltYet } from '../../notBuiltYet.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
@@ -45,6 +46,7 @@ export function SettingsPage() {
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(settings.store);
   const isDark = settings.themeMode === 'dark';
   const hasKeys = policy.allows('pttHotkeys') || policy.allows('sosHotkeys');
+  const hotkeysSubtitle = inAndroidHost ? t('settings.hotkeysSubtitle') : 'Keys on this keyboard';
   const hasChat = policy.allows('channelChat') || policy.allows('privateChat');
   // The group "Diagnostics" with its row "Live debugging", before "About".
   notBuiltYet('headset check');
@@ -86,7 +88,7 @@ export function SettingsPage() {
         {row('sounds', SpeakerIcon, t('settings.sounds'), t('settings.soundsSubtitle'))}
         {policy.allows('textToSpeech') &&
           row('tts', SpeechIcon, t('settings.tts'), t('settings.ttsSubtitle'))}
-        {hasKeys && row('hotkeys', KeyboardIcon, t('settings.hotkeys'), t('settings.hotkeysSubtitle'))}
+        {hasKeys && row('hotkeys', KeyboardIcon, t('settings.hotkeys'), hotkeysSubtitle)}
 
         <SettingsGroupLabel>{t('settings.groupSafety')}</SettingsGroupLabel>
         {row('privacy', ShieldIcon, t('settings.privacy'), t('settings.privacySubtitle'))}

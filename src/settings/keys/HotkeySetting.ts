@@ -1,4 +1,5 @@
 import type { AccessoryButtonMapping } from '../../keys/AccessoryButtonMapping.ts';
+import { type ChosenKey, sosKey, talkKey } from '../../keys/chosenKeys.ts';
 import { HardwareKeys } from '../../keys/HardwareKeys.ts';
 import { HotkeysOnThePhone } from '../../keys/HotkeysOnThePhone.ts';
 import { VolumeKeysControl } from '../../keys/VolumeKeysControl.ts';
@@ -19,33 +20,33 @@ const noKey = -1;
 
 /** The choice of the talk key or of the SOS key. The phone is told of every change. */
 export class HotkeySetting {
-  static readonly talk = (settings: Settings) => new HotkeySetting(settings, 'hotkey');
-  static readonly sos = (settings: Settings) => new HotkeySetting(settings, 'sos_hotkey');
+  static readonly talk = (settings: Settings) => new HotkeySetting(settings, talkKey);
+  static readonly sos = (settings: Settings) => new HotkeySetting(settings, sosKey);
 
   private readonly settings: Settings;
-  private readonly stored: string;
+  private readonly key: ChosenKey;
 
-  private constructor(settings: Settings, stored: string) {
+  private constructor(settings: Settings, key: ChosenKey) {
     this.settings = settings;
-    this.stored = stored;
+    this.key = key;
   }
 
   get isEnabled(): boolean {
-    return this.settings.store.getBoolValue(`${this.stored}_enabled`);
+    return this.settings.store.getBoolValue(`${this.key.stored}_enabled`);
   }
 
   get code(): number | null {
-    const code = this.settings.store.getIntValue(`${this.stored}_code`, noKey);
+    const code = this.settings.store.getIntValue(`${this.key.stored}_code`, noKey);
     return code < 0 ? null : code;
   }
 
   get name(): string {
-    const scan = Math.max(0, this.settings.store.getIntValue(`${this.stored}_scan`));
+    const scan = Math.max(0, this.settings.store.getIntValue(`${this.key.stored}_scan`));
     return this.code === null ? 'None' : HardwareKeys.labelFor(this.code, scan);
   }
 
   setEnabled(isOn: boolean): Promise<void> {
-    return this.tellThePhoneAfter([this.settings.store.setBoolValue(`${this.stored}_enabled`, isOn)]);
+    return this.tellThePhoneAfter([this.settings.store.setBoolValue(`${this.key.stored}_enabled`, isOn)]);
   }
 
   /** A key from the list comes with its code alone, and is then that key of any device. */
@@ -55,10 +56,10 @@ export class HotkeySetting {
   ): Promise<void> {
     const { store } = this.settings;
     return this.tellThePhoneAfter([
-      store.setIntValue(`${this.stored}_code`, code),
-      store.setIntValue(`${this.stored}_scan`, scan),
+      store.setIntValue(`${this.key.stored}_code`, code),
+      store.setIntValue(`${this.key.stored}_scan`, scan),
       ...identityKeys.map(([field, name]) => {
-        const key = `${this.stored}_${name}`;
+        const key = `${this.key.stored}_${name}`;
         return press?.[field] ? store.setStringValue(key, press[field]) : store.removeKey(key);
       }),
     ]);
@@ -73,6 +74,7 @@ export class HotkeySetting {
   }
 
   private tellThePhoneAfter(writes: Promise<void>[]): Promise<void> {
+    this.key.changes.next();
     const tell = async () => {
       await Promise.all(writes);
       await VolumeKeysControl.apply();

@@ -1,5 +1,6 @@
 import InfoIcon from '~icons/material-symbols/info-outline-rounded';
 import ShakeIcon from '~icons/material-symbols/vibration-rounded';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { hardestShake, lightestShake, type ShakeSettings } from '../../keys/shake/ShakeSettings.ts';
 import { ShakeSettingsBus } from '../../keys/shake/ShakeSettingsBus.ts';
 import { Card } from '../../ui/controls/Card.tsx';
@@ -22,6 +23,10 @@ const axes = [
   ['zG', 'Z Threshold', 'Toward and away motion.'],
 ] as const;
 
+const whereTheyApply = inAndroidHost
+  ? 'Everything else below still applies if you sign in on a handset that has one.'
+  : 'The settings below stay in this browser: set them on your handset too.';
+
 export function SettingsShakePage() {
   const settings = useSettings();
   const hasAccelerometer = useHasAccelerometer();
@@ -39,8 +44,7 @@ export function SettingsShakePage() {
           <Card className={styles.signed}>
             <InfoIcon aria-hidden="true" />
             <p className={styles.quiet}>
-              This device has no motion sensor, so shaking it cannot raise an emergency. Everything else below
-              still applies if you sign in on a handset that has one.
+              This device has no motion sensor, so shaking it cannot raise an emergency. {whereTheyApply}
             </p>
           </Card>
         )}
