@@ -1,20 +1,22 @@
 import { Fragment } from 'react';
-import { useLocation } from 'react-router';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
-import { readList } from '../../host/readers.ts';
 import { RowWords } from '../../ui/settingsKit/RowWords.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
 import { SettingsGroupLabel, SettingsList } from '../SettingsList.tsx';
 import { groupCapabilities } from './groupCapabilities.ts';
+import { justChanged } from './openAbilities.ts';
 import styles from './WhatYourAccountCanDoPage.module.css';
 
 /** All that a manager can switch on or off for this account, and how it stands. */
 export function WhatYourAccountCanDoPage() {
   const permissions = usePermissions();
-  const groups = groupCapabilities(readList(useLocation().state));
+  const changed = useValue(justChanged);
+  const groups = groupCapabilities(changed);
   return (
-    <SettingsScaffold title="What your account can do">
+    // Another change starts the page at its top, where that change stands.
+    <SettingsScaffold key={changed.join()} title="What your account can do">
       <SettingsList>
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: nothing else lets the keyboard scroll this page */}
         <p className={styles.intro} tabIndex={0}>

@@ -6,7 +6,7 @@ export interface CapabilityGroup {
 }
 
 /** What has just changed comes first; an area stands where its first remaining row does. */
-export function groupCapabilities(changed: readonly unknown[]): CapabilityGroup[] {
+export function groupCapabilities(changed: readonly string[]): CapabilityGroup[] {
   const groups = new Map<CapabilityGroup['area'], AppCapability[]>([['justChanged', []]]);
   for (const row of AppCapabilityCatalogue) {
     const area = changed.includes(row.key) ? 'justChanged' : row.area;

@@ -4,6 +4,7 @@ import { buildSettings } from '../../network/buildSettings.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { openInANewTab } from '../openInANewTab.ts';
 
 /** An account is deleted on the maker's web page. `system` is the workplace's that it comes from, if any. */
 export async function openTheDeletionPage(system: string): Promise<void> {
@@ -12,13 +13,6 @@ export async function openTheDeletionPage(system: string): Promise<void> {
   const address = `https://${place}/`;
   const isOpen = inAndroidHost ? await openInAnotherApp(address).catch(() => false) : openInANewTab(address);
   if (!isOpen) AppNotifications.instance.error(t('privacy.deleteNotOpened', { place }));
-}
-
-/** With `noopener`, the browser would not tell whether it was blocked. */
-function openInANewTab(address: string): boolean {
-  const tab = window.open(address, '_blank');
-  if (tab) tab.opener = null;
-  return tab !== null;
 }
 
 function confirmGoingOn(system: string): Promise<boolean> {
