@@ -120,6 +120,16 @@ it('changes settings at once, keeps them over a reload, and puts them back', asy
   await eventually(() => profile).toMatchObject({ acceptsCallsOnChannel: true, acceptsWhisper: true });
 });
 
+it('closes whispers in the window that is on the channel, when another one says so', async () => {
+  const page = await here.newWindow();
+  await comeOnTheChannel(page, here.server, 'jonas');
+  const other = await page.context().newPage();
+  await other.goto(`${here.server.origin}/settings`);
+  await toggle(other, 'Receive whisper').click();
+  const members = () => [...here.server.signaling.roomFor('11').members.values()];
+  await eventually(() => members().some((one) => one.whisperClosed)).toBe(true);
+});
+
 it('finds a newer version, offers it, and hands its file to the phone', async () => {
   const { page, host } = await here.newPhone({ reducedMotion: 'reduce' });
   const url = 'https://builds.example/corvane-9.apk';

@@ -64,6 +64,12 @@ export const channel: SubjectStart = {
       running.add(() => NetworkChangeWatch.instance.stop());
       NetworkChangeWatch.instance.start(comeToAnotherNetwork);
     },
+    whispersChosenElsewhere: ({ running, store }) =>
+      running.add(
+        store.changedElsewhere.subscribe((key) => {
+          if (key === 'whisper') getIt.get('SocketService').whisper(store.getBoolValue(key, true));
+        }),
+      ),
     channelNotices: ({ running }) =>
       running.add(showChannelNotices(getIt.get('SocketRepository'), getIt.get('SocketBloc').channelLink)),
   },
