@@ -1,5 +1,6 @@
 import axios from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
@@ -36,8 +37,21 @@ it.each([
   expect(settings.callsWhileOnAChannel).toBe(story.choices.at(-1));
   await Promise.all(asking);
   expect(settings.callsWhileOnAChannel).toBe(story.ends);
-  expect(settings.store.getBoolValue('calls_on_channel', true)).toBe(story.ends);
+  expect(new SettingsController(settings.store, () => {}).callsWhileOnAChannel).toBe(story.ends);
   expect(warning).toHaveBeenCalledTimes(story.warnings);
+});
+
+it("does not show one account's choice about calls to the next", async () => {
+  const { store } = settings;
+  const become = (id: string) =>
+    CustomerAccountScope.setActiveAccountForServer(store, id, CustomerAccountScope.activeServerId(store));
+  await become('amara');
+  answers = [{ status: 200 }];
+  await settings.toggleCallsWhileOnAChannel(false);
+  await become('mei');
+  expect(settings.callsWhileOnAChannel).toBe(true);
+  await become('amara');
+  expect(settings.callsWhileOnAChannel).toBe(false);
 });
 
 it('closes whispers on the channel also when the server is out of reach', async () => {

@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { CustomerProfileService } from '../account/profile/CustomerProfileService.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { getIt } from '../services.ts';
@@ -73,8 +74,16 @@ export class SettingsController {
     return this.change(writing);
   }
 
+  /** The server holds this choice for each account, so the next person on this device must not be shown it. */
+  private get callsKey(): string {
+    return CustomerAccountScope.scopedKey(
+      'calls_on_channel',
+      CustomerAccountScope.databaseScopeId(this.store),
+    );
+  }
+
   get callsWhileOnAChannel(): boolean {
-    return this.callsAskedFor?.isOn ?? this.store.getBoolValue('calls_on_channel', true);
+    return this.callsAskedFor?.isOn ?? this.store.getBoolValue(this.callsKey, true);
   }
 
   /** Only the server turns calls away, so a choice is kept once it has arrived there. They go one after the other. */
@@ -82,8 +91,9 @@ export class SettingsController {
     const before = this.callsAskedFor?.done;
     const send = async () => {
       await before;
+      const key = this.callsKey;
       const wasTaken = await this.profile.setAcceptsCallsOnChannel(isOn);
-      if (wasTaken) void this.store.setBoolValue('calls_on_channel', isOn);
+      if (wasTaken) void this.store.setBoolValue(key, isOn);
       if (this.callsAskedFor !== asked) return;
       this.callsAskedFor = null;
       if (this.callsWhileOnAChannel !== isOn)
