@@ -18,8 +18,7 @@ export function WhatYourAccountCanDoPage() {
     // Another change starts the page at its top, where that change stands.
     <SettingsScaffold key={changed.join()} title="What your account can do">
       <SettingsList>
-        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: nothing else lets the keyboard scroll this page */}
-        <p className={styles.intro} tabIndex={0}>
+        <p className={styles.intro}>
           Your manager decides which of these are on. Ask them if you need one that is off.
         </p>
         {groups.map(({ area, rows }) => (

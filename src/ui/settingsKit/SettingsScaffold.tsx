@@ -17,7 +17,8 @@ export function SettingsScaffold({ title, actions, children }: SettingsScaffoldP
   return (
     <PageBackground>
       <AppSectionHeader title={title} onBack={Pages.back} trailing={actions} />
-      <main className={styles.body}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: lets the keyboard scroll a page that has only words */}
+      <main className={styles.body} tabIndex={0}>
         <AdaptiveConstrainedContent maxWidth={760}>{children}</AdaptiveConstrainedContent>
       </main>
     </PageBackground>
