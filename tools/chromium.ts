@@ -37,11 +37,36 @@ export const headlessVoiceFlags = [
   '--autoplay-policy=no-user-gesture-required',
 ];
 
+const disabledFeatures = [
+  // Every window would start two processes for an address bar that nobody sees.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  // Chromium takes one such list, so this one replaces Playwright's and repeats what matters of it.
+  'AvoidUnnecessaryBeforeUnloadCheckSync',
+  'AvoidCorsURLLoaderRestartOnRedirect',
+  'DestroyProfileOnBrowserClose',
+  'HttpsUpgrades',
+  'HttpsFirstBalancedModeAutoEnable',
+  'LensOverlay',
+  'MediaRouter',
+  'PaintHolding',
+  'SuppressFullscreenFromUnfocusedView',
+  'ThirdPartyStoragePartitioning',
+  'OptimizationHints',
+  'NetworkTimeServiceQuerying',
+  'AimEnabled',
+  'PreconnectToSearch',
+];
+
 /** Playwright's settings for such a browser. */
 export async function headlessChromium(certificateKeyHash: string) {
   return {
     executablePath: await chromiumPath(),
-    args: [...practiceFlags(certificateKeyHash), ...headlessVoiceFlags],
+    args: [
+      ...practiceFlags(certificateKeyHash),
+      ...headlessVoiceFlags,
+      `--disable-features=${disabledFeatures.join(',')}`,
+    ],
     chromiumSandbox: !isRoot,
   };
 }
