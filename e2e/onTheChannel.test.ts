@@ -72,14 +72,17 @@ it('brings somebody back whose connection broke, also after their admission has 
   await isWith(amara, 'Jonas Lindqvist');
 });
 
-it('asks somebody to sign in again whose site data was cleared while they were on the channel', async () => {
-  const { server } = here;
-  const amara = await joinAs('amara');
-  const devTools = await amara.context().newCDPSession(amara);
-  await devTools.send('Storage.clearDataForOrigin', { origin: server.origin, storageTypes: 'indexeddb' });
-  server.signaling.hangUp(personCalled(server.organisation, 'amara'));
-  await sees(amara, 'You were signed out');
-});
+it.each(['breaks', 'holds'])(
+  'tells somebody on the channel whose site data was cleared, when the connection %s',
+  async (link) => {
+    const { server } = here;
+    const amara = await joinAs('amara');
+    const devTools = await amara.context().newCDPSession(amara);
+    await devTools.send('Storage.clearDataForOrigin', { origin: server.origin, storageTypes: 'indexeddb' });
+    if (link === 'breaks') server.signaling.hangUp(personCalled(server.organisation, 'amara'));
+    await sees(amara, 'You were signed out');
+  },
+);
 
 it('tells somebody whose browser cannot open the connection, and lets them try again', async () => {
   const page = await here.newWindow(wide);

@@ -27,6 +27,7 @@ it('reads each message once, in its turn, and never over a voice or the own micr
     expect(heard()).toEqual(texts);
     engine.said.length = 0;
   };
+  jonasWrites('Old news');
   await arriveAt(first, here.server);
   await signIn(first, 'amara');
   await sees(first, 'Join a channel to start talking');
@@ -34,7 +35,6 @@ it('reads each message once, in its turn, and never over a voice or the own micr
   const radio = await first.context().newPage();
   await radio.goto(here.server.origin);
 
-  jonasWrites('Old news');
   for (const page of [first, radio]) {
     await openConversation(page, 'Team chat');
     await message(page, 'Old news').waitFor();

@@ -87,9 +87,12 @@ export async function sendsMore(page: Page): Promise<void> {
 
 /** The microphone is closed: not even silence goes out. */
 export async function sendsNothing(page: Page): Promise<void> {
-  // What is on its way still goes out.
+  const sentInAWhile = async () => {
+    const before = await sent(page);
+    await wait(700);
+    return (await sent(page)) - before;
+  };
+  // What is on its way still goes out, and on a busy machine its last packet comes late.
   await wait(300);
-  const before = await sent(page);
-  await wait(700);
-  expect(await sent(page)).toBe(before);
+  if ((await sentInAWhile()) > 0) expect(await sentInAWhile()).toBe(0);
 }

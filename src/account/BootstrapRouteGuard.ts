@@ -57,6 +57,11 @@ export const BootstrapRouteGuard = {
     return Date.now() - endedByServerAt <= endIsNewsFor;
   },
 
+  /** The store has been cleared under the person, who is told so as of any end that they did not choose. */
+  signInHasVanished(): void {
+    endedByServerAt = Date.now();
+  },
+
   sessionEndWasTold(): void {
     endedByServerAt = never;
   },

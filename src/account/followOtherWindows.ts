@@ -1,6 +1,7 @@
 import { debounceTime, filter, map, merge, type Subscription, tap } from 'rxjs';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { SessionState } from './SessionState.ts';
 import { storedAccounts } from './saved/storedAccounts.ts';
@@ -49,6 +50,8 @@ async function catchUp(store: Store): Promise<void> {
   if (visit && visit.scopeId !== CustomerAccountScope.activeScopeId(store)) {
     const { scopeId, accountId, serverId } = visit;
     const why = whyItSeemsToHaveLeft(store, visit);
+    if (why === 'removed' && !BootstrapRouteGuard.claimsASignIn(store))
+      BootstrapRouteGuard.signInHasVanished();
     await accountLeaves(store, { scopeId, accountId, serverId, why, wasInForce: true, elsewhere: true });
   }
   CustomerAccountScope.changedInAnotherWindow(store);
