@@ -29,6 +29,8 @@ async function comeToTheTeamChat(page: Page, handle: string): Promise<void> {
 /** A finger on the microphone, until its clock has come so far. */
 async function speak(page: Page, until: RegExp) {
   const devTools = await page.context().newCDPSession(page);
+  // Its page may still be sliding in.
+  await microphone(page).hover({ trial: true });
   const box = (await microphone(page).boundingBox()) ?? expect.fail('There is no microphone.');
   const at = (away: number) => [{ x: box.x + box.width / 2 - away, y: box.y + box.height / 2 }];
   await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(0) });
