@@ -170,6 +170,6 @@ it("offers no profile for the system's messages, and no emptying of another side
   const { show, privately } = await chatPages();
   await AppPermissions.store(prefs(), { chat_clear_own: false, chat_clear_both: true });
   await show(privately('system'));
-  expect(menuEntries().map(({ title }) => title)).toEqual(['Search in this chat']);
+  expect(menuEntries().map(({ title }) => title)).toEqual(['Search in this chat', 'Report']);
   expect(screen.queryByRole('button', { name: 'View profile' })).toBeNull();
 });
