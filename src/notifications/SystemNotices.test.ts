@@ -83,7 +83,7 @@ it('withdraws what was read, also from an earlier run, and nothing else', async 
   await notices.clearConversation({ scope: 'private', peer: 2 });
   expect(titles()).toEqual(['Elsewhere', 'Ben', 'SOS']);
   await notices.clear();
-  expect(titles()).toEqual(['SOS']);
+  expect(titles()).toEqual(['Elsewhere', 'SOS']);
 });
 
 it('leaves nothing behind of an SOS that is cancelled while it is being shown', async () => {

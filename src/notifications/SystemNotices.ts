@@ -58,12 +58,7 @@ export class SystemNotices {
   }
 
   clearConversation(conversation: ConversationId): Promise<void> {
-    const account = this.activeAccount();
-    // To another account, the same ids mean other conversations.
-    return this.withdrawMessages(
-      (route) =>
-        route !== null && (!route.acct || route.acct === account) && NoticeRoute.isAbout(route, conversation),
-    );
+    return this.withdrawMessages((route) => route !== null && NoticeRoute.isAbout(route, conversation));
   }
 
   /** Withdraws the notification of a colleague's SOS, if the alert that it shows by now is one that is over. */
@@ -133,10 +128,13 @@ export class SystemNotices {
 
   private withdrawMessages(isSettled: (route: NoticeRoute | null) => boolean): Promise<void> {
     const channels = [noticeChannels.messages.id, noticeChannels.workAlerts.id];
+    const account = this.activeAccount();
     return inOrder(async () => {
       for (const { id, channelId, payload } of await this.tray.showing()) {
-        if (channels.includes(channelId) && isSettled(NoticeRoute.decode(payload)))
-          await this.tray.cancel(id);
+        const route = NoticeRoute.decode(payload);
+        // What this account has read says nothing about another's messages.
+        const isOwn = !route?.acct || route.acct === account;
+        if (channels.includes(channelId) && isOwn && isSettled(route)) await this.tray.cancel(id);
       }
     });
   }
