@@ -13,7 +13,8 @@ export async function openAttachSheet(
   page: Page,
   choice: 'gallery' | 'file' | 'location' | 'contact',
 ): Promise<void> {
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  // The sheets of the last send may still be closing, two at once.
+  await page.getByRole('dialog').first().waitFor({ state: 'detached' });
   await page.getByTestId('chat-composer-attach').click();
   await page.getByTestId(`attach-${choice}`).click();
 }
