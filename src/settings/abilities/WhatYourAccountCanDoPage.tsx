@@ -1,10 +1,10 @@
 import { Fragment } from 'react';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { RowWords } from '../../ui/settingsKit/RowWords.tsx';
+import { SettingsGroupLabel, SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { SettingsGroupLabel, SettingsList } from '../SettingsList.tsx';
 import { groupCapabilities } from './groupCapabilities.ts';
 import { justChanged } from './openAbilities.ts';
 import styles from './WhatYourAccountCanDoPage.module.css';

@@ -4,9 +4,9 @@ import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndp
 import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
+import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { SettingsList } from '../SettingsList.tsx';
 import { SettingsNavTile } from '../SettingsTile.tsx';
 import styles from './AboutThisAppPage.module.css';
 import { checkForUpdates } from './checkForUpdates.ts';

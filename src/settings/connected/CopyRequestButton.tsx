@@ -3,9 +3,9 @@ import CheckIcon from '~icons/material-symbols/check-rounded';
 import CopyIcon from '~icons/material-symbols/content-copy-outline-rounded';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
+import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { CardNote } from '../SettingsCard.tsx';
 import styles from './connected.module.css';
 
 const saysCopiedFor = 4000;

@@ -2,10 +2,10 @@ import ManagerIcon from '~icons/material-symbols/admin-panel-settings-outline-ro
 import InfoIcon from '~icons/material-symbols/info-outline-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import type { ExternalModule } from '../../account/servers/ExternalModule.ts';
+import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
+import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { SettingsCard } from '../SettingsCard.tsx';
-import { SettingsList } from '../SettingsList.tsx';
 import { CopyRequestButton } from './CopyRequestButton.tsx';
 import { CardHead, Columns, FeatureRow, Footnote } from './explaining.tsx';
 import { ModuleTags } from './ModuleTags.tsx';

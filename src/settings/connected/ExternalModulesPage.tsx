@@ -5,10 +5,10 @@ import { type ExternalModule, externalModules } from '../../account/servers/Exte
 import { Button } from '../../ui/controls/Button.tsx';
 import { Card } from '../../ui/controls/Card.tsx';
 import { pushPage } from '../../ui/pages/pushPage.ts';
+import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
+import { SettingsGroupLabel, SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { SettingsCard } from '../SettingsCard.tsx';
-import { SettingsGroupLabel, SettingsList } from '../SettingsList.tsx';
 import styles from './connected.module.css';
 import { ExternalModuleDetailsPage } from './ExternalModuleDetailsPage.tsx';
 import { CardHead, Columns, Footnote } from './explaining.tsx';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
-import { CardNote } from '../SettingsCard.tsx';
+import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import styles from './connected.module.css';
 
 function IconPlate({ icon: Icon, size }: { icon: Glyph; size: number }) {

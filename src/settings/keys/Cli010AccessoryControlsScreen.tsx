@@ -2,9 +2,9 @@ import HeadsetIcon from '~icons/material-symbols/headset-mic-outline-rounded';
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
 import { Card } from '../../ui/controls/Card.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
+import { SettingsGroupLabel, SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { useValue } from '../../ui/useValue.ts';
-import { SettingsGroupLabel, SettingsList } from '../SettingsList.tsx';
 import styles from './keyPages.module.css';
 
 /** What is connected. */

@@ -1,9 +1,9 @@
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { Card } from '../../ui/controls/Card.tsx';
+import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { TinySwitchTile } from '../../ui/settingsKit/TinySwitchTile.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { SettingsList } from '../SettingsList.tsx';
 import { useSettings } from '../useSettings.ts';
 import { CurrentHotkey } from './CurrentHotkey.tsx';
 import { HotkeySetting } from './HotkeySetting.ts';

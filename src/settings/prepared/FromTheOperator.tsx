@@ -3,8 +3,8 @@ import LockIcon from '~icons/material-symbols/lock-outline';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import { mostChips } from '../../chat/prepared/PreparedMessage.ts';
+import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { useValue } from '../../ui/useValue.ts';
-import { CardNote, SettingsCard } from '../SettingsCard.tsx';
 import styles from './prepared.module.css';
 
 const mostOfTheOperator = 10;

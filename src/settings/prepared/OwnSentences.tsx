@@ -6,8 +6,8 @@ import { GlobalPreparedMessages, longest, mostTexts } from '../../chat/prepared/
 import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { TextField } from '../../ui/controls/TextField.tsx';
+import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import { useValue } from '../../ui/useValue.ts';
-import { CardNote } from '../SettingsCard.tsx';
 import styles from './prepared.module.css';
 
 const own = GlobalPreparedMessages.instance;

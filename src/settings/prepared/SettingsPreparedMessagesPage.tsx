@@ -4,11 +4,11 @@ import {
   type PreparedMessagesChoices,
   PreparedMessagesSettings,
 } from '../../chat/prepared/PreparedMessagesSettings.ts';
+import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
+import { SettingsGroupLabel, SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { TinySwitchTile } from '../../ui/settingsKit/TinySwitchTile.tsx';
 import { useValue } from '../../ui/useValue.ts';
-import { CardNote, SettingsCard } from '../SettingsCard.tsx';
-import { SettingsGroupLabel, SettingsList } from '../SettingsList.tsx';
 import { FromTheOperator } from './FromTheOperator.tsx';
 import { OwnSentences } from './OwnSentences.tsx';
 

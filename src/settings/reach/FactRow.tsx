@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
-import { CardNote } from '../SettingsCard.tsx';
+import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import styles from './reach.module.css';
 
 interface FactRowProps {

@@ -10,11 +10,11 @@ import { HowReachableThisPhoneIs } from '../../alerts/reachability/HowReachableT
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { LoadingView } from '../../ui/elements/LoadingView.tsx';
+import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
+import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { CardNote, SettingsCard } from '../SettingsCard.tsx';
-import { SettingsList } from '../SettingsList.tsx';
 import { FactRow } from './FactRow.tsx';
 import { useEachReturn } from './useEachReturn.ts';
 

@@ -1,9 +1,9 @@
 import type { SpeechSettings } from '../../speech/SpeechSettings.ts';
 import { ChoiceChip } from '../../ui/controls/Choice.tsx';
 import { RowWords } from '../../ui/settingsKit/RowWords.tsx';
+import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { TinySwitchTile } from '../../ui/settingsKit/TinySwitchTile.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { CardNote, SettingsCard } from '../SettingsCard.tsx';
 import { useSettings } from '../useSettings.ts';
 import styles from './readAloud.module.css';
 

@@ -4,7 +4,7 @@ import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { headline, type SpokenLanguage } from '../../speech/engine/SpokenLanguage.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
-import { CardNote } from '../SettingsCard.tsx';
+import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import styles from './readAloud.module.css';
 
 const toDownload = [

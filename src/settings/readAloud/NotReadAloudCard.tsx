@@ -6,9 +6,9 @@ import { type NotReadAloud, NotReadAloudList } from '../../speech/NotReadAloudLi
 import type { TtsService } from '../../speech/TtsService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { CardNote, SettingsCard } from '../SettingsCard.tsx';
 import styles from './readAloud.module.css';
 
 const mostShown = 5;

@@ -1,10 +1,10 @@
 import { ConnectedSystem } from '../../account/servers/ConnectedSystem.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import type { SpeechSettings } from '../../speech/SpeechSettings.ts';
+import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { TinySwitchTile } from '../../ui/settingsKit/TinySwitchTile.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useConnectedSystem } from '../connected/useConnectedSystem.ts';
-import { CardNote, SettingsCard } from '../SettingsCard.tsx';
 import { useSettings } from '../useSettings.ts';
 
 export function PlaybackCard({ speech, onSwitchedOn }: { speech: SpeechSettings; onSwitchedOn: () => void }) {

@@ -12,8 +12,8 @@ import {
 import type { TtsService } from '../../speech/TtsService.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
+import { CardNote, CardProblem, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { CardNote, CardProblem, SettingsCard } from '../SettingsCard.tsx';
 import styles from './readAloud.module.css';
 
 const labels = {

@@ -1,9 +1,9 @@
 import { clockTime } from '../../messages/whenItWasSent.ts';
 import type { SpeechSettings } from '../../speech/SpeechSettings.ts';
 import { Button } from '../../ui/controls/Button.tsx';
+import { CardButtons, CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
-import { CardButtons, CardNote, SettingsCard } from '../SettingsCard.tsx';
 import { useSettings } from '../useSettings.ts';
 
 const mutes = [

@@ -1,12 +1,28 @@
 import type { ReactNode } from 'react';
-import { Card } from '../ui/controls/Card.tsx';
+import { Card } from '../controls/Card.tsx';
 import styles from './SettingsCard.module.css';
 
+interface SettingsCardProps {
+  title?: string;
+  /** A mark before the title. */
+  leading?: ReactNode;
+  /** What stands after it, such as a button. */
+  trailing?: ReactNode;
+  testId?: string;
+  children: ReactNode;
+}
+
 /** A panel of a settings page, for rows and explanations that belong together. */
-export function SettingsCard({ title, children }: { title?: string; children: ReactNode }) {
+export function SettingsCard({ title, leading, trailing, testId, children }: SettingsCardProps) {
   return (
-    <Card className={styles.card}>
-      {title && <h2 className={styles.title}>{title}</h2>}
+    <Card className={styles.card} data-testid={testId}>
+      {title && (
+        <div className={styles.heading}>
+          {leading}
+          <h2 className={styles.title}>{title}</h2>
+          {trailing}
+        </div>
+      )}
       {children}
     </Card>
   );
