@@ -5,6 +5,7 @@ import { compass } from './compass.ts';
 import { device } from './device.ts';
 import { files } from './files.ts';
 import { HostWire } from './HostWire.ts';
+import { headset } from './headset.ts';
 import { keyguard } from './keyguard.ts';
 import { keys } from './keys.ts';
 import { links } from './links.ts';
@@ -12,6 +13,7 @@ import { liveDebug } from './liveDebug.ts';
 import { noticeWords } from './noticeWords.ts';
 import { notifications } from './notifications.ts';
 import { permissions } from './permissions.ts';
+import { phoneFacts } from './phoneFacts.ts';
 import { phoneFiles } from './phoneFiles.ts';
 import { photoLibrary } from './photoLibrary.ts';
 import { push } from './push.ts';
@@ -42,7 +44,7 @@ export class PracticeHost extends HostWire {
   readonly keyguard = keyguard(this);
   readonly keys = keys(this);
   readonly links = links(this);
-  readonly liveDebug = liveDebug(this);
+  readonly liveDebug = liveDebug(this, phoneFacts(this));
   readonly permissions = permissions(this);
   readonly phoneFiles = phoneFiles(this);
   readonly photoLibrary = photoLibrary(this, this.phoneFiles);
@@ -61,5 +63,6 @@ export class PracticeHost extends HostWire {
   readonly shareSheet = shareSheet(this, this.files.at);
   readonly speech = speech(this);
   readonly voiceService = voiceService(this);
-  readonly talkService = talkService(this, this.liveDebug.heardPress);
+  readonly talkService = talkService(this, this.liveDebug);
+  readonly headset = headset(this.talkService.hear);
 }

@@ -29,6 +29,20 @@ export function audio(wire: HostWire) {
       return phone.connected.at(-1)?.route ?? 'speaker';
     },
 
+    /** As a supporter is told them. */
+    get facts() {
+      const bluetooth = phone.connected.filter(({ route }) => route === 'bluetooth');
+      return {
+        /** Android's numbers for a call and for anything else. */
+        audio_mode: phone.mode === 'call' ? 3 : 0,
+        sco_on: isVoiceLinkUp(),
+        a2dp_listed: bluetooth.length > 0,
+        ble_listed: false,
+        comm_device: chosen ?? 'none',
+        bt_devices: bluetooth.length,
+      };
+    },
+
     connect(accessory = bluetoothHeadset): Promise<void> {
       phone.connected = [...phone.connected, accessory];
       return devicesChanged();
@@ -45,6 +59,8 @@ export function audio(wire: HostWire) {
       if (check) check.seen++;
     },
   };
+
+  const isVoiceLinkUp = () => phone.mode === 'call' && phone.route === 'bluetooth';
 
   const carriesCalls = (wanted: unknown, deviceId: unknown = '') =>
     phone.connected.find(
@@ -93,7 +109,7 @@ export function audio(wire: HostWire) {
       if (which === 'builtin') return ids[0];
       return phone.connected.some(({ forCalls }) => forCalls) ? ids.at(-1) : null;
     },
-    voiceLinkUp: () => phone.mode === 'call' && phone.route === 'bluetooth',
+    voiceLinkUp: isVoiceLinkUp,
     mediaStreamWillRestart: () => phone.mediaStreamWillRestart,
     freshMediaStream() {
       phone.mediaStreamWillRestart = false;

@@ -1,7 +1,8 @@
 import type { HostWire, Values } from './HostWire.ts';
+import type { PhoneFacts } from './phoneFacts.ts';
 
-/** The phone's own diagnostics: rows about the headset's buttons, and facts about itself. */
-export function liveDebug(wire: HostWire) {
+/** The phone's own diagnostics: rows about the headset's button, and facts about itself. */
+export function liveDebug(wire: HostWire, { header, audioNow }: PhoneFacts) {
   const rows: Values[] = [];
   const phone = {
     isCapturing: false,
@@ -9,20 +10,16 @@ export function liveDebug(wire: HostWire) {
     keepsScreenOn: false,
     settingsScreens: ['battery', 'app_info', 'full_screen'],
 
-    /** The talk service has heard the headset's button. False: the app is not to be told. */
-    heardPress(intent: string, corr: string): boolean {
-      const t = Date.now();
-      const decision = phone.listensOnly
-        ? { intent: 'none', reason: 'listen_only' }
-        : { intent, sent: 'sent' };
-      const ingress = { key: 'KEYCODE_HEADSETHOOK', edge: 'DOWN', down_time: t };
-      if (phone.isCapturing) {
-        rows.push({ cat: 'headset', name: 'ingress', corr, t, data: ingress });
-        rows.push({ cat: 'headset', name: 'decision', corr, t, data: decision });
-      }
-      return !phone.listensOnly;
+    /** A row about the headset's press `corr`. */
+    note(name: string, corr: string, data: Values, t = Date.now()): void {
+      if (phone.isCapturing) rows.push({ cat: 'headset', name, corr, t, data });
     },
   };
+
+  wire.whenThePageGoes(() => {
+    phone.listensOnly = false;
+    phone.keepsScreenOn = false;
+  });
   wire.answer('corvane/live_debug', {
     start() {
       phone.isCapturing = true;
@@ -32,12 +29,8 @@ export function liveDebug(wire: HostWire) {
       rows.length = 0;
     },
     drain: () => ({ events: rows.splice(0), dropped: 0 }),
-    header: () => ({
-      device: { manufacturer: 'Practice', model: 'Phone' },
-      os: { android_release: '14', sdk: 34 },
-      app: { version_code: 1 },
-    }),
-    audioNow: () => ({ players: [] }),
+    header,
+    audioNow,
     headsetListenOnly({ on }) {
       phone.listensOnly = on === true;
     },

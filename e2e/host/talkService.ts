@@ -1,13 +1,54 @@
+import { setTimeout as after } from 'node:timers/promises';
 import type { PttServiceAction } from '../../src/host/channels/pttSessionServiceChannel.ts';
 import type { HostWire, Values } from './HostWire.ts';
+import type { liveDebug } from './liveDebug.ts';
 
 const channel = 'corvane/ptt_session_service';
+/** A second tap within this time makes an SOS of both. */
+const secondTapWithin = 400;
 
-/** The foreground service that keeps a channel alive, with its notice, and the headset's buttons that it hears. */
-export function talkService(wire: HostWire, heardPress: (action: string, corr: string) => boolean) {
+export interface ButtonEdge {
+  readonly edge: 'DOWN' | 'UP';
+  /** The same for both edges of a press; 0 where the headset doesn't tell. */
+  readonly downTime: number;
+  readonly t: number;
+}
+
+/** The foreground service that keeps a channel alive, with its notice, and the headset's button that it hears. */
+export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>) {
   let isLeaveRequested = false;
   let initialAction: PttServiceAction | null = null;
   let presses = 0;
+  /** The headset's presses that have not been let go yet. */
+  const heldDown: string[] = [];
+  let tapHeldBack: string | null = null;
+
+  const nextPress = () => `press-${++presses}`;
+
+  function noteEdge(corr: string, { edge, downTime, t }: ButtonEdge): void {
+    debug.note('ingress', corr, { key: 'KEYCODE_HEADSETHOOK', edge, down_time: downTime }, t);
+  }
+
+  function whyIgnored(): string | null {
+    if (debug.listensOnly) return 'listen_only';
+    return service.isRunning ? null : 'not_on_a_channel';
+  }
+
+  /** Gives whether something comes of the press. */
+  function decide(corr: string, intent: PttServiceAction, reason: string, sent = 'sent'): boolean {
+    const ignored = whyIgnored();
+    const decision = ignored ? { intent: 'none', reason: ignored, sent: '-' } : { intent, reason, sent };
+    debug.note('decision', corr, decision);
+    return ignored === null;
+  }
+
+  async function tellTheApp(action: PttServiceAction, corr: string): Promise<void> {
+    const answer = await wire.callTheApp(channel, 'onServiceAction', { action, corr });
+    if (answer !== undefined) return;
+    // A talk that began long after its press would surprise.
+    if (action === 'leaveChannel') isLeaveRequested = true;
+    else if (['openSession', 'sosHotkey', 'headsetSos'].includes(action)) initialAction = action;
+  }
 
   const service = {
     /** What it shows; null while it has no session. */
@@ -18,13 +59,37 @@ export function talkService(wire: HostWire, heardPress: (action: string, corr: s
     /** On the notice, a key or a headset. Over when the app has acted on it, or is not there to. */
     async press(action: PttServiceAction): Promise<void> {
       if (!service.isRunning) throw new Error(`No service runs that could hear ${action}.`);
-      const corr = `press-${++presses}`;
-      if (['pttToggle', 'headsetSos'].includes(action) && !heardPress(action, corr)) return;
-      const answer = await wire.callTheApp(channel, 'onServiceAction', { action, corr });
-      if (answer !== undefined) return;
-      // A talk that began long after its press would surprise.
-      if (action === 'leaveChannel') isLeaveRequested = true;
-      else if (['openSession', 'sosHotkey', 'headsetSos'].includes(action)) initialAction = action;
+      const corr = nextPress();
+      if (action === 'pttToggle' || action === 'headsetSos') {
+        const t = Date.now();
+        noteEdge(corr, { edge: 'DOWN', downTime: t, t });
+        if (!decide(corr, action, 'pressed')) return;
+      }
+      await tellTheApp(action, corr);
+    },
+
+    /** What the headset sends, from which the service has yet to tell one tap from two. */
+    async hear(edge: ButtonEdge): Promise<void> {
+      const isRelease = edge.edge === 'UP';
+      const released = isRelease ? heldDown.shift() : undefined;
+      const corr = released ?? nextPress();
+      noteEdge(corr, edge);
+      if (released) return;
+      const reason = isRelease ? 'tap_from_release' : 'pressed';
+      if (!isRelease && heldDown.push(corr) > 1) {
+        debug.note('decision', corr, { intent: 'none', reason: 'copy_of_down', sent: '-' });
+      } else if (tapHeldBack) {
+        tapHeldBack = null;
+        if (decide(corr, 'headsetSos', reason)) await tellTheApp('headsetSos', corr);
+      } else if (decide(corr, 'pttToggle', reason, '-')) {
+        tapHeldBack = corr;
+        await after(secondTapWithin);
+        if (tapHeldBack !== corr) return;
+        tapHeldBack = null;
+        const ignored = whyIgnored();
+        debug.note('deferred_sent', corr, { intent: 'pttToggle', sent: ignored ?? 'sent' });
+        if (!ignored) await tellTheApp('pttToggle', corr);
+      }
     },
   };
 

@@ -6,6 +6,7 @@ import { SessionState } from '../account/SessionState.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { routes as calls } from '../calls/routes.ts';
 import { routes as entry } from '../entry/routes.ts';
+import { routes as headset } from '../headset/routes.ts';
 import { frame } from '../home/routes.ts';
 import { routes as inbox } from '../inbox/routes.ts';
 import { routes as map } from '../map/routes.ts';
@@ -29,7 +30,7 @@ import { SupportIndicator } from './SupportIndicator.tsx';
 /** They stand in the frame's place. */
 const alone = entry;
 /** Each subject's pages for signed-in people. */
-const overTheFrame = [...calls, ...notices, ...inbox, ...talk, ...map, ...settings];
+const overTheFrame = [...calls, ...notices, ...inbox, ...talk, ...map, ...headset, ...settings];
 
 function page({ path, load }: PageRoute): RouteObject {
   return {

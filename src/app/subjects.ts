@@ -6,6 +6,7 @@ import { channel } from '../channel/start.ts';
 import { chat } from '../chat/start.ts';
 import { conversation } from '../conversation/start.ts';
 import { diagnostics } from '../diagnostics/start.ts';
+import { headset } from '../headset/start.ts';
 import { home } from '../home/start.ts';
 import { keys } from '../keys/start.ts';
 import { media } from '../media/start.ts';
@@ -36,6 +37,7 @@ export const subjects: Readonly<Record<string, SubjectStart>> = {
   conversation,
   talk,
   keys,
+  headset,
   home,
   app,
 };

@@ -3,8 +3,8 @@ import { useEffect, useId, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { from, merge, takeUntil } from 'rxjs';
 import { keyguardChannel } from '../host/channels/keyguardChannel.ts';
-import { notBuiltYet } from '../notBuiltYet.ts';
 import { Button } from '../ui/controls/Button.tsx';
+import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { useValue } from '../ui/useValue.ts';
 import { LiveDebug } from './LiveDebug.ts';
@@ -47,7 +47,7 @@ function LiveBar() {
         className={styles.open}
         aria-label={t('livedebug.open')}
         data-testid="live-debug-open"
-        onClick={() => notBuiltYet('headset check')}
+        onClick={() => void Pages.goTo('/settings/headset-check')}
       >
         <span className={styles.dot} />
         <span className={styles.words}>{t('livedebug.banner')}</span>

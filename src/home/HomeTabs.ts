@@ -3,7 +3,7 @@ import type { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { pendingChannelJoin } from '../calls/OneVoicePath.ts';
 import { pendingChatPeer, pendingChatScope } from '../navigation/pendingChatPeer.ts';
 import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
-import type { HomeTab } from '../navigation/shownTab.ts';
+import { askedTab, type HomeTab } from '../navigation/shownTab.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 
 const longestHistory = 8;
@@ -68,6 +68,7 @@ export class HomeTabs {
       asked(pendingChatScope, 'chat'),
       asked(pendingPeopleTab, 'people'),
       asked(pendingChannelJoin, 'talk'),
+      askedTab.pipe(filter((tab) => tab !== this.current.value)),
     ).subscribe((tab) => this.goOnTo(tab));
   }
 

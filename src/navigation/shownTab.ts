@@ -1,6 +1,9 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 
 export type HomeTab = 'chat' | 'people' | 'talk' | 'map' | 'me';
 
 /** The tab that the frame shows, whether or not a page lies over it. Only the frame writes it. */
 export const shownTab = new BehaviorSubject<HomeTab>('talk');
+
+/** Another page leads the person to this tab. The frame shows it, whether or not that page still lies over it. */
+export const askedTab = new Subject<HomeTab>();

@@ -1,6 +1,7 @@
 import MessageIcon from '~icons/material-symbols/chat-outline-rounded';
 import MoonIcon from '~icons/material-symbols/dark-mode-outline-rounded';
 import BoardIcon from '~icons/material-symbols/developer-board-outline-rounded';
+import HeadsetIcon from '~icons/material-symbols/headset-mic-outline-rounded';
 import SafetyIcon from '~icons/material-symbols/health-and-safety-outline-rounded';
 import HubIcon from '~icons/material-symbols/hub-outline-rounded';
 import InfoIcon from '~icons/material-symbols/info-outline-rounded';
@@ -16,7 +17,6 @@ import SpeakerIcon from '~icons/material-symbols/volume-up-outline-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { RestrictionNotice } from '../../account/rights/RestrictionNotice.tsx';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
@@ -48,8 +48,6 @@ export function SettingsPage() {
   const hasKeys = policy.allows('pttHotkeys') || policy.allows('sosHotkeys');
   const hotkeysSubtitle = inAndroidHost ? t('settings.hotkeysSubtitle') : 'Keys on this keyboard';
   const hasChat = policy.allows('channelChat') || policy.allows('privateChat');
-  // The group "Diagnostics" with its row "Live debugging", before "About".
-  notBuiltYet('headset check');
   return (
     <SettingsScaffold
       title={t('settings.title')}
@@ -112,6 +110,9 @@ export function SettingsPage() {
             )}
           </>
         )}
+
+        <SettingsGroupLabel>{t('settings.groupDiagnostics')}</SettingsGroupLabel>
+        {row('headset-check', HeadsetIcon, t('settings.liveDebugging'), t('settings.liveDebuggingSubtitle'))}
 
         <SettingsGroupLabel>{t('settings.groupAbout')}</SettingsGroupLabel>
         {row('about', InfoIcon, t('settings.about'), t('settings.aboutSubtitle'))}

@@ -6,7 +6,6 @@ import SosIcon from '~icons/material-symbols/sos-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
-import { notBuiltYet } from '../../notBuiltYet.ts';
 import { Card } from '../../ui/controls/Card.tsx';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
@@ -118,6 +117,6 @@ function knock(door: TheHiddenDoor): void {
   if (left === null) return;
   const toasts = AppNotifications.instance;
   toasts.takeBack(doorHint);
-  if (left === 0) notBuiltYet('headset check');
+  if (left === 0) void Pages.goTo('/settings/headset-check');
   else toasts.show(t('livedebug.door', { n: left }), { dedupeKey: doorHint, duration: 900 });
 }

@@ -1,0 +1,37 @@
+import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
+import type { HeadsetTestRun } from '../runs/HeadsetTestRun.ts';
+import { PressSummary } from '../runs/PressSummary.ts';
+import { TheTestResults } from '../runs/TheTestResults.ts';
+import { LongerTests } from './LongerTests.ts';
+
+/** A run of this test that ended so many minutes past nine. */
+export const ranAt = (minute: number, test: string, counts: object): HeadsetTestRun => ({
+  test,
+  at: new Date(2026, 2, 7, 9, minute),
+  summary: PressSummary.fromJson({ ...counts }),
+  session: null,
+  detail: null,
+});
+
+/** What the log says of presses with these outcomes, one after the other. */
+export const pressesWith = (...outcomes: string[]): LiveDebugEvent[] =>
+  outcomes.map((outcome, index) => ({
+    seq: index + 1,
+    t: new Date(2026, 2, 7, 9, 0, 2 * index).getTime(),
+    cat: 'headset',
+    name: 'press_outcome',
+    lvl: 'info',
+    corr: null,
+    data: { n: index + 1, outcome, ms: 180 + index },
+  }));
+
+/** The newest run comes first. */
+export async function testsAfter(...runs: HeadsetTestRun[]): Promise<LongerTests> {
+  const stored = new Map<string, string>();
+  const results = new TheTestResults({
+    getStringValue: (key) => stored.get(key) ?? null,
+    setStringValue: async (key, value) => void stored.set(key, value),
+  });
+  for (const run of runs.toReversed()) await results.add(run);
+  return new LongerTests(results, () => false);
+}

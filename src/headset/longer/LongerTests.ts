@@ -1,0 +1,202 @@
+import { auditTime, BehaviorSubject, Subscription } from 'rxjs';
+import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
+import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
+import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { showHeadsetMicCheck } from '../micCheck/showHeadsetMicCheck.tsx';
+import { HeadsetTest } from '../runs/HeadsetTest.ts';
+import type { HeadsetTestRun } from '../runs/HeadsetTestRun.ts';
+import { PressLine } from '../runs/PressLine.ts';
+import { PressSummary } from '../runs/PressSummary.ts';
+import type { TheTestResults } from '../runs/TheTestResults.ts';
+import { countPresses } from './countPresses.ts';
+import { HeadsetMicForATest } from './HeadsetMicForATest.ts';
+import { HowManyDialog } from './HowManyDialog.tsx';
+
+const debug = LiveDebug.instance;
+const redrawEvery = 200;
+
+/** The longer headset tests of the check page, one at a time. The log's rows are what a test goes by. */
+export class LongerTests {
+  /** Counts up. */
+  readonly changes = new BehaviorSubject(0);
+  /** Whether the page shows the list of them. */
+  readonly areShown = new BehaviorSubject(false);
+  running: HeadsetTest | null = null;
+  /** Of the test that runs. */
+  rows: readonly LiveDebugEvent[] = [];
+  /** The last one that ended on this page. */
+  lastRun: HeadsetTestRun | null = null;
+  /** Of each test, by its id. */
+  latest: ReadonlyMap<string, HeadsetTestRun>;
+
+  private readonly results: TheTestResults;
+  private readonly quickTestIsBusy: () => boolean;
+  private capture = Subscription.EMPTY;
+  private startedAtSeq = 0;
+  private isStarting = false;
+  private finishing: Promise<void> | null = null;
+  private isClosed = false;
+
+  constructor(results: TheTestResults, quickTestIsBusy: () => boolean) {
+    this.results = results;
+    this.quickTestIsBusy = quickTestIsBusy;
+    this.latest = results.latest();
+  }
+
+  /** The first one that was never carried out. */
+  get next(): HeadsetTest | null {
+    return HeadsetTest.all.find((test) => !this.latest.has(test.id) && test !== this.running) ?? null;
+  }
+
+  /** The newest first. */
+  runsOf({ id }: HeadsetTest): HeadsetTestRun[] {
+    return this.results.of(id);
+  }
+
+  /** Ends the test that runs, unless the person would rather go on with that. */
+  async start(test: HeadsetTest): Promise<void> {
+    if (this.isStarting || this.quickTestIsBusy()) return;
+    this.isStarting = true;
+    try {
+      if (!(await this.prepare(test))) return;
+      // Meanwhile the page may have gone, or the quick test begun.
+      if (this.isClosed || this.quickTestIsBusy()) await HeadsetMicForATest.putBack();
+      else this.begin(test);
+    } finally {
+      this.isStarting = false;
+    }
+  }
+
+  /** Asks how often the person has pressed, and does nothing when they would rather go on. */
+  finish(): Promise<void> {
+    this.finishing ??= this.askAndEnd().finally(() => {
+      this.finishing = null;
+    });
+    return this.finishing;
+  }
+
+  async clear(): Promise<void> {
+    const isSure = await askQuestion({
+      title: t('livedebug.clearResults'),
+      body: t('livedebug.clearConfirm'),
+      no: { label: t('livedebug.cancel') },
+      yes: { label: t('livedebug.delete'), danger: true },
+    });
+    if (!isSure) return;
+    await this.results.clear();
+    this.lastRun = null;
+    this.readLatest();
+  }
+
+  /** Somebody else has stored a run. */
+  readLatest(): void {
+    this.latest = this.results.latest();
+    this.tell();
+  }
+
+  /** The page has gone: what runs ends without a question. */
+  async close(): Promise<void> {
+    this.isClosed = true;
+    const { running } = this;
+    await Promise.all([
+      HeadsetMicForATest.putBack(),
+      running ? this.end(running, running.id) : this.finishing,
+    ]);
+  }
+
+  private async prepare(test: HeadsetTest): Promise<boolean> {
+    if (test.kind === 'doubleTaps' && !(await isSureOfARealSos())) return false;
+    await this.finish();
+    if (this.running || this.isClosed) return false;
+    return test.id !== 'headsetMic5' || this.turnTheHeadsetMicOn();
+  }
+
+  private async turnTheHeadsetMicOn(): Promise<boolean> {
+    const audio = AudioRouteController.instance;
+    const headset = await audio.connectedBluetoothHeadset();
+    if (this.isClosed) return false;
+    const works =
+      (headset !== null && audio.headsetMicCheckedFor(headset)) || (await showHeadsetMicCheck())?.ok === true;
+    if (!works || this.isClosed) return false;
+    await HeadsetMicForATest.turnOn();
+    return true;
+  }
+
+  private begin(test: HeadsetTest): void {
+    debug.beginLocalCapture();
+    this.capture = debug.rows.pipe(auditTime(redrawEvery)).subscribe(() => {
+      this.rows = this.rowsSoFar();
+      this.tell();
+    });
+    this.capture.add(() => {
+      if (debug.outcomes.test === test.id) debug.outcomes.test = null;
+      debug.endLocalCapture();
+    });
+    debug.outcomes.test = test.id;
+    debug.record('test', 'start', { test: test.id, title: HeadsetTest.title(test), target: test.target });
+    this.startedAtSeq = debug.lastSeq;
+    this.rows = [];
+    this.lastRun = null;
+    this.running = test;
+    this.tell();
+  }
+
+  private async askAndEnd(): Promise<void> {
+    const test = this.running;
+    if (!test) return;
+    // The phone's own rows come late.
+    await debug.drain();
+    if (!this.running) return;
+    if (test.kind !== 'free') {
+      const count = await HowManyDialog.ask(test, countPresses(test, PressLine.of(this.rowsSoFar())));
+      // The page may have gone meanwhile, and ended the test.
+      if (count === null || !this.running) return;
+      debug.record('marker', 'pressed_count', { test: test.id, count });
+    }
+    await this.end(test);
+  }
+
+  /** The test is over before anything is waited for, so none ends twice, and none goes on when the store fails. */
+  private async end(test: HeadsetTest, title = HeadsetTest.title(test)): Promise<void> {
+    const summary = PressSummary.of(this.rowsSoFar());
+    debug.record('test', 'summary', {
+      test: test.id,
+      title,
+      told: summary.marked,
+      verdict: HeadsetTest.judge(test, summary),
+      ...PressSummary.toJson(summary),
+    });
+    this.capture.unsubscribe();
+    this.running = null;
+    const micIsBack = HeadsetMicForATest.putBack();
+    const session = debug.session?.code ?? null;
+    const run = { test: test.id, at: new Date(), summary, session, detail: null };
+    try {
+      await this.results.add(run);
+      this.lastRun = run;
+    } finally {
+      this.readLatest();
+    }
+    await micIsBack;
+  }
+
+  /** As far as the log still has them. */
+  private rowsSoFar(): LiveDebugEvent[] {
+    return debug.kept.filter(({ seq }) => seq > this.startedAtSeq);
+  }
+
+  private tell(): void {
+    this.changes.next(this.changes.value + 1);
+  }
+}
+
+const isSureOfARealSos = () =>
+  askQuestion({
+    key: 'headset-check-real-sos',
+    title: t('livedebug.realSosTitle'),
+    body: t('livedebug.realSosBody'),
+    no: { label: t('livedebug.cancel') },
+    yes: { label: t('livedebug.realSosYes'), key: 'headset-check-real-sos-yes', danger: true },
+  });

@@ -1,0 +1,182 @@
+import { BehaviorSubject, filter, Subscription } from 'rxjs';
+import { OneVoicePath } from '../../calls/OneVoicePath.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
+import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { liveDebugChannel } from '../../host/channels/liveDebugChannel.ts';
+import { quietly } from '../../network/quietly.ts';
+import { getIt } from '../../services.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { LearnTheHeadset } from '../quick/LearnTheHeadset.ts';
+import { QuickHeadsetTest } from '../quick/QuickHeadsetTest.ts';
+import { type QuickEnd, QuickTestResult } from '../quick/records/QuickTestResult.ts';
+import { PressSummary } from '../runs/PressSummary.ts';
+import type { TheTestResults } from '../runs/TheTestResults.ts';
+
+const debug = LiveDebug.instance;
+
+/** Of a live session, so that it doesn't end in the middle. */
+const longestTest = 9 * 60_000;
+/** In seconds. */
+const longestPractice = 300;
+const id = 'quick';
+
+export interface FinishedQuickTest {
+  readonly result: QuickTestResult;
+  /** The support code under which it was streamed. */
+  readonly session: string | null;
+  /** Of its rows in the log. */
+  readonly from: number;
+  readonly to: number;
+  /** Why there was no live session. */
+  readonly why: string | null;
+}
+
+/** The quick headset test of the check page. While it lasts, an SOS from the headset is practice and sends nothing. */
+export class QuickTestRun {
+  /** Counts up. */
+  readonly changes = new BehaviorSubject(0);
+  test: QuickHeadsetTest | null = null;
+  finished: FinishedQuickTest | null = null;
+
+  private readonly results: TheTestResults;
+  private readonly longerTestRuns: () => boolean;
+  /** The preparation under way. */
+  private preparing: symbol | null = null;
+
+  constructor(results: TheTestResults, longerTestRuns: () => boolean) {
+    this.results = results;
+    this.longerTestRuns = longerTestRuns;
+  }
+
+  get isStarting(): boolean {
+    return this.preparing !== null;
+  }
+
+  get isBusy(): boolean {
+    return this.isStarting || this.test !== null;
+  }
+
+  /** Also ends the test when the app goes away. */
+  async start(): Promise<void> {
+    if (this.isBusy || !this.mayBegin()) return;
+    const preparing = Symbol(id);
+    this.preparing = preparing;
+    this.finished = null;
+    this.tell();
+    const streams = await debug.startFromApp({ atLeast: longestTest });
+    if (this.preparing !== preparing) return;
+    this.preparing = null;
+    // Meanwhile the headset was still in earnest: a countdown that has begun is a call for help.
+    if (this.mayBegin()) await this.run(streams ? null : (debug.why ?? 'unknown'));
+    else this.tell();
+  }
+
+  async stop(end: QuickEnd = 'stopped_by_person'): Promise<void> {
+    if (this.isStarting) {
+      this.preparing = null;
+      this.tell();
+    }
+    await this.test?.stop(end);
+  }
+
+  forgetTheResult(): void {
+    this.finished = null;
+    this.tell();
+  }
+
+  private mayBegin(): boolean {
+    // A tap would end a call for help that is out.
+    const hasCalledForHelp =
+      SosFromTheHeadset.instance.counting || OwnSos.isOn(getIt.get('SocketBloc').ownSos.value);
+    return OneVoicePath.instance.isOnAChannel && !hasCalledForHelp && !this.longerTestRuns();
+  }
+
+  private async run(why: string | null): Promise<void> {
+    debug.beginLocalCapture();
+    debug.outcomes.test = id;
+    debug.record('test', 'start', { test: id, title: t('livedebug.t.quick'), target: 10 });
+    const from = debug.lastSeq + 1;
+    try {
+      const result = await this.untilItEnds();
+      await debug.drain();
+      const rows = debug.kept.filter(({ seq }) => seq >= from);
+      const summary = PressSummary.of(rows);
+      debug.record('test', 'summary', {
+        test: id,
+        title: result.end === 'left_page' ? id : t('livedebug.t.quick'),
+        verdict: verdictOf(result, summary),
+        ...(result.sosPractice && { sos_practice: true }),
+        ...PressSummary.toJson(summary),
+      });
+      const session = liveCode();
+      this.finished = { result, session, from, to: debug.lastSeq, why };
+      const detail = QuickTestResult.toJson(result);
+      await this.results.add({ test: id, at: new Date(), summary, session, detail });
+    } finally {
+      if (debug.outcomes.test === id) debug.outcomes.test = null;
+      debug.endLocalCapture();
+      this.test = null;
+      this.tell();
+    }
+  }
+
+  /** However it ends, the headset talks and calls for help again afterwards. */
+  private async untilItEnds(): Promise<QuickTestResult> {
+    const sos = SosFromTheHeadset.instance;
+    const practice = sos.beginPractice(longestPractice);
+    const watching = new Subscription();
+    void liveDebugChannel.keepScreenOn(true);
+    try {
+      return await new Promise<QuickTestResult>((onDone) => {
+        const record = (name: string, data: Parameters<typeof debug.record>[2]) =>
+          debug.record('headset', name, data);
+        const { audioNow, headsetListenOnly: listenOnly } = liveDebugChannel;
+        const learner = new LearnTheHeadset({ record, listenOnly, audioNow });
+        void quietly(async () => {
+          learner.headset = await AudioRouteController.instance.connectedBluetoothHeadset();
+        });
+        const test = new QuickHeadsetTest({
+          audioNow,
+          learner,
+          practice: sos.practising,
+          sessionCode: liveCode,
+          record,
+          cancelSos: cancelHeadsetSos,
+          onDone,
+        });
+        watching.add(debug.rows.subscribe((row) => test.see(row)));
+        const leftAlone = appLifecycle.pipe(filter((state) => state === 'paused' || state === 'detached'));
+        this.test = test;
+        test.start();
+        watching.add(leftAlone.subscribe(() => void test.stop('app_paused')));
+        this.tell();
+      });
+    } finally {
+      watching.unsubscribe();
+      sos.endPractice(practice);
+      void liveDebugChannel.keepScreenOn(false);
+      void liveDebugChannel.headsetListenOnly(false);
+    }
+  }
+
+  private tell(): void {
+    this.changes.next(this.changes.value + 1);
+  }
+}
+
+const liveCode = (): string | null => debug.session?.code ?? null;
+
+function verdictOf(result: QuickTestResult, summary: PressSummary): string {
+  if (QuickTestResult.verdict(result) === 'good') return 'good';
+  return summary.arrived > 0 ? 'some_lost' : 'none_arrived';
+}
+
+/** In the place of somebody who has not done it in time. */
+async function cancelHeadsetSos(): Promise<boolean> {
+  const cancelled = await SosFromTheHeadset.instance.cancelIfCounting().catch(() => false);
+  debug.record('sos', 'sos.quick_test_cancelled', { cancelled });
+  return cancelled;
+}

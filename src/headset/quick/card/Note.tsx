@@ -1,0 +1,20 @@
+import Info from '~icons/material-symbols/info-rounded';
+import Warning from '~icons/material-symbols/warning-rounded';
+import styles from './Note.module.css';
+
+interface NoteProps {
+  children: string;
+  warns?: boolean;
+  testId: string;
+}
+
+/** Something to know before going on. */
+export function Note({ children, warns = false, testId }: NoteProps) {
+  const Icon = warns ? Warning : Info;
+  return (
+    <p className={styles.note} data-warns={warns || undefined} data-testid={testId}>
+      <Icon aria-hidden="true" />
+      {children}
+    </p>
+  );
+}

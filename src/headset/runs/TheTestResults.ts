@@ -1,0 +1,46 @@
+import { readJson, readList } from '../../host/readers.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { HeadsetTestRun } from './HeadsetTestRun.ts';
+
+const key = 'headset_check_runs_v1';
+const runsKept = 50;
+
+type Store = Pick<SharedPrefsStorageService, 'getStringValue' | 'setStringValue'>;
+
+/** The headset tests that were carried out on this device, whoever was signed in. The newest comes first. */
+export class TheTestResults {
+  private readonly store: Store;
+
+  constructor(store: Store) {
+    this.store = store;
+  }
+
+  /** Without those that are damaged: they must not cost the others. */
+  all(): HeadsetTestRun[] {
+    const stored = readList(readJson(this.store.getStringValue(key)));
+    return stored.flatMap((run) => HeadsetTestRun.fromJson(run) ?? []);
+  }
+
+  async add(run: HeadsetTestRun): Promise<void> {
+    await this.write([run, ...this.all()].slice(0, runsKept));
+  }
+
+  /** The newest run of each test, by the test's id. */
+  latest(): Map<string, HeadsetTestRun> {
+    const latest = new Map<string, HeadsetTestRun>();
+    for (const run of this.all()) if (!latest.has(run.test)) latest.set(run.test, run);
+    return latest;
+  }
+
+  of(id: string): HeadsetTestRun[] {
+    return this.all().filter(({ test }) => test === id);
+  }
+
+  async clear(): Promise<void> {
+    await this.write([]);
+  }
+
+  private async write(runs: readonly HeadsetTestRun[]): Promise<void> {
+    await this.store.setStringValue(key, JSON.stringify(runs.map(HeadsetTestRun.toJson)));
+  }
+}
