@@ -21,6 +21,8 @@ async function openGallery(theme: string, width = 390): Promise<Page> {
   const page = await browser.newPage({ viewport: { width, height: 844 }, reducedMotion: 'reduce' });
   await page.goto(`${developers.resolvedUrls?.local[0]}gallery.html?theme=${theme}`);
   await page.getByRole('heading', { name: 'AppLoadingIndicator' }).waitFor({ timeout: 60_000 });
+  // Colours may still be on their way to those of the theme.
+  await page.waitForFunction(() => !document.getAnimations().some((one) => one instanceof CSSTransition));
   return page;
 }
 

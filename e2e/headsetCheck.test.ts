@@ -141,19 +141,17 @@ it('leaves the headset as it was, however the test ends, and never holds up a re
   await begin();
   await page.goBack();
   await worksAsBefore();
-
   await page.goto(here.server.origin);
-  await talkButton(page).waitFor();
+
   await begin();
   await page.reload();
   await page.getByRole('heading', { level: 1, name: 'Headset check' }).waitFor();
   await page.goto(here.server.origin);
-  await talkButton(page).waitFor();
+  await sees(page, 'Nobody is speaking.');
   await worksAsBefore();
 
   // In earnest, while the page still prepares the test.
   await page.goto(here.server.origin);
-  await talkButton(page).waitFor();
   await openTheCheck(page);
   await press(page, 'End');
   let answer = () => {};

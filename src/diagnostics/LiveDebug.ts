@@ -202,6 +202,7 @@ export class LiveDebug {
 
   /** True when a session streams afterwards. One of the app's own with less than `atLeast` ms left is begun anew. */
   async startFromApp({ atLeast }: { atLeast?: number } = {}): Promise<boolean> {
+    if (this.live && this.stopping?.upload === this.live) await this.stopping.done;
     const { session } = this;
     if (session) {
       const left = session.endsAt === null ? Number.POSITIVE_INFINITY : session.endsAt - Date.now();
