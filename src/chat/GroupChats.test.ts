@@ -41,7 +41,7 @@ it('asks again when its answer is old, or the server says that something changed
     await vi.advanceTimersByTimeAsync(0);
     return chat.asked.splice(0).length;
   };
-  expect(await requestsAfter(0, () => [groups.start(), groups.start()])).toBe(1);
+  expect(await requestsAfter(0, () => [groups.start(chat.visit), groups.start(chat.visit)])).toBe(1);
   expect(await requestsAfter(19_000, () => groups.ensureFresh())).toBe(0);
   expect(await requestsAfter(2_000, () => groups.ensureFresh())).toBe(1);
   expect(await requestsAfter(0, () => live.handle('live:message', { event_id: 'a', data: {} }))).toBe(0);

@@ -48,7 +48,7 @@ export class GroupChats {
   }
 
   /** Fetches now, and from now on whenever they may have changed. */
-  start(during?: AccountVisit): void {
+  start(during: AccountVisit): void {
     this.fresh.start(during);
   }
 

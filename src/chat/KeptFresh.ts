@@ -22,20 +22,14 @@ export class KeptFresh {
   private readonly source: Source;
   private readonly refreshing = new InFlight<void>();
   private fetchedAt = Number.NEGATIVE_INFINITY;
-  private isFollowing = false;
 
   constructor(visit: AccountVisit, source: Source) {
     this.visit = visit;
     this.source = source;
   }
 
-  start(during = this.visit): void {
+  start(during: AccountVisit): void {
     void this.refresh();
-    if (this.isFollowing) return;
-    this.isFollowing = true;
-    during.add(() => {
-      this.isFollowing = false;
-    });
     during.add(SessionState.instance.subscribe(() => void this.refresh()));
     if (!getIt.has('LiveStateService')) return;
     during.add(

@@ -18,16 +18,24 @@ export class AccountVisit implements WhichAccount {
   readonly scopeId: string;
   readonly accountId: string;
   readonly serverId: string;
-  /** The steps of a shell are given a part of the visit, which ends with that shell too. Null for the whole. */
-  readonly partOf: AccountVisit | null;
+  /** The account's stores hang on this one, whichever part of the visit they are asked for with. */
+  readonly whole: AccountVisit;
   private readonly ending = new AbortController();
-  private readonly things = new Subscription();
+  private readonly things = new Subscription(() => this.ending.abort());
 
-  constructor({ scopeId, accountId, serverId }: WhichAccount, partOf: AccountVisit | null = null) {
+  constructor({ scopeId, accountId, serverId }: WhichAccount, whole?: AccountVisit) {
     this.scopeId = scopeId;
     this.accountId = accountId;
     this.serverId = serverId;
-    this.partOf = partOf;
+    this.whole = whole ?? this;
+  }
+
+  /** The same visit, for what ends with somebody else as well, such as the steps of one shell. */
+  part(alsoEndsWith: Subscription): AccountVisit {
+    const part = new AccountVisit(this, this.whole);
+    this.things.add(part.things);
+    alsoEndsWith.add(part.things);
+    return part;
   }
 
   /** For requests and waits. */
@@ -46,7 +54,6 @@ export class AccountVisit implements WhichAccount {
   }
 
   end(): void {
-    this.ending.abort();
     this.things.unsubscribe();
   }
 }

@@ -10,7 +10,7 @@ nobody.end();
 export function perVisit<T>(make: (visit: AccountVisit) => T): (visit: AccountVisit | null) => T {
   const made = new WeakMap<AccountVisit, T>();
   return (given) => {
-    const visit = given?.partOf ?? given ?? nobody;
+    const visit = given?.whole ?? nobody;
     const thing = made.get(visit) ?? make(visit);
     made.set(visit, thing);
     return thing;

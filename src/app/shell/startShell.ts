@@ -31,11 +31,7 @@ export function startShell(): () => void {
 function welcome(visit: AccountVisit, shell: Shell): void {
   if (visit.isOver) return;
   // An account stays in force while the app is stopped. The next shell starts all of this anew, so it must end here.
-  const inThisShell = new AccountVisit(visit, visit);
-  const both = new Subscription(() => inThisShell.end());
-  visit.add(both);
-  shell.running.add(both);
-  void tellTheSubjects('accountCame', inThisShell, shell);
+  void tellTheSubjects('accountCame', visit.part(shell.running), shell);
   VoiceTrace.event('account.came', {
     subjects: [...new Set(stepsOf('accountCame').map(({ subject }) => subject))],
   });

@@ -42,7 +42,7 @@ export class OperatorPreparedMessages {
   }
 
   /** Fetches now, and from now on whenever they may have changed. */
-  start(during?: AccountVisit): void {
+  start(during: AccountVisit): void {
     this.fresh.start(during);
   }
 

@@ -58,7 +58,7 @@ beforeEach(async () => {
   vi.spyOn(service, 'searchRecipients').mockResolvedValue(ok([]));
   vi.spyOn(service, 'searchEverywhere').mockResolvedValue(ok([]));
   vi.spyOn(service, 'unreadCounts').mockResolvedValue({ kind: 'offline' });
-  vi.spyOn(GroupChats.prototype, 'start').mockReturnValue();
+  vi.spyOn(GroupChats.prototype, 'refresh').mockResolvedValue();
   vi.spyOn(AppNotifications.instance, 'warning').mockImplementation((words) => void warnings.push(words));
 });
 

@@ -50,7 +50,7 @@ export class ChatTab {
   /** Keeps everything fresh until the subscription ends. */
   start(): Subscription {
     const { groups, team, branch } = this.groupChats;
-    this.groupChats.start();
+    void this.groupChats.refresh();
     void this.unread.refresh();
     const running = AppPermissions.changes.subscribe(() => this.takeRights());
     running.add(
