@@ -33,6 +33,12 @@ it('follows whoever signs in, goes on as somebody else or signs out in another w
   await isIn(other, 'Mei Chen');
   await eventually(() => channelsOf(other)).toContain('Medics');
 
+  await openAccount(one);
+  await press(one, /^Settings/);
+  await one.getByText('Dark mode').click();
+  await eventually(() => other.evaluate(() => document.documentElement.dataset.theme)).toBe('light');
+  await one.goBack();
+
   await signOut(other);
   await isIn(one, 'Amara Okafor');
   await signOut(one);

@@ -1,3 +1,4 @@
+import { skip } from 'rxjs';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { CustomerApiClient } from '../account/requests/CustomerApiClient.ts';
 import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
@@ -66,9 +67,10 @@ export const channel: SubjectStart = {
     },
     whispersChosenElsewhere: ({ running, store }) =>
       running.add(
-        store.changedElsewhere.subscribe((key) => {
-          if (key === 'whisper') getIt.get('SocketService').whisper(store.getBoolValue(key, true));
-        }),
+        store
+          .follow('whisper', (key) => store.getBoolValue(key, true))
+          .pipe(skip(1))
+          .subscribe((isOpen) => getIt.get('SocketService').whisper(isOpen)),
       ),
     channelNotices: ({ running }) =>
       running.add(showChannelNotices(getIt.get('SocketRepository'), getIt.get('SocketBloc').channelLink)),

@@ -17,9 +17,9 @@ export const chat: SubjectStart = {
   },
 
   atStart: {
-    preparedMessages() {
-      GlobalPreparedMessages.instance.load();
-      PreparedMessagesSettings.instance.load();
+    preparedMessages({ running }) {
+      running.add(GlobalPreparedMessages.instance.load());
+      running.add(PreparedMessagesSettings.instance.load());
     },
   },
 

@@ -1,4 +1,4 @@
-import type { Observable } from 'rxjs';
+import { filter, map, type Observable, startWith } from 'rxjs';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
 
@@ -140,6 +140,15 @@ export class SharedPrefsStorageService {
 
   get changedElsewhere(): Observable<string> {
     return this.plain.changedElsewhere;
+  }
+
+  /** For whoever runs by a setting: what is read of it now, and again whenever another window has changed it. */
+  follow<T>(key: string, read: (key: string) => T): Observable<T> {
+    return this.changedElsewhere.pipe(
+      filter((changed) => changed === key),
+      startWith(key),
+      map(read),
+    );
   }
 
   tellOtherWindows(word: object): void {

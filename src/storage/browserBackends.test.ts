@@ -61,6 +61,22 @@ describe('the settings of the browser', () => {
     expect(await next.getSecureStringValue('saved_logins')).toBe('\uFEFF pässword');
   });
 
+  it('are followed through every change that another window makes', async () => {
+    const [here, there] = [await openWindow(), await openWindow()];
+    const heard: boolean[] = [];
+    const following = here
+      .follow('whisper', (key) => here.getBoolValue(key, true))
+      .subscribe((isOn) => heard.push(isOn));
+    await there.setBoolValue('whisper', false);
+    await vi.waitFor(() => expect(heard).toEqual([true, false]));
+    await here.setBoolValue('whisper', true);
+    await there.setBoolValue('other', true);
+    await vi.waitFor(() => expect(there.getBoolValue('whisper')).toBe(true));
+    await there.setBoolValue('whisper', false);
+    await vi.waitFor(() => expect(heard).toEqual([true, false, false]));
+    following.unsubscribe();
+  });
+
   it('reach the other windows, and the last write wins everywhere', async () => {
     const here = await openWindow();
     const there = await openWindow();

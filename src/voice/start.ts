@@ -6,16 +6,8 @@ const soundsBeginAfter = 2_000;
 
 export const voice: SubjectStart = {
   atStart: {
-    audioRoute({ running, store }) {
-      const routes = AudioRouteController.instance;
-      routes.start(store, audioRouteHooks.all);
-      running.add(
-        store.changedElsewhere.subscribe((key) => {
-          if (key === 'sound_to_connected_device')
-            routes.preferConnectedAccessory.next(store.getBoolValue(key, true));
-        }),
-      );
-    },
+    audioRoute: ({ running, store }) =>
+      running.add(AudioRouteController.instance.start(store, audioRouteHooks.all)),
     audio: () => AudioRouteController.takeTheAudioFromWebRtc(),
   },
 

@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, merge, type Subscription } from 'rxjs';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 
 export interface PreparedMessagesChoices {
@@ -26,8 +26,12 @@ export class PreparedMessagesSettings {
 
   readonly choices = new BehaviorSubject(choicesBy(() => true));
 
-  load(): void {
-    this.choices.next(choicesBy((choice) => prefs().getBoolValue(keys[choice], true)));
+  /** In step with the other windows until what it gives is ended. */
+  load(): Subscription {
+    const read = () => choicesBy((choice) => prefs().getBoolValue(keys[choice], true));
+    return merge(...Object.values(keys).map((key) => prefs().follow(key, read))).subscribe((choices) =>
+      this.choices.next(choices),
+    );
   }
 
   set(choice: Choice, value: boolean): Promise<void> {

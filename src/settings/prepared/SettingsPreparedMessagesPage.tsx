@@ -1,5 +1,3 @@
-import { useEffect } from 'react';
-import { GlobalPreparedMessages } from '../../chat/prepared/GlobalPreparedMessages.ts';
 import {
   type PreparedMessagesChoices,
   PreparedMessagesSettings,
@@ -15,10 +13,6 @@ import { OwnSentences } from './OwnSentences.tsx';
 const settings = PreparedMessagesSettings.instance;
 
 export function SettingsPreparedMessagesPage() {
-  useEffect(() => {
-    settings.load();
-    GlobalPreparedMessages.instance.load();
-  }, []);
   const choices = useValue(settings.choices);
   const switchFor = (choice: keyof PreparedMessagesChoices, title: string, subtitle: string) => (
     <TinySwitchTile
