@@ -16,7 +16,8 @@ const endIsNewsFor = 120_000;
 
 const never = Number.NEGATIVE_INFINITY;
 let signOutChosenAt = never;
-let endedByServerAt = never;
+/** When the person was last signed out without having chosen it, and has not been told yet. */
+let endedUnaskedAt = never;
 
 /** What the stored keys say about the way into the app, at once and without asking the server. */
 export const BootstrapRouteGuard = {
@@ -52,24 +53,24 @@ export const BootstrapRouteGuard = {
     authMode(store) !== '' ||
     CustomerAccountScope.activeAccountId(store) !== null,
 
-  /** Whether the person still has to be told that the server signed them out. */
+  /** Whether the person still has to be told that they were signed out. It is nearly always the server's doing. */
   get sessionWasEndedByServer(): boolean {
-    return Date.now() - endedByServerAt <= endIsNewsFor;
+    return Date.now() - endedUnaskedAt <= endIsNewsFor;
   },
 
-  /** The store has been cleared under the person, who is told so as of any end that they did not choose. */
+  /** What is stored of them has been cleared, in the browser's own settings for one. */
   signInHasVanished(): void {
-    endedByServerAt = Date.now();
+    endedUnaskedAt = Date.now();
   },
 
   sessionEndWasTold(): void {
-    endedByServerAt = never;
+    endedUnaskedAt = never;
   },
 
   /** Called first when the person signs out: what the server then refuses is no news to them. */
   signOutWasChosen(): void {
     signOutChosenAt = Date.now();
-    endedByServerAt = never;
+    endedUnaskedAt = never;
   },
 
   /** Every way out of the app ends here. The account stays in the list, so that it can be picked again. */
@@ -81,7 +82,7 @@ export const BootstrapRouteGuard = {
     if (BootstrapRouteGuard.isStoredGuestVisit(store) && (await GuestVisit.isLiveElsewhere())) return;
     const claimed = BootstrapRouteGuard.claimsASignIn(store);
     const isTheServersDoing = endedByServer && Date.now() - signOutChosenAt >= signingOutTakes;
-    if (claimed && isTheServersDoing) endedByServerAt = Date.now();
+    if (claimed && isTheServersDoing) endedUnaskedAt = Date.now();
     GuestVisit.ended();
     const scopeId = CustomerAccountScope.activeScopeId(store);
     // A guest never comes back with the session of an earlier visit.
