@@ -2,7 +2,6 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
-import { ChatConversationsCache } from './ChatConversationsCache.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
 import { GroupChats } from './GroupChats.ts';
 import { GlobalPreparedMessages } from './prepared/GlobalPreparedMessages.ts';
@@ -32,8 +31,7 @@ export const chat: SubjectStart = {
   // A page that is being closed has no time left to wait for a pause in the typing.
   wentAway: { drafts: () => ChatDrafts.of(AccountVisit.current.value).saveNow() },
 
-  async forget({ scopeId, why, wasInForce }, store) {
-    if (wasInForce) ChatConversationsCache.instance.clear();
+  async forget({ scopeId, why }, store) {
     await Promise.all([
       GroupChats.forget(store, scopeId),
       why !== 'switched' && OperatorPreparedMessages.forget(store, scopeId),

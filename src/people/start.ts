@@ -2,7 +2,6 @@ import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { getIt } from '../services.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
-import { PeerProfileCache } from './PeerProfileCache.ts';
 
 export const people: SubjectStart = {
   accountCame: {
@@ -16,6 +15,4 @@ export const people: SubjectStart = {
       DirectoryWatch.start(visit, store, getIt.get('LiveStateService').changes);
     },
   },
-
-  forget: ({ wasInForce }) => wasInForce && PeerProfileCache.instance.clear(),
 };

@@ -1,7 +1,7 @@
 import { BehaviorSubject, Subscription } from 'rxjs';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import { ConnectedSystem } from '../../account/servers/ConnectedSystem.ts';
-import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
+import type { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
 import { isPassingFailure, valueOrNull } from '../../chat/ChatResult.ts';
 import type { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
@@ -29,6 +29,8 @@ interface ListState {
 
 type Requests = Pick<CustomerChatService, 'conversations' | 'pinConversation' | 'clearConversation'>;
 
+type Cache = ReturnType<typeof ChatConversationsCache.of>;
+
 const cacheKey = 'private-conversations';
 
 /** The account's private conversations, kept fresh between `start` and `stop`. */
@@ -36,20 +38,22 @@ export class PrivateConversationList {
   readonly state = new BehaviorSubject<ListState>({ rows: [], loading: true, failed: false });
   private readonly poll = new SteadyPoll({ every: 4_000, atStart: true, round: () => this.load() });
   private readonly service: Requests;
+  private readonly cache: Cache;
   private isRunning = false;
   private events = Subscription.EMPTY;
   private asking: Promise<unknown> = Promise.resolve();
   /** Counts what the person has changed: an answer that was asked for before would undo it. */
   private changes = 0;
 
-  constructor(service: Requests) {
+  constructor(service: Requests, cache: Cache) {
     this.service = service;
+    this.cache = cache;
   }
 
   start(): void {
     if (this.isRunning) return;
     this.isRunning = true;
-    const cached = ChatConversationsCache.instance.read(cacheKey);
+    const cached = this.cache.read(cacheKey);
     if (cached?.length) this.show(cached);
     else this.change({ loading: true });
     this.poll.start();
@@ -82,7 +86,7 @@ export class PrivateConversationList {
     if (result.kind === 'refused' && result.why === 'menuClosed') return this.change({ loading: false });
 
     const rows = valueOrNull(result) ?? [];
-    ChatConversationsCache.instance.write(cacheKey, rows);
+    this.cache.write(cacheKey, rows);
     if (!this.isRunning) return;
     sayWhatLanded(this.state.value.rows, rows);
     this.show(rows);

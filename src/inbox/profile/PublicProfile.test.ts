@@ -2,7 +2,6 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { answerWith, ChatInTest, noNetwork } from '../../chat/ChatInTest.fixture.ts';
-import { PeerProfileCache } from '../../people/PeerProfileCache.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PublicProfile } from './PublicProfile.ts';
 
@@ -10,10 +9,7 @@ const mei = (more: object = {}) => answerWith({ profile: { user_id: 3, display_n
 const show = vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => {});
 const toasts = () => show.mock.calls.map(([words]) => words);
 
-beforeEach(() => {
-  PeerProfileCache.instance.clear();
-  show.mockClear();
-});
+beforeEach(() => void show.mockClear());
 
 async function meiIsShown() {
   const chat = await ChatInTest.start();

@@ -25,7 +25,7 @@ export class PublicProfile {
   constructor(visit: AccountVisit, userId: number) {
     this.visit = visit;
     this.userId = userId;
-    const card = PeerProfileCache.instance.read(String(userId));
+    const card = PeerProfileCache.of(visit).read(String(userId));
     this.state = new BehaviorSubject<PublicProfileState>({ card, loading: card === null, busy: false });
   }
 
@@ -63,7 +63,7 @@ export class PublicProfile {
   }
 
   private show(card: PeerCard): void {
-    PeerProfileCache.instance.write(String(this.userId), card);
+    PeerProfileCache.of(this.visit).write(String(this.userId), card);
     rememberStanding(card);
     this.set({ card });
   }

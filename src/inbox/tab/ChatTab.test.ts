@@ -50,7 +50,6 @@ beforeEach(async () => {
   visit = new AccountVisit({ scopeId: 'ada', accountId: 'ada', serverId: 'harbour' });
   isNarrow = false;
   warnings = [];
-  ChatConversationsCache.instance.clear();
   const service = CustomerChatService.prototype;
   vi.spyOn(service, 'conversations').mockResolvedValue(ok(listed));
   vi.spyOn(service, 'pinConversation').mockResolvedValue({ kind: 'offline' });
@@ -96,7 +95,7 @@ it.each([
   await pass(4_000);
   expect(names(tab)).toEqual(left);
   expect(tab.list.state.value.failed).toBe(false);
-  expect(ChatConversationsCache.instance.read('private-conversations')).toHaveLength(left.length);
+  expect(ChatConversationsCache.of(visit).read('private-conversations')).toHaveLength(left.length);
 });
 
 it('says that it failed while there is nothing to show, and goes on asking until private chats are closed', async () => {

@@ -2,6 +2,7 @@ import { BehaviorSubject, interval, merge, Subscription, take, takeWhile } from 
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -42,7 +43,7 @@ export class ChatTab {
     this.groupChats = GroupChats.of(visit);
     this.unread = ChatUnreadStore.of(visit);
     this.cards = new BehaviorSubject<readonly GroupChatCard[]>(groupChatCards(this.groupChats));
-    this.list = new PrivateConversationList(service);
+    this.list = new PrivateConversationList(service, ChatConversationsCache.of(visit));
     this.search = new ChatTabSearch(service, (userId) => this.list.has(userId));
     this.chats = new OpenChats(window);
   }
