@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
-import { readList, readObject } from '../../host/readers.ts';
+import { readJson, readList, readObject } from '../../host/readers.ts';
 import { optionalDateTime, parseInteger, textForm } from '../../network/contractReaders.ts';
 
 /** What an operator keeps this account from doing, for a while or for good. */
@@ -82,12 +82,8 @@ export class ActiveRestrictionStore {
   }
 
   restore(text: string | null): void {
-    if (!text) return;
-    try {
-      this.update(ActiveRestriction.fromJson(JSON.parse(text)));
-    } catch (error) {
-      if (!(error instanceof SyntaxError)) throw error;
-    }
+    const stored = readJson(text);
+    if (stored !== null) this.update(ActiveRestriction.fromJson(stored));
   }
 }
 

@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { readJson } from '../../host/readers.ts';
 import { boolMapOrEmpty } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -174,11 +175,7 @@ function permissionsBy(granted: Granted) {
 }
 
 function readStored(store: SharedPrefsStorageService): Granted {
-  try {
-    return boolMapOrEmpty(JSON.parse(store.getStringValue(storageKey) ?? '{}'));
-  } catch {
-    return {};
-  }
+  return boolMapOrEmpty(readJson(store.getStringValue(storageKey)));
 }
 
 function isSame(one: Granted, other: Granted): boolean {

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
-import { readList, readObject } from '../../host/readers.ts';
+import { readJson, readList, readObject } from '../../host/readers.ts';
 import { optionalInt, optionalString, textForm } from '../../network/contractReaders.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
@@ -50,13 +50,8 @@ export const ConnectedSystem = {
     };
   },
 
-  of(store: SharedPrefsStorageService): ConnectedSystem {
-    try {
-      return ConnectedSystem.fromJson(JSON.parse(store.getStringValue(connectedSystemKey) ?? 'null'));
-    } catch {
-      return notConnected;
-    }
-  },
+  of: (store: SharedPrefsStorageService): ConnectedSystem =>
+    ConnectedSystem.fromJson(readJson(store.getStringValue(connectedSystemKey))),
 
   /** For code that may run beside the app, where another window has written since. */
   async read(): Promise<ConnectedSystem> {
