@@ -1,7 +1,8 @@
 import axios from 'axios';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
@@ -52,6 +53,34 @@ it("does not show one account's choice about calls to the next", async () => {
   expect(settings.callsWhileOnAChannel).toBe(true);
   await become('amara');
   expect(settings.callsWhileOnAChannel).toBe(false);
+});
+
+it("neither sends nor explains one account's choices about calls in the time of the next", async () => {
+  const { store } = settings;
+  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
+  const come = async (id: string) => {
+    await CustomerAccountScope.setActiveAccountForServer(store, id, 'harbour');
+    AccountVisit.current.next(new AccountVisit(CustomerAccountScope.whichAccount(id, 'harbour')));
+  };
+  onTestFinished(() => AccountVisit.current.next(null));
+  const asked: string[] = [];
+  let answer = (_answer: FakeAnswer) => {};
+  const slow = new Promise<FakeAnswer>((resolve) => {
+    answer = resolve;
+  });
+  axios.defaults.adapter = answering(({ url = '' }) => {
+    asked.push(url);
+    return slow;
+  });
+  await come('amara');
+  const choices = [false, true, false].map((isOn) => settings.toggleCallsWhileOnAChannel(isOn));
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  AccountVisit.current.value?.end();
+  await come('mei');
+  expect(settings.callsWhileOnAChannel).toBe(true);
+  answer({});
+  await Promise.all(choices);
+  expect([asked.length, warning.mock.calls, settings.callsWhileOnAChannel]).toEqual([1, [], true]);
 });
 
 it('closes whispers on the channel also when the server is out of reach', async () => {

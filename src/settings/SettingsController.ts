@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { CustomerProfileService } from '../account/profile/CustomerProfileService.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { getIt } from '../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -32,7 +33,11 @@ export class SettingsController {
   private readonly profile: CustomerProfileService;
   private readonly onWhisperChanged: (isOn: boolean) => void;
   /** The last choice about calls, while the server has not taken it yet. */
-  private callsAskedFor: { readonly isOn: boolean; readonly done: Promise<void> } | null = null;
+  private callsAskedFor: {
+    readonly isOn: boolean;
+    readonly done: Promise<void>;
+    readonly visit: AccountVisit | null;
+  } | null = null;
 
   constructor(store: SharedPrefsStorageService, onWhisperChanged: (isOn: boolean) => void) {
     this.store = store;
@@ -83,23 +88,25 @@ export class SettingsController {
   }
 
   get callsWhileOnAChannel(): boolean {
-    return this.callsAskedFor?.isOn ?? this.store.getBoolValue(this.callsKey, true);
+    const asked = this.callsAskedFor;
+    return asked && !asked.visit?.isOver ? asked.isOn : this.store.getBoolValue(this.callsKey, true);
   }
 
   /** Only the server turns calls away, so a choice is kept once it has arrived there. They go one after the other. */
   toggleCallsWhileOnAChannel(isOn: boolean): Promise<void> {
+    const { callsKey: key } = this;
+    const visit = AccountVisit.current.value;
     const before = this.callsAskedFor?.done;
     const send = async () => {
       await before;
-      const key = this.callsKey;
-      const wasTaken = await this.profile.setAcceptsCallsOnChannel(isOn);
+      const wasTaken = !visit?.isOver && (await this.profile.setAcceptsCallsOnChannel(isOn));
       if (wasTaken) void this.store.setBoolValue(key, isOn);
       if (this.callsAskedFor !== asked) return;
       this.callsAskedFor = null;
-      if (this.callsWhileOnAChannel !== isOn)
+      if (!visit?.isOver && this.callsWhileOnAChannel !== isOn)
         AppNotifications.instance.warning(t('settings.callsOnChannelFailed'));
     };
-    const asked = { isOn, done: send() };
+    const asked = { isOn, done: send(), visit };
     this.callsAskedFor = asked;
     return this.change(asked.done);
   }
