@@ -121,11 +121,14 @@ export const CustomerAccountScope = {
   async keepActiveAccountInStep(store: Store, keys: readonly string[]): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
     if (!scopeId) return;
-    for (const key of keys) {
-      const copy = CustomerAccountScope.scopedKey(key, scopeId);
-      const value = store.getStringValue(key);
-      if (value !== store.getStringValue(copy)) await putText(store, copy, value);
-    }
+    // In one go: a moment later the plain keys may be another account's.
+    await Promise.all(
+      keys.map((key) => {
+        const copy = CustomerAccountScope.scopedKey(key, scopeId);
+        const value = store.getStringValue(key);
+        return value !== store.getStringValue(copy) && putText(store, copy, value);
+      }),
+    );
   },
 
   saveActiveRuntimeToScope: (store: Store, scopeId: string): Promise<void> =>
