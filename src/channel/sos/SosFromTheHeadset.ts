@@ -73,8 +73,8 @@ export class SosFromTheHeadset {
     void sayOutLoud('sos.headsetActivating', 'en-US');
   }
 
-  /** Whether there was a countdown to stop. */
-  async cancelIfCounting(): Promise<boolean> {
+  /** Whether there was a countdown to stop. Nobody hears of a practice that the app itself stops. */
+  async cancelIfCounting({ byThePerson = true } = {}): Promise<boolean> {
     const { hooks, counting, countdown } = this;
     if (!counting) return false;
     this.stopCounting();
@@ -84,7 +84,7 @@ export class SosFromTheHeadset {
       show(() => hooks?.clearOwnSosNotice());
       if (hooks?.isOnAnSosScreen()) show(() => hooks.closeCountdown());
     }
-    void sayOutLoud('sos.headsetCancelled', 'en-US');
+    if (byThePerson || !countdown?.isPractice) void sayOutLoud('sos.headsetCancelled', 'en-US');
     return true;
   }
 

@@ -127,9 +127,11 @@ it.each<[string, () => unknown]>([
   [
     'the quick test begins meanwhile',
     () => {
-      const starting = tests.start(headsetMic);
-      quickTestIsBusy.mockReturnValueOnce(true);
-      return starting;
+      vi.mocked(audio.setHeadsetMicForBluetooth).mockImplementationOnce(async (isWanted) => {
+        await setMic(isWanted);
+        quickTestIsBusy.mockReturnValueOnce(true);
+      });
+      return tests.start(headsetMic);
     },
   ],
 ])("gives the person's microphone back when %s", async (_when, leave) => {

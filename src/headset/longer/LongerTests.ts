@@ -116,7 +116,7 @@ export class LongerTests {
   private async turnTheHeadsetMicOn(): Promise<boolean> {
     const audio = AudioRouteController.instance;
     const headset = await audio.connectedBluetoothHeadset();
-    if (this.isClosed) return false;
+    if (this.isClosed || this.quickTestIsBusy()) return false;
     const works =
       (headset !== null && audio.headsetMicCheckedFor(headset)) || (await showHeadsetMicCheck())?.ok === true;
     if (!works || this.isClosed) return false;

@@ -8,6 +8,7 @@ import { liveDebugChannel } from '../../host/channels/liveDebugChannel.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { LearnTheHeadset } from '../quick/LearnTheHeadset.ts';
 import { QuickHeadsetTest } from '../quick/QuickHeadsetTest.ts';
@@ -101,6 +102,9 @@ export class QuickTestRun {
     const from = debug.lastSeq + 1;
     try {
       const result = await this.untilItEnds();
+      // Whoever has turned away does not see that they are still heard.
+      const hasTurnedAway = result.end === 'left_page' || result.end === 'app_paused';
+      if (hasTurnedAway && result.talkMayBeOn) getIt.get('SocketBloc').stopRecord('service');
       await debug.drain();
       const rows = debug.kept.filter(({ seq }) => seq >= from);
       const summary = PressSummary.of(rows);
@@ -114,7 +118,9 @@ export class QuickTestRun {
       const session = liveCode();
       this.finished = { result, session, from, to: debug.lastSeq, why };
       const detail = QuickTestResult.toJson(result);
-      await this.results.add({ test: id, at: new Date(), summary, session, detail });
+      await this.results.add({ test: id, at: new Date(), summary, session, detail }).catch(() => {
+        AppNotifications.instance.error('This phone could not save the result. Copy the report to keep it.');
+      });
     } finally {
       if (debug.outcomes.test === id) debug.outcomes.test = null;
       debug.endLocalCapture();
@@ -176,7 +182,9 @@ function verdictOf(result: QuickTestResult, summary: PressSummary): string {
 
 /** In the place of somebody who has not done it in time. */
 async function cancelHeadsetSos(): Promise<boolean> {
-  const cancelled = await SosFromTheHeadset.instance.cancelIfCounting().catch(() => false);
+  const cancelled = await SosFromTheHeadset.instance
+    .cancelIfCounting({ byThePerson: false })
+    .catch(() => false);
   debug.record('sos', 'sos.quick_test_cancelled', { cancelled });
   return cancelled;
 }

@@ -1,7 +1,6 @@
 import MessageIcon from '~icons/material-symbols/chat-outline-rounded';
 import MoonIcon from '~icons/material-symbols/dark-mode-outline-rounded';
 import BoardIcon from '~icons/material-symbols/developer-board-outline-rounded';
-import HeadsetIcon from '~icons/material-symbols/headset-mic-outline-rounded';
 import SafetyIcon from '~icons/material-symbols/health-and-safety-outline-rounded';
 import HubIcon from '~icons/material-symbols/hub-outline-rounded';
 import InfoIcon from '~icons/material-symbols/info-outline-rounded';
@@ -12,6 +11,7 @@ import VoiceIcon from '~icons/material-symbols/record-voice-over-outline-rounded
 import ResetIcon from '~icons/material-symbols/restart-alt-rounded';
 import ShieldIcon from '~icons/material-symbols/shield-outline-rounded';
 import SpeechIcon from '~icons/material-symbols/text-to-speech-rounded';
+import CheckIcon from '~icons/material-symbols/troubleshoot-rounded';
 import ShakeIcon from '~icons/material-symbols/vibration-rounded';
 import SpeakerIcon from '~icons/material-symbols/volume-up-outline-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
@@ -112,7 +112,7 @@ export function SettingsPage() {
         )}
 
         <SettingsGroupLabel>{t('settings.groupDiagnostics')}</SettingsGroupLabel>
-        {row('headset-check', HeadsetIcon, t('settings.liveDebugging'), t('settings.liveDebuggingSubtitle'))}
+        {row('headset-check', CheckIcon, t('settings.liveDebugging'), t('settings.liveDebuggingSubtitle'))}
 
         <SettingsGroupLabel>{t('settings.groupAbout')}</SettingsGroupLabel>
         {row('about', InfoIcon, t('settings.about'), t('settings.aboutSubtitle'))}
