@@ -19,6 +19,8 @@ export function VoiceCard({ tts, choice }: { tts: TtsService; choice: LanguageCh
   return (
     <SettingsCard title="Voice">
       <TinyDropdownTile
+        title="Language"
+        text="The voices this device has, and the ones it can fetch."
         items={languages}
         value={languages.find(({ tag }) => tag === chosen) ?? null}
         label={languageLabel}

@@ -40,6 +40,8 @@ function Rows() {
       ))}
       <SectionHeader title="Read aloud" />
       <TinyDropdownTile
+        title="Language"
+        text="The voices this device has, and the ones it can fetch."
         items={['en', 'de', 'fa']}
         value={language}
         label={(code) => new Intl.DisplayNames('en', { type: 'language' }).of(code) ?? code}
