@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { type ComponentProps, useCallback, useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import CloudOff from '~icons/material-symbols/cloud-off-outline-rounded';
 import ExploreOff from '~icons/material-symbols/explore-off-outline-rounded';
@@ -7,6 +7,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
+import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { LoadingView } from '../../ui/elements/LoadingView.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { PageBackground } from '../../ui/theme/PageBackground.tsx';
@@ -56,27 +57,27 @@ function FinderBody({ finder }: { finder: TeammateFinder }) {
   if (phase === 'notAllowed') {
     return (
       <Message
-        icon={<ExploreOff />}
+        icon={ExploreOff}
         title="The compass is not available"
-        text="Your manager has not given this account the finder."
+        body="Your manager has not given this account the finder."
       />
     );
   }
   if (!selected && phase === 'unreachable') {
     return (
       <Message
-        icon={<CloudOff />}
+        icon={CloudOff}
         title="Could not reach the server"
-        text="The finder keeps trying, and shows your colleagues as soon as it gets through."
+        body="The finder keeps trying, and shows your colleagues as soon as it gets through."
       />
     );
   }
   if (!selected) {
     return (
       <Message
-        icon={<Groups />}
+        icon={Groups}
         title="Nobody to find"
-        text="There is nobody you are allowed to be walked to yet."
+        body="There is nobody you are allowed to be walked to yet."
       />
     );
   }
@@ -92,12 +93,8 @@ function FinderBody({ finder }: { finder: TeammateFinder }) {
   );
 }
 
-function Message({ icon, title, text }: { icon: ReactNode; title: string; text: string }) {
-  return (
-    <div className={styles.message} role="status">
-      <span aria-hidden="true">{icon}</span>
-      <h2>{title}</h2>
-      <p>{text}</p>
-    </div>
-  );
-}
+const Message = (note: ComponentProps<typeof CenteredNote>) => (
+  <div className={styles.message} role="status">
+    <CenteredNote {...note} />
+  </div>
+);
