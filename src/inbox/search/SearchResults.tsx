@@ -5,6 +5,7 @@ import { SearchSkeleton } from '../../conversation/search/SearchSkeleton.tsx';
 import { WhatWasFoundHeader } from '../../conversation/search/WhatWasFoundHeader.tsx';
 import { WhichSideOfTheSearch } from '../../conversation/search/WhichSideOfTheSearch.tsx';
 import { keyOf } from '../../messages/ConversationId.ts';
+import { closeTheKeyboard } from '../../ui/elements/closeTheKeyboard.ts';
 import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import { ThinDivider } from '../list/ThinDivider.tsx';
@@ -26,7 +27,7 @@ export function SearchResults({ tab, selected }: SearchResultsProps) {
     <div
       className={styles.results}
       style={{ paddingBottom: AppBottomChrome.roomFor() }}
-      onTouchMove={hideKeyboard}
+      onTouchMove={closeTheKeyboard}
     >
       <WhichSideOfTheSearch
         side={side}
@@ -83,8 +84,4 @@ function FoundPeople({ tab, selected }: SearchResultsProps) {
       ))}
     </section>
   );
-}
-
-function hideKeyboard(): void {
-  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
 }

@@ -7,6 +7,7 @@ import type { DirectoryMember } from '../../people/DirectoryMember.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
+import { closeTheKeyboard } from '../../ui/elements/closeTheKeyboard.ts';
 import { Initial } from '../../ui/elements/Initial.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
@@ -118,8 +119,4 @@ function Row({ member, isAsked, onAsk }: { member: DirectoryMember; isAsked: boo
       )}
     </li>
   );
-}
-
-function closeTheKeyboard(): void {
-  if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
 }
