@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useState } from 'react';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import JoinIcon from '~icons/material-symbols/podcasts-rounded';
@@ -10,6 +10,7 @@ import { showSheetOrDialog } from '../../ui/layout/modals.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import { pendingChannelJoin } from '../OneVoicePath.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
@@ -43,7 +44,11 @@ export function openChannelInvite(invite: ChannelInvite, visit: AccountVisit): P
 
 function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps) {
   useLockSafeScreen();
-  const secondsLeft = useCountdown(Math.min(invite.expiresIn, longest), close);
+  const secondsLeft = useSecondsLeft(Math.min(invite.expiresIn, longest));
+  const isOver = secondsLeft < 1;
+  useEffect(() => {
+    if (isOver) close();
+  }, [isOver, close]);
   const [answering, setAnswering] = useState(false);
   const service = new ChannelInvitesService({ visit });
 
@@ -85,7 +90,7 @@ function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps)
             {invite.channelName || invite.channelId}
           </p>
           <p className={styles.countdown} role="timer" data-testid="invite-countdown">
-            {secondsLeft < 1 ? 'This invitation has ended' : `This invitation ends in ${secondsLeft}s`}
+            {isOver ? 'This invitation has ended' : `This invitation ends in ${secondsLeft}s`}
           </p>
         </div>
         <div className={styles.answers}>
@@ -121,20 +126,4 @@ function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps)
       </div>
     </main>
   );
-}
-
-/** By the clock, since the timers of a page that is out of sight are slowed. */
-function useCountdown(seconds: number, onEnd: () => void): number {
-  const [left, setLeft] = useState(seconds);
-  const end = useEffectEvent(onEnd);
-  useEffect(() => {
-    const endsAt = Date.now() + seconds * 1000;
-    const timer = setInterval(() => {
-      const now = Math.round((endsAt - Date.now()) / 1000);
-      setLeft(now);
-      if (now < 1) end();
-    }, 1000);
-    return () => clearInterval(timer);
-  }, [seconds]);
-  return left;
 }

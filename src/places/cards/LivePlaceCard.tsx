@@ -4,11 +4,11 @@ import type { LivePlace } from '../../messages/LivePlace.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { appPanelColor } from '../../ui/theme/colourRules.ts';
 import { useNow } from '../../ui/useNow.ts';
+import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import styles from './cards.module.css';
 import { lastKnown, timeLeft } from './livePlaceWords.ts';
 import { PlaceMapCard } from './PlaceMapCard.tsx';
-import { useSecondsLeft } from './useSecondsLeft.ts';
 
 interface LivePlaceCardProps {
   place: LivePlace;
