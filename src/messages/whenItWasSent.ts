@@ -13,7 +13,12 @@ export function dayAndMonth(at: Date, now = new Date()): string {
   return `${at.getDate()} ${months[at.getMonth()]}${year}`;
 }
 
-/** "09:07", in local time. */
-export function clockTime(at: Date): string {
-  return [at.getHours(), at.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
+/** "2024/03/05", in local time. */
+export function dateInNumbers(at: Date): string {
+  return [at.getFullYear(), two(at.getMonth() + 1), two(at.getDate())].join('/');
 }
+
+/** "09:07", in local time. */
+export const clockTime = (at: Date): string => `${two(at.getHours())}:${two(at.getMinutes())}`;
+
+const two = (part: number) => String(part).padStart(2, '0');

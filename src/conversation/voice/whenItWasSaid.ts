@@ -1,4 +1,4 @@
-import { clockTime } from '../../messages/whenItWasSent.ts';
+import { clockTime, dateInNumbers } from '../../messages/whenItWasSent.ts';
 
 /** "at 09:05", "yesterday at 23:59", "on 2024/02/03". */
 export function whenItWasSaid(at: Date | null, now = new Date()): string {
@@ -6,6 +6,5 @@ export function whenItWasSaid(at: Date | null, now = new Date()): string {
   const midnight = (daysAgo: number) => new Date(now.getFullYear(), now.getMonth(), now.getDate() - daysAgo);
   if (at >= midnight(0)) return `at ${clockTime(at)}`;
   if (at >= midnight(1)) return `yesterday at ${clockTime(at)}`;
-  const two = (part: number) => String(part).padStart(2, '0');
-  return `on ${at.getFullYear()}/${two(at.getMonth() + 1)}/${two(at.getDate())}`;
+  return `on ${dateInNumbers(at)}`;
 }

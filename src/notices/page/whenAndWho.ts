@@ -1,7 +1,6 @@
+import { clockTime, dayAndMonth } from '../../messages/whenItWasSent.ts';
 import { NoticeItemEntity } from '../NoticeItemEntity.ts';
 import type { WhatHappened } from './oneList.ts';
-
-const months = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 
 /** The line under an entry. */
 export function whenAndWho({ time, sender, notice }: WhatHappened, branchWord: string, now: number): string {
@@ -9,10 +8,8 @@ export function whenAndWho({ time, sender, notice }: WhatHappened, branchWord: s
   return [time && dayAndTime(time), sender.trim(), about].filter(Boolean).join('  ·  ');
 }
 
-function dayAndTime(time: Date): string {
-  const clock = [time.getHours(), time.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':');
-  return `${time.getDate()} ${months[time.getMonth()]}, ${clock}`;
-}
+/** The year is left out, also of an older one. */
+const dayAndTime = (time: Date) => `${dayAndMonth(time, time)}, ${clockTime(time)}`;
 
 function senderOf(notice: NoticeItemEntity, branchWord: string): string {
   const named = NoticeItemEntity.sentBy(notice);
