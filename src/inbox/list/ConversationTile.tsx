@@ -33,7 +33,6 @@ export function ConversationTile({ conversation, selected, onTap, onMenu }: Conv
       data-testid="conversation-tile"
       aria-current={selected}
       {...presses}
-      onClick={onTap}
       onContextMenu={(event) => {
         event.preventDefault();
         onMenu();

@@ -78,7 +78,6 @@ function useMemberPresses({ member, people, actions, isPicking, isOnChannelList 
   }
   return {
     ...useRowPresses({ tap, hold: beginsPicking ? onHold : undefined }),
-    onClick: tap,
     onContextMenu(event: { preventDefault(): void }) {
       event.preventDefault();
       if (beginsPicking && actions.onGroupCall) pick();

@@ -2,6 +2,7 @@ import {
   type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
+  type SyntheticEvent,
   type TouchEvent,
   useEffect,
   useRef,
@@ -17,7 +18,11 @@ const holdTime = 500;
 /** A pointer that moves further scrolls, swipes or selects words. */
 const slack = 10;
 
-const isIn = (target: EventTarget, selector: string) => target instanceof Element && target.closest(selector);
+/** Not so where the row itself is such an element. */
+function isOn(selector: string, { target, currentTarget: row }: SyntheticEvent): boolean {
+  const found = target instanceof Element ? target.closest(selector) : null;
+  return found !== null && found !== row;
+}
 
 /** A tap or Enter, and a long press or Shift with Enter. Links and buttons in the row keep their own taps. */
 export function useRowPresses({ tap, hold }: RowPresses) {
@@ -27,10 +32,11 @@ export function useRowPresses({ tap, hold }: RowPresses) {
   useEffect(() => () => clearTimeout(timer.current), []);
 
   return {
-    onPointerDown({ button, clientX, clientY, pointerType, target }: PointerEvent) {
+    onPointerDown(event: PointerEvent) {
+      const { button, clientX, clientY, pointerType } = event;
       letGo();
       press.current = { x: clientX, y: clientY, byTouch: pointerType !== 'mouse', isSpent: false };
-      if (button !== 0 || !hold || isIn(target, '[data-own-hold]')) return;
+      if (button !== 0 || !hold || isOn('[data-own-hold]', event)) return;
       timer.current = setTimeout(() => {
         press.current.isSpent = true;
         hold();
@@ -59,8 +65,8 @@ export function useRowPresses({ tap, hold }: RowPresses) {
       event.preventDefault();
       event.stopPropagation();
     },
-    onClick({ target, currentTarget: row }: MouseEvent<HTMLElement>) {
-      if (!isIn(target, 'a, button')) tap(row);
+    onClick(event: MouseEvent<HTMLElement>) {
+      if (!isOn('a, button', event)) tap(event.currentTarget);
     },
     onKeyDown(event: KeyboardEvent<HTMLElement>) {
       press.current.byTouch = false;
