@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import Person from '~icons/material-symbols/person-outline-rounded';
 import type { PeerCard } from '../messages/PeerCard.ts';
-import { Spinner } from '../ui/controls/Spinner.tsx';
 import { InlineSearchField } from '../ui/elements/InlineSearchField.tsx';
 import { UserHandle } from '../ui/elements/UserHandle.tsx';
+import { Waiting } from '../ui/elements/Waiting.tsx';
 import styles from './PickAPersonPanel.module.css';
 import { peopleMatching } from './peopleMatching.ts';
 import { useLoaded } from './useLoaded.ts';
@@ -31,9 +31,7 @@ export function PickAPersonPanel({ load, nobody, onPick, onSearchTap }: PickAPer
         <InlineSearchField hint="Search by name or ID" text={search} onChanged={setSearch} />
       </search>
       {people === undefined ? (
-        <div className={styles.instead} role="progressbar" aria-label="Loading people">
-          <Spinner size={28} />
-        </div>
+        <Waiting label="Loading people" />
       ) : shown.length === 0 ? (
         <p className={styles.instead} role="status">
           {people ? whyNobody : 'That could not be loaded just now.'}

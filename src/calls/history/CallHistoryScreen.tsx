@@ -10,6 +10,7 @@ import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { PullToRefresh } from '../../ui/elements/PullToRefresh.tsx';
+import { Waiting } from '../../ui/elements/Waiting.tsx';
 import { PageContentWidth } from '../../ui/layout/AdaptiveConstrainedContent.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
@@ -37,9 +38,7 @@ export function CallHistoryScreen({ onBack }: { onBack: () => void }) {
       <AppSectionHeader title="Call history" onBack={onBack} />
       <main className={styles.page}>
         {entries === null ? (
-          <div className={styles.waiting} role="progressbar" aria-label="Loading calls">
-            <Spinner size={32} />
-          </div>
+          <Waiting label="Loading calls" />
         ) : entries.length === 0 ? (
           <CenteredNote
             icon={CallIcon}

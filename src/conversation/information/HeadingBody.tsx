@@ -2,11 +2,10 @@ import Offline from '~icons/material-symbols/cloud-off-outline-rounded';
 import People from '~icons/material-symbols/groups-outline-rounded';
 import Media from '~icons/material-symbols/perm-media-outline-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
-import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
+import { Waiting } from '../../ui/elements/Waiting.tsx';
 import type { ThreadInputs } from '../thread/ChatThread.ts';
 import type { InformationState } from './ChatInformation.ts';
-import styles from './ChatInformationPage.module.css';
 import type { Heading } from './headings.ts';
 import type { SharedActions } from './SharedActions.ts';
 import { SharedPictures } from './SharedPictures.tsx';
@@ -25,11 +24,7 @@ export function HeadingBody({ heading, state, actions, onPerson, onRetry }: Head
   const { members, shared, about, loading } = state;
   const known = heading === 'people' ? members : shared[heading];
   if (!known?.length && loading.includes(heading)) {
-    return (
-      <div className={styles.waiting} role="status" aria-label="Loading">
-        <Spinner size={28} />
-      </div>
-    );
+    return <Waiting />;
   }
   if (!known) {
     return (

@@ -6,6 +6,7 @@ import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRight
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { PullToRefresh } from '../../ui/elements/PullToRefresh.tsx';
+import { Waiting } from '../../ui/elements/Waiting.tsx';
 import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import type { BranchSearchState } from './BranchSearch.ts';
@@ -16,7 +17,6 @@ import { MemberTile } from './MemberTile.tsx';
 import type { PeopleActions } from './PeopleActions.ts';
 import type { PeopleDirectory } from './PeopleDirectory.ts';
 import { matchingMembers, type PeopleList, topRankOf } from './PeopleList.ts';
-import { Waiting } from './Waiting.tsx';
 
 interface MemberListProps {
   list: PeopleList;

@@ -9,6 +9,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
+import { Waiting } from '../../ui/elements/Waiting.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useScreenSecurity } from '../../ui/useScreenSecurity.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -19,7 +20,6 @@ import type { PeopleActions } from './PeopleActions.ts';
 import { PeopleDirectory } from './PeopleDirectory.ts';
 import { peopleLists } from './PeopleList.ts';
 import { PeopleTabs } from './PeopleTabs.tsx';
-import { Waiting } from './Waiting.tsx';
 
 /** The people of the team, the branch and the joined channel. */
 export function MembersDirectoryScreen({ actions }: { actions: PeopleActions }) {

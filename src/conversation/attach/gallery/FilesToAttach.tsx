@@ -6,8 +6,8 @@ import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { chooseFiles } from '../../../host/files/chooseFiles.ts';
 import { readableBytes } from '../../../messages/readableBytes.ts';
 import { dayAndMonth } from '../../../messages/whenItWasSent.ts';
-import { Spinner } from '../../../ui/controls/Spinner.tsx';
 import { CenteredNote } from '../../../ui/elements/CenteredNote.tsx';
+import { Waiting } from '../../../ui/elements/Waiting.tsx';
 import { useValue } from '../../../ui/useValue.ts';
 import styles from './FilesToAttach.module.css';
 import { type SavedFile, savedFilesOf } from './SavedFile.ts';
@@ -31,11 +31,7 @@ export function FilesToAttach({ onPicked }: { onPicked: (file: File) => void }) 
         <Words title="Internal storage" caption="Browse the files on this device" />
       </button>
       <h2 className={styles.heading}>Recent files</h2>
-      {!saved && (
-        <div className={styles.waiting} role="status" aria-label="Loading">
-          <Spinner />
-        </div>
-      )}
+      {!saved && <Waiting />}
       {saved?.length === 0 && (
         <CenteredNote
           icon={Document}

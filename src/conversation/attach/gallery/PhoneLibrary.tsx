@@ -3,8 +3,8 @@ import Movie from '~icons/material-symbols/movie-outline-rounded';
 import Library from '~icons/material-symbols/photo-library-outline-rounded';
 import { permissionsChannel } from '../../../host/channels/permissionsChannel.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
-import { Spinner } from '../../../ui/controls/Spinner.tsx';
 import { CenteredNote } from '../../../ui/elements/CenteredNote.tsx';
+import { Waiting } from '../../../ui/elements/Waiting.tsx';
 import { useValue } from '../../../ui/useValue.ts';
 import { GalleryGrid, type GalleryGridProps } from './GalleryGrid.tsx';
 import type { GalleryKind } from './GalleryPicking.ts';
@@ -54,11 +54,7 @@ function Body(props: GalleryGridProps) {
   const { phase, kind, items } = useValue(picking.state);
   switch (phase) {
     case 'loading':
-      return (
-        <div className={styles.waiting} role="status" aria-label="Loading">
-          <Spinner size={24} />
-        </div>
-      );
+      return <Waiting />;
     case 'denied':
     case 'unavailable':
       return (
