@@ -1,7 +1,8 @@
-import { BehaviorSubject, interval, Subscription } from 'rxjs';
+import { BehaviorSubject, Subscription } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { GeoPoint } from '../../places/GeoPoint.ts';
 import { distanceMetres } from '../../places/greatCircle.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -60,8 +61,7 @@ export class TeammateFinder {
     running.add(
       watchPosition({ accuracy: 'high', mayAsk: true }).subscribe((reading) => this.moved(reading)),
     );
-    running.add(interval(refreshEvery).subscribe(() => void this.load()));
-    void this.load();
+    new SteadyPoll({ every: refreshEvery, round: () => this.load(), atStart: true }).startFor(running);
   }
 
   stop(): void {
