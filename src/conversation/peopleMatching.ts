@@ -1,12 +1,8 @@
 import type { PeerCard } from '../messages/PeerCard.ts';
+import { personSearch } from '../people/personSearch.ts';
 
-/** By name or by handle, in any letter case. A handle may be typed with its at sign. */
+/** By name or by handle. */
 export function peopleMatching(people: readonly PeerCard[], search: string): readonly PeerCard[] {
-  const words = search.trim().toLowerCase();
-  const handleWords = words.replace(/^@/, '');
-  return people.filter(
-    ({ displayName, handle }) =>
-      displayName.toLowerCase().includes(words) ||
-      (handle !== '' && handle.toLowerCase().includes(handleWords)),
-  );
+  const isMeant = personSearch(search);
+  return people.filter(({ displayName, handle }) => isMeant(handle, displayName));
 }

@@ -2,6 +2,7 @@ import type { Participant } from '../../channel/records/Participant.ts';
 import type { DirectoryMember } from '../DirectoryMember.ts';
 import { liveChannelMembers } from '../liveChannelRoster.ts';
 import { branchCount, type MembersDirectory } from '../MembersDirectory.ts';
+import { personSearch } from '../personSearch.ts';
 
 export type ListKind = 'team' | 'branch' | 'channel';
 
@@ -34,12 +35,11 @@ export function peopleLists(
 
 /** Those who match what was typed. One's own entry shows only on the channel, where it is another device. */
 export function matchingMembers({ kind, members }: PeopleList, query: string): DirectoryMember[] {
-  const wanted = query.trim().toLowerCase();
-  const wantedHandle = wanted.replace(/^@/, '');
-  const matches = ({ name, handle, role, team }: DirectoryMember) =>
-    [name, role, team ?? ''].some((text) => text.toLowerCase().includes(wanted)) ||
-    (handle !== '' && handle.toLowerCase().includes(wantedHandle));
-  return members.filter((member) => (kind === 'channel' || !member.self) && matches(member));
+  const isMeant = personSearch(query);
+  return members.filter(
+    ({ self, name, handle, role, team }) =>
+      (kind === 'channel' || !self) && isMeant(handle, name, role, team ?? ''),
+  );
 }
 
 /** The speaking rank that goes before the others; null where all are equal. */

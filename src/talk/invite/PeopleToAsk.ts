@@ -3,6 +3,7 @@ import { askOntoTheChannel } from '../../calls/invites/askOntoTheChannel.ts';
 import type { CustomerMembersService } from '../../people/CustomerMembersService.ts';
 import type { DirectoryMember } from '../../people/DirectoryMember.ts';
 import type { MembersDirectory } from '../../people/MembersDirectory.ts';
+import { personSearch } from '../../people/personSearch.ts';
 
 const searchesAfter = 280;
 
@@ -49,11 +50,9 @@ export class PeopleToAsk {
   search(query: string): void {
     this.stopSearching();
     const number = this.searchNumber;
-    const wanted = query.trim().toLowerCase();
-    const searchingServer = wanted.length >= 2;
-    const shown = this.everybody.filter(({ name, handle }) =>
-      [name, handle].some((text) => text.toLowerCase().includes(wanted)),
-    );
+    const isMeant = personSearch(query);
+    const searchingServer = query.trim().length >= 2;
+    const shown = this.everybody.filter(({ name, handle }) => isMeant(handle, name));
     this.change({ query, shown, searchingServer });
     if (!searchingServer) return;
     this.searchTimer = setTimeout(async () => {
