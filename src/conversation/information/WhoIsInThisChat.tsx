@@ -1,7 +1,5 @@
-import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
-import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
 import type { ChatGroupMember } from '../../chat/ChatGroup.ts';
-import { Initial } from '../../ui/elements/Initial.tsx';
+import { PersonFace } from '../bubbles/PersonFace.tsx';
 import type { ThreadInputs } from '../thread/ChatThread.ts';
 import { RowWords } from './RowWords.tsx';
 import styles from './rows.module.css';
@@ -28,22 +26,17 @@ export function WhoIsInThisChat({ members, purpose, onPerson }: WhoIsInThisChatP
           className={styles.row}
           onClick={() => onPerson({ userId: member.personId, name: member.personName })}
         >
-          <Face member={member} />
+          <PersonFace
+            userId={member.personId}
+            name={member.personName}
+            hasAvatar={member.hasPicture}
+            size={38}
+          />
           <RowWords title={member.personName} details={[member.teamName, member.personHandle]} />
           {member.online && <span className={styles.online} role="img" aria-label="Online" />}
           {member.runsThisChat && <span className={styles.chip}>Runs this chat</span>}
         </button>
       ))}
     </div>
-  );
-}
-
-function Face({ member }: { member: ChatGroupMember }) {
-  const address = avatarUrlOf({ userId: member.personId, hasAvatar: member.hasPicture });
-  const initial = <Initial name={member.personName} size={38} />;
-  return (
-    <span className={styles.face}>
-      {address ? <PersonPicture address={address} size={38} fallback={initial} /> : initial}
-    </span>
   );
 }
