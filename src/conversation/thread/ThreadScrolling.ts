@@ -1,5 +1,6 @@
 import { BehaviorSubject, fromEvent, merge, type Subscription, timer } from 'rxjs';
 import { foldSendsTogether } from '../../messages/foldSendsTogether.ts';
+import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { visibleMessages } from './ThreadState.ts';
 
@@ -58,7 +59,7 @@ export class ThreadScrolling {
     // What has just changed is drawn first.
     await new Promise((resolve) => setTimeout(resolve));
     const from = this.list?.scrollTop ?? 0;
-    const time = globalThis.matchMedia?.('(prefers-reduced-motion: reduce)').matches ? 0 : travelTime;
+    const time = wantsLessMotion() ? 0 : travelTime;
     await this.steer(steering, this.rowOf(messageId), time, (list, row, done) => {
       const room = Math.max(0, list.clientHeight - row.offsetHeight);
       const wantedTop = list.getBoundingClientRect().top + room * restingPlace;

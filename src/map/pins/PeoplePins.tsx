@@ -2,6 +2,7 @@ import { memo, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef } fro
 import { MapMarker } from '../../places/map/MapMarker.tsx';
 import { useMap } from '../../places/map/useMap.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
 import type { TeamMap } from '../TeamMap.ts';
 import styles from './PeoplePins.module.css';
 import { clusterAnimationMs, type DrawnSpot, PinsInView } from './PinsInView.ts';
@@ -51,7 +52,7 @@ function useSlideIn({ at, cameFrom }: DrawnSpot) {
   const camera = useMap();
   const element = useRef<HTMLDivElement>(null);
   const slide = useEffectEvent(() => {
-    if (!cameFrom || matchMedia('(prefers-reduced-motion: reduce)').matches) return;
+    if (!cameFrom || wantsLessMotion()) return;
     const [[fromX, fromY], [x, y]] = [camera.pixelOf(cameFrom), camera.pixelOf(at)];
     const start = { translate: `${fromX - x}px ${fromY - y}px`, opacity: 0.3, offset: 0 };
     element.current?.animate([start], { duration: clusterAnimationMs, easing: 'ease-out' });

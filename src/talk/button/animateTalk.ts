@@ -1,3 +1,4 @@
+import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
 import { paintSignalWave } from './paintSignalWave.ts';
 import { TalkPulse } from './TalkPulse.ts';
 
@@ -50,7 +51,7 @@ function animate(canvas: HTMLCanvasElement, core: HTMLElement, buttonWidth: numb
     draw(now);
     frame = requestAnimationFrame(next);
   };
-  if (matchMedia('(prefers-reduced-motion: reduce)').matches) draw(began + turnMs / 8);
+  if (wantsLessMotion()) draw(began + turnMs / 8);
   else frame = requestAnimationFrame(next);
 
   return () => {

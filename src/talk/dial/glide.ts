@@ -1,8 +1,9 @@
+import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
 import type { Glide } from './ChannelDial.ts';
 
 /** Frame by frame; at once for people who want no motion. */
 export const glide: Glide = (ms, at, end) => {
-  const isStill = ms <= 0 || matchMedia('(prefers-reduced-motion: reduce)').matches;
+  const isStill = ms <= 0 || wantsLessMotion();
   if (isStill) {
     at(1);
     end();

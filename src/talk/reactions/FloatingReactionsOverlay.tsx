@@ -1,6 +1,7 @@
 import { memo, useLayoutEffect, useRef } from 'react';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
 import type { FloatingReactionsController, ReactionFlight } from './FloatingReactionsController.ts';
 import styles from './FloatingReactionsOverlay.module.css';
 import { flightPath } from './flightPath.ts';
@@ -50,7 +51,7 @@ const steps = 50;
 /** Worked out once and left to the browser, so that no script runs while somebody presses to talk. */
 function keyframesOf(seq: number): Keyframe[] {
   const at = flightPath(seq);
-  const standsStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+  const standsStill = wantsLessMotion();
   return Array.from({ length: steps + 1 }, (_, step) => {
     const { x, y, scale, rotation } = at(standsStill ? 0.5 : step / steps);
     return {

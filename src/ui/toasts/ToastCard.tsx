@@ -8,6 +8,7 @@ import { Button } from '../controls/Button.tsx';
 import { IconButton } from '../controls/IconButton.tsx';
 import { readableAccent } from '../theme/colourRules.ts';
 import { useValue } from '../useValue.ts';
+import { wantsLessMotion } from '../wantsLessMotion.ts';
 import { type AppToast, visibleFor } from './AppNotifications.ts';
 import styles from './ToastCard.module.css';
 
@@ -31,7 +32,7 @@ export function ToastCard({ toast, onGone }: { toast: AppToast; onGone: () => vo
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each repeat starts the time anew
   useEffect(() => {
-    const slower = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    const slower = wantsLessMotion();
     const timer = setTimeout(() => setLeaving(true), visibleFor(toast, slower));
     return () => clearTimeout(timer);
   }, [toast, times]);
