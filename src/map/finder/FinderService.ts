@@ -1,10 +1,10 @@
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import { bodyOfSuccess } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
+import { objectsAt } from '../../messages/fields.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BeaconTable } from './BeaconTable.ts';
 import { FinderTarget } from './FinderTarget.ts';
-import { objectsIn } from './strictReaders.ts';
 
 /** The server keeps the finder from this account. */
 export class FinderNotAllowed extends Error {}
@@ -27,7 +27,7 @@ export class FinderService {
     const data = readObject(body.data) ?? {};
     // Nothing listens for beacons, but an answer with a broken table is not to be trusted.
     BeaconTable.fromJson(readObject(data.beacon) ?? {});
-    return objectsIn(data, 'targets')
+    return objectsAt(data, 'targets')
       .map(FinderTarget.fromJson)
       .filter(({ userId }) => userId >= 1);
   }

@@ -1,6 +1,6 @@
 import { readObject } from '../../host/readers.ts';
-import type { JsonObject } from '../../network/contractReaders.ts';
-import { numberOrNull, textOrNull } from './strictReaders.ts';
+import { intAt, realAt } from '../../messages/fields.ts';
+import { type JsonObject, unreadable } from '../../network/contractReaders.ts';
 
 export interface TargetPosition {
   readonly lat: number;
@@ -22,13 +22,13 @@ export interface FinderTarget {
 }
 
 export const FinderTarget = {
-  /** Throws a SyntaxError for a field of the wrong type. */
+  /** Throws a SyntaxError for a field of the wrong type: nobody walks by a guess. */
   fromJson(json: JsonObject): FinderTarget {
     const place = readObject(json.position) ?? {};
     const name = textOrNull(json, 'name');
-    numberOrNull(place, 'observed_by');
+    intAt(place, 'observed_by');
     return {
-      userId: Math.trunc(numberOrNull(json, 'user_id') ?? 0),
+      userId: intAt(json, 'user_id') ?? 0,
       name: name?.trim() ? name : 'Unknown',
       scope: textOrNull(json, 'scope'),
       position: readPlace(place),
@@ -46,5 +46,10 @@ function readPlace(place: JsonObject): TargetPosition | null {
   const { lat, lng, age_seconds: age } = place;
   if (typeof lat !== 'number' || typeof lng !== 'number') return null;
   const ageSeconds = typeof age === 'number' ? Math.trunc(age) : 0;
-  return { lat, lng, ageSeconds, accuracyM: numberOrNull(place, 'accuracy_m') };
+  return { lat, lng, ageSeconds, accuracyM: realAt(place, 'accuracy_m') };
+}
+
+function textOrNull(json: JsonObject, key: string): string | null {
+  const value = json[key] ?? null;
+  return value === null || typeof value === 'string' ? value : unreadable(`${key} must be a text.`);
 }
