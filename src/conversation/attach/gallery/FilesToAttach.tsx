@@ -9,6 +9,7 @@ import { dayAndMonth } from '../../../messages/whenItWasSent.ts';
 import { CenteredNote } from '../../../ui/elements/CenteredNote.tsx';
 import { Waiting } from '../../../ui/elements/Waiting.tsx';
 import { useValue } from '../../../ui/useValue.ts';
+import { RowWords } from '../../information/RowWords.tsx';
 import styles from './FilesToAttach.module.css';
 import { type SavedFile, savedFilesOf } from './SavedFile.ts';
 
@@ -28,7 +29,7 @@ export function FilesToAttach({ onPicked }: { onPicked: (file: File) => void }) 
     <div ref={list} className={styles.list} data-testid="attach-files-list">
       <button type="button" className={styles.row} data-testid="attach-files-browse" onClick={browse}>
         <Storage className={styles.storage} aria-hidden="true" />
-        <Words title="Internal storage" caption="Browse the files on this device" />
+        <RowWords title="Internal storage" details={['Browse the files on this device']} />
       </button>
       <h2 className={styles.heading}>Recent files</h2>
       {!saved && <Waiting />}
@@ -41,22 +42,14 @@ export function FilesToAttach({ onPicked }: { onPicked: (file: File) => void }) 
       {saved?.map(({ keptAs, file, Icon }) => (
         <button key={keptAs} type="button" className={styles.row} onClick={() => onPicked(file)}>
           <Icon className={styles.kind} aria-hidden="true" />
-          <Words
+          <RowWords
             title={file.name}
-            caption={`${readableBytes(file.size)} · ${dayAndMonth(new Date(file.lastModified))}`}
+            details={[readableBytes(file.size), dayAndMonth(new Date(file.lastModified))]}
           />
           <Arrow aria-hidden="true" />
         </button>
       ))}
     </div>
-  );
-}
-
-function Words({ title, caption }: { title: string; caption: string }) {
-  return (
-    <span className={styles.words}>
-      <span>{title}</span> <small>{caption}</small>
-    </span>
   );
 }
 
