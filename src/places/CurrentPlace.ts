@@ -1,6 +1,5 @@
-import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
-import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { lastKnownPosition, readPosition } from '../host/readPosition.ts';
+import { DeviceLocation } from './DeviceLocation.ts';
 
 export type CurrentPlace =
   | { readonly outcome: 'ok'; readonly latitude: number; readonly longitude: number }
@@ -10,11 +9,8 @@ export type CurrentPlace =
 export const CurrentPlace = {
   /** Where the device is, or else where it was found last. Asks for the permission once, and never fails. */
   async read(): Promise<CurrentPlace> {
-    if ((await permissionsChannel.isLocationOn()) === false) return { outcome: 'off' };
-    let status = await PlatformPermissions.status('location');
-    if (status === 'denied') status = await PlatformPermissions.request('location');
-    if (status === 'denied') return { outcome: 'refused' };
-    if (status === 'permanentlyDenied' || status === 'restricted') return { outcome: 'refusedForGood' };
+    const readiness = await DeviceLocation.makeReady();
+    if (readiness !== 'ready') return { outcome: readiness === 'switchedOff' ? 'off' : readiness };
 
     const reading = await readPosition({ accuracy: 'high', timeout: 15_000 });
     if (reading.why === 'refused') return { outcome: 'refused' };

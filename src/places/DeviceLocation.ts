@@ -36,6 +36,15 @@ export const DeviceLocation = {
     }
   },
 
+  /** Whether a position can be read. Asks for the permission once. */
+  async makeReady(): Promise<Exclude<LocationReadiness, 'alreadyAsking'>> {
+    if (!(await DeviceLocation.isSwitchedOn())) return 'switchedOff';
+    let status = await PlatformPermissions.status('location');
+    if (status === 'denied') status = await PlatformPermissions.request('location');
+    if (status === 'permanentlyDenied' || status === 'restricted') return 'refusedForGood';
+    return status === 'denied' ? 'refused' : 'ready';
+  },
+
   /** The positions of a device that moves, until nobody listens. Asks for no permission. */
   watch({ accuracy, distanceFilterMetres, intervalSeconds }: WatchSettings): Observable<PositionFix> {
     return watchPosition({ accuracy }).pipe(
@@ -64,15 +73,9 @@ export const DeviceLocation = {
 };
 
 async function askAndRead(settings: ReadingSettings): Promise<LocationReading> {
-  if (!(await DeviceLocation.isSwitchedOn())) return { outcome: 'switchedOff', position: null };
-
-  let status = await PlatformPermissions.status('location');
-  if (status === 'denied') status = await PlatformPermissions.request('location');
-  if (status === 'permanentlyDenied' || status === 'restricted')
-    return { outcome: 'refusedForGood', position: null };
-  if (status === 'denied') return { outcome: 'refused', position: null };
-
+  const outcome = await DeviceLocation.makeReady();
+  if (outcome !== 'ready') return { outcome, position: null };
   const { fix, why } = await readPosition(settings);
-  if (fix) return { outcome: 'ready', position: fix };
+  if (fix) return { outcome, position: fix };
   return { outcome: why === 'unavailable' ? 'switchedOff' : 'refused', position: null };
 }
