@@ -4,13 +4,13 @@ import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndp
 import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
+import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { SettingsNavTile } from '../SettingsTile.tsx';
 import styles from './AboutThisAppPage.module.css';
 import { checkForUpdates } from './checkForUpdates.ts';
-import { FactsCard } from './FactsCard.tsx';
 
 /** Which build this is, and which server it speaks to. */
 export function AboutThisAppPage() {
@@ -30,9 +30,9 @@ export function AboutThisAppPage() {
   return (
     <SettingsScaffold title={t('settings.about')}>
       <SettingsList>
-        <FactsCard title={t('app.title')}>
+        <SettingsCard title={t('app.title')}>
           <p>{`Version ${version} (${build})`}</p>
-        </FactsCard>
+        </SettingsCard>
         <SettingsNavTile
           icon={UpdateIcon}
           title="Check for updates"
@@ -40,10 +40,10 @@ export function AboutThisAppPage() {
           testId="about-check-for-updates"
           onTap={check}
         />
-        <FactsCard title="Your server">
+        <SettingsCard title="Your server">
           <p>{`Panel: ${panel || 'Not signed in'}`}</p>
           {branch && <p>{`Branch: ${branch}`}</p>}
-        </FactsCard>
+        </SettingsCard>
         <p className={styles.credit}>Map data © OpenStreetMap contributors, ODbL.</p>
       </SettingsList>
     </SettingsScaffold>

@@ -5,9 +5,9 @@ import UpdateIcon from '~icons/material-symbols/system-update-alt-rounded';
 import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
+import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
-import { FactsCard } from '../about/FactsCard.tsx';
 import styles from './ANewerVersionPage.module.css';
 import { takeADownload } from './takeADownload.ts';
 import { useUpdateOnOffer } from './useUpdateOnOffer.ts';
@@ -45,9 +45,11 @@ function Details({
         </div>
       </div>
       {notes && (
-        <FactsCard title="What changed">
-          <p data-testid="new-version-notes">{notes}</p>
-        </FactsCard>
+        <SettingsCard title="What changed">
+          <p className={styles.notes} data-testid="new-version-notes">
+            {notes}
+          </p>
+        </SettingsCard>
       )}
       {downloads.map((choice) => (
         <Button
