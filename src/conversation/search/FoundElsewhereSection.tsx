@@ -8,13 +8,13 @@ import type { FoundMessage } from '../../messages/FoundMessage.ts';
 import { nameOfTheDay } from '../../messages/nameOfTheDay.ts';
 import { sameDayAs } from '../../messages/sameDayAs.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
+import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { byConversation } from './byConversation.ts';
 import styles from './FoundElsewhereSection.module.css';
 import { colourOfAScope, glyphOfAScope } from './lookOfAScope.ts';
 import { MarkedWords } from './MarkedWords.tsx';
 import { NothingMatched } from './NothingMatched.tsx';
-import { SearchSkeleton } from './SearchSkeleton.tsx';
 import { WhatWasFoundHeader } from './WhatWasFoundHeader.tsx';
 
 interface FoundElsewhereSectionProps {
@@ -44,7 +44,7 @@ export function FoundElsewhereSection({
         noun="message"
         countKey="found-elsewhere-count"
       />
-      {found.length === 0 && loading && <SearchSkeleton rows={3} />}
+      {found.length === 0 && loading && <ListSkeleton rows={3} avatars shrinks />}
       {found.length === 0 && !loading && (
         <NothingMatched
           query={words}

@@ -1,11 +1,11 @@
 import { Fragment } from 'react';
 import { FoundElsewhereSection } from '../../conversation/search/FoundElsewhereSection.tsx';
 import { NothingMatched } from '../../conversation/search/NothingMatched.tsx';
-import { SearchSkeleton } from '../../conversation/search/SearchSkeleton.tsx';
 import { WhatWasFoundHeader } from '../../conversation/search/WhatWasFoundHeader.tsx';
 import { WhichSideOfTheSearch } from '../../conversation/search/WhichSideOfTheSearch.tsx';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { closeTheKeyboard } from '../../ui/elements/closeTheKeyboard.ts';
+import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
 import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import { ThinDivider } from '../list/ThinDivider.tsx';
@@ -64,7 +64,7 @@ function FoundPeople({ tab, selected }: SearchResultsProps) {
   return (
     <section>
       <WhatWasFoundHeader title="People" count={people.length} loading={searchingPeople && isEmpty} />
-      {isEmpty && searchingPeople && <SearchSkeleton rows={3} />}
+      {isEmpty && searchingPeople && <ListSkeleton rows={3} avatars shrinks />}
       {isEmpty && !searchingPeople && (
         <NothingMatched
           query={query}
