@@ -3,6 +3,7 @@ import Send from '~icons/material-symbols/send-rounded';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
 import { useValue } from '../../ui/useValue.ts';
+import { ProgressRing } from '../bubbles/media/ProgressRing.tsx';
 import { HoldToSpeak } from '../voice/HoldToSpeak.tsx';
 import { useVoiceHold } from '../voice/useVoiceHold.ts';
 import type { SpokenMessage } from '../voice/VoiceHold.ts';
@@ -64,18 +65,9 @@ function CountdownRing({ left, length }: { left: number; length: number }) {
   return (
     <Tooltip label={label}>
       <span className={styles.ring} role="timer" aria-label={label} data-testid="cooldown">
-        <svg viewBox="0 0 30 30" aria-hidden="true">
-          <circle cx="15" cy="15" r="13.5" opacity="0.16" />
-          <circle
-            cx="15"
-            cy="15"
-            r="13.5"
-            pathLength="1"
-            strokeDasharray="1"
-            strokeDashoffset={1 - left / length}
-          />
-        </svg>
-        {left}
+        <ProgressRing filled={left / length} size={30} stroke={3}>
+          <span>{left}</span>
+        </ProgressRing>
       </span>
     </Tooltip>
   );

@@ -7,7 +7,7 @@ interface ProgressRingProps {
   filled: number | null;
   size: number;
   stroke?: number;
-  children: ReactNode;
+  children?: ReactNode;
 }
 
 /** A ring in the colour of the text, around a symbol or a number. */

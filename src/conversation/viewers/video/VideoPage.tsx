@@ -13,9 +13,9 @@ import { howFar, type VideoState } from '../../../media/videos/VideoState.ts';
 import { preciseBytes } from '../../../messages/readableBytes.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
 import { IconButton } from '../../../ui/controls/IconButton.tsx';
-import { Spinner } from '../../../ui/controls/Spinner.tsx';
 import { useIsInFront } from '../../../ui/pages/thisPage.ts';
 import { useValue } from '../../../ui/useValue.ts';
+import { ProgressRing } from '../../bubbles/media/ProgressRing.tsx';
 import { SeekLine } from './SeekLine.tsx';
 import { useControlsShown } from './useControlsShown.ts';
 import styles from './VideoPage.module.css';
@@ -153,14 +153,7 @@ function StillComing({ arrival }: { arrival: VideoState }) {
   const share = arrival.here === 'coming' ? howFar(arrival) : null;
   return (
     <div className={styles.middle}>
-      {share === null ? (
-        <Spinner size={46} />
-      ) : (
-        <svg className={styles.ring} viewBox="0 0 24 24" aria-hidden="true">
-          <circle cx="12" cy="12" r="10" opacity="0.25" />
-          <circle cx="12" cy="12" r="10" pathLength="1" strokeDasharray={`${share} 1`} />
-        </svg>
-      )}
+      <ProgressRing filled={share} size={46} stroke={4} />
       {arrival.total > 0 && <p>{arrival.here === 'yes' ? 'Opening' : bytesOf(arrival)}</p>}
     </div>
   );
