@@ -9,7 +9,17 @@ const target = 'chrome120';
 
 export default defineConfig({
   plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' }), unseenPage(), serviceWorker()],
-  build: { target, modulePreload: { polyfill: false } },
+  build: {
+    target,
+    modulePreload: { polyfill: false },
+    // What stands in `assets/` is kept on every device, and a device speaks one language.
+    rolldownOptions: {
+      output: {
+        chunkFileNames: ({ facadeModuleId }) =>
+          `${facadeModuleId?.includes('/ui/texts/') ? 'languages' : 'assets'}/[name]-[hash].js`,
+      },
+    },
+  },
   // Otherwise all that a worker loads only when needed is built into it.
   worker: { format: 'es' },
   test: {

@@ -14,6 +14,7 @@ const steps: [heading: string, run: () => number | Promise<number>][] = [
   ['Format and lint', () => run('biome', 'check', '--error-on-warnings', '.')],
   ['Layers', () => run('node', 'tools/checkLayers.ts')],
   ['Types', () => run('tsc', '--noEmit')],
+  ['What the app never reaches', () => run('knip', '--production', '--no-progress')],
   ['Unit tests', () => runTests('unit')],
   ['Build', () => buildApp().then(() => 0)],
   // A test with its browser and its server keeps two processors busy.

@@ -10,6 +10,7 @@ import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../reporting/updates/AppUpdateCheck.ts';
 import { getIt } from '../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { speakTheAppsLanguage } from '../ui/texts/speakTheAppsLanguage.ts';
 import { appThemeController } from '../ui/theme/appThemeController.ts';
 import { TheSoundComesFirst } from '../voice/TheSoundComesFirst.ts';
 import { configureDependencies } from './dependencies.ts';
@@ -31,6 +32,7 @@ export const startupHooks: StartupHooks = {
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
     await appThemeController.init();
+    await speakTheAppsLanguage();
   },
 
   afterWork() {

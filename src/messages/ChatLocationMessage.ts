@@ -15,6 +15,7 @@ export function parseLocationMessage(text: string): ChatLocationMessage | null {
   return Math.abs(latitude) <= 90 && Math.abs(longitude) <= 180 ? { latitude, longitude } : null;
 }
 
+/** @keptOnPurpose */
 export function looksLikeLocation(text: string): boolean {
   return parseLocationMessage(text) !== null;
 }

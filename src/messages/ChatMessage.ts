@@ -117,6 +117,7 @@ export function withPendingEdit(message: ChatMessage, body: string): ChatMessage
   return { ...message, body, edited: true, status: 'pending' };
 }
 
+/** @keptOnPurpose */
 export function namedBySystem({ origin, systemName, author }: ChatMessage): boolean {
   return origin === 'system' && (systemName !== null || author !== null);
 }

@@ -7,24 +7,9 @@ import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
+import { lockPanel } from '../../ui/texts/en/lockPanel.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { CallNotifications } from '../notices/CallNotifications.ts';
-
-/** In English, as all that the host shows by itself. */
-const panelWords = {
-  incoming: 'Incoming call',
-  decline: 'Decline',
-  answer: 'Answer',
-  declining: 'Declining…',
-  answering: 'Connecting…',
-  invitation: 'Channel invitation',
-  notNow: 'No thanks',
-  join: 'Join',
-  oneMoment: 'One moment…',
-  onACall: 'On a call',
-  end: 'End',
-  ending: 'Ending the call…',
-};
 
 /** The first may still hold what was on screen before. */
 const framesToBeSure = 2;
@@ -51,7 +36,8 @@ export const TheFirstFrameOverTheKeyguard = {
         void host.theyUnlocked();
       }),
     );
-    void quietly(() => store.setStringValue('lock_panel_words', JSON.stringify(panelWords)));
+    // In English, as all that the host shows by itself.
+    void quietly(() => store.setStringValue('lock_panel_words', JSON.stringify(lockPanel)));
     void askHowItStands(panel);
     return running;
   },

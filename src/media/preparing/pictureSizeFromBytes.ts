@@ -5,7 +5,10 @@ export interface PictureSize {
   readonly height: number;
 }
 
-/** From the header, without decoding. It is the size as stored: a camera's note to turn the picture is not read. */
+/**
+ * From the header, without decoding. It is the size as stored: a camera's note to turn the picture is not read.
+ * @keptOnPurpose
+ */
 export function pictureSizeFromBytes(bytes: Uint8Array): PictureSize | null {
   if (bytes.length < 16) return null;
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);

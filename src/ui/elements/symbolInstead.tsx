@@ -5,7 +5,10 @@ export type Glyph = ComponentType<SVGProps<SVGSVGElement>>;
 
 const alreadySaid = new Set<string>();
 
-/** For a `ShippedPicture` that can't be loaded: traces the error once, and gives the symbol to show. */
+/**
+ * For a `ShippedPicture` that can't be loaded: traces the error once, and gives the symbol to show.
+ * @keptOnPurpose
+ */
 export function symbolInstead(icon: Glyph, size: number, colour = 'var(--on-surface)') {
   return (error: string): ReactNode => {
     if (!alreadySaid.has(error)) {

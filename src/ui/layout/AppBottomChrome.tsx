@@ -25,5 +25,8 @@ export function AppBottomChrome({ overhang, children }: AppBottomChromeProps) {
 AppBottomChrome.roomFor = (extra = 12): string =>
   `calc(var(--bottom-chrome, 0px) + var(--safe-bottom) + ${extra}px)`;
 
-/** The height that the dock takes of the page, in pixels; 0 where there is none. */
+/**
+ * The height that the dock takes of the page, in pixels; 0 where there is none.
+ * @keptOnPurpose
+ */
 export const useBottomChrome = (): number => useContext(Overhang);

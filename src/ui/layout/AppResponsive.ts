@@ -100,6 +100,7 @@ function platformTextScale(): number {
   return size > 0 ? size / 16 : 1;
 }
 
+/** @keptOnPurpose */
 export const isWatchDisplay = (): boolean => AppResponsive.of().isWatch;
 
 export const BaseResponsiveFramework = {

@@ -13,7 +13,7 @@ const rightToLeft = new Set(['ar', 'fa', 'he', 'ps', 'ur']);
 /** The texts of one language. Code that must speak a fixed one makes its own. */
 export class PttLocalizations {
   readonly locale: string;
-  private readonly language: string;
+  readonly language: string;
 
   constructor(locale: string) {
     this.locale = locale;

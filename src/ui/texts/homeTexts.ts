@@ -12,6 +12,7 @@ import { guestVisit } from './en/guestVisit.ts';
 import { home } from './en/home.ts';
 import { hotkeys } from './en/hotkeys.ts';
 import { livedebug } from './en/livedebug.ts';
+import { lockPanel } from './en/lockPanel.ts';
 import { me } from './en/me.ts';
 import { oneVoice } from './en/oneVoice.ts';
 import { pictures } from './en/pictures.ts';
@@ -41,6 +42,7 @@ export const homeTexts = {
   home,
   hotkeys,
   livedebug,
+  lockPanel,
   me,
   oneVoice,
   pictures,

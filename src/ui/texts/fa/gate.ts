@@ -1,0 +1,22 @@
+export const gate = {
+  'closed.title': 'Corvane برای مدت کوتاهی بسته است',
+  'closed.message': 'در حال رسیدگی به سرویس هستیم. حساب و پیام‌های شما محفوظ است.',
+  'closed.backBy': 'بازگشت تا {time}',
+  'closed.stillClosed': 'هنوز بسته است. چند دقیقه دیگر دوباره امتحان کنید.',
+  checkAgain: 'بررسی دوباره',
+  checking: 'در حال بررسی...',
+  'update.title': 'نسخه جدید آماده است',
+  'update.requiredTitle': 'برای ادامه، Corvane را به‌روز کنید',
+  'update.requiredNote': 'نسخه‌ای که دارید دیگر کار نمی‌کند. حساب و پیام‌های شما تغییری نمی‌کند.',
+  'update.optionalNote': 'می‌توانید با نسخه فعلی ادامه دهید و بعداً به‌روز کنید.',
+  'update.notNow': 'فعلاً نه',
+  'update.youHave': 'نسخه شما {version}',
+  'update.newVersion': 'نسخه جدید {version}',
+  'update.whatIsNew': 'تازه‌ها',
+  'update.reload': 'بارگذاری دوباره',
+  'update.reloadPage': 'برای دریافت آن، این صفحه را دوباره بارگذاری کنید.',
+  'update.nowhereYet': 'هنوز نمی‌شود آن را دانلود کرد. کمی بعد دوباره بررسی کنید.',
+  'update.unknownSigner':
+    'این نسخه از Corvane را نمی‌شود از اینجا به‌روز کرد. از مدیر خود نسخه جدید بخواهید و این کد را به او بگویید: {signer}',
+  linkFailed: 'این صفحه باز نشد. دوباره امتحان کنید.',
+} as const;

@@ -1,0 +1,126 @@
+import { addTexts } from '../textTable.ts';
+import { aboutYou } from './aboutYou.ts';
+import { account } from './account.ts';
+import { action } from './action.ts';
+import { address } from './address.ts';
+import { app } from './app.ts';
+import { audio } from './audio.ts';
+import { auth } from './auth.ts';
+import { call } from './call.ts';
+import { capability } from './capability.ts';
+import { channel } from './channel.ts';
+import { chat } from './chat.ts';
+import { check } from './check.ts';
+import { cli001 } from './cli001.ts';
+import { cli003 } from './cli003.ts';
+import { cli004 } from './cli004.ts';
+import { cli006 } from './cli006.ts';
+import { cli007 } from './cli007.ts';
+import { cli010 } from './cli010.ts';
+import { cli011 } from './cli011.ts';
+import { cli017 } from './cli017.ts';
+import { connectedApps } from './connectedApps.ts';
+import { desktop } from './desktop.ts';
+import { emergency } from './emergency.ts';
+import { entry } from './entry.ts';
+import { exit } from './exit.ts';
+import { externalModules } from './externalModules.ts';
+import { gate } from './gate.ts';
+import { guest } from './guest.ts';
+import { guestVisit } from './guestVisit.ts';
+import { home } from './home.ts';
+import { hotkeys } from './hotkeys.ts';
+import { join } from './join.ts';
+import { livedebug } from './livedebug.ts';
+import { locked } from './locked.ts';
+import { lockPanel } from './lockPanel.ts';
+import { maintenance } from './maintenance.ts';
+import { map } from './map.ts';
+import { me } from './me.ts';
+import { notice } from './notice.ts';
+import { oneVoice } from './oneVoice.ts';
+import { password } from './password.ts';
+import { permission } from './permission.ts';
+import { pictures } from './pictures.ts';
+import { privacy } from './privacy.ts';
+import { profile } from './profile.ts';
+import { ptt } from './ptt.ts';
+import { reach } from './reach.ts';
+import { reports } from './reports.ts';
+import { restriction } from './restriction.ts';
+import { security } from './security.ts';
+import { settings } from './settings.ts';
+import { signedIn } from './signedIn.ts';
+import { signedOut } from './signedOut.ts';
+import { signIn } from './signIn.ts';
+import { signOut } from './signOut.ts';
+import { sos } from './sos.ts';
+import { tts } from './tts.ts';
+import { update } from './update.ts';
+import { waiting } from './waiting.ts';
+
+/** The whole app in Persian. Loaded only where that is its language. */
+export const persianTexts = {
+  aboutYou,
+  account,
+  action,
+  address,
+  app,
+  audio,
+  auth,
+  call,
+  capability,
+  channel,
+  chat,
+  check,
+  cli001,
+  cli003,
+  cli004,
+  cli006,
+  cli007,
+  cli010,
+  cli011,
+  cli017,
+  connectedApps,
+  desktop,
+  emergency,
+  entry,
+  exit,
+  externalModules,
+  gate,
+  guest,
+  guestVisit,
+  home,
+  hotkeys,
+  join,
+  livedebug,
+  lockPanel,
+  locked,
+  maintenance,
+  map,
+  me,
+  notice,
+  oneVoice,
+  password,
+  permission,
+  pictures,
+  privacy,
+  profile,
+  ptt,
+  reach,
+  reports,
+  restriction,
+  security,
+  settings,
+  signIn,
+  signOut,
+  signedIn,
+  signedOut,
+  sos,
+  tts,
+  update,
+  waiting,
+  loading: 'در حال بارگذاری...',
+} as const;
+
+addTexts('fa', persianTexts);

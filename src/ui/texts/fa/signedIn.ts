@@ -1,0 +1,3 @@
+export const signedIn = {
+  passwordSaved: 'گذرواژه ذخیره شد',
+} as const;

@@ -1,0 +1,3 @@
+export const reach = {
+  subtitle: 'Whether calls and notices get through to you',
+} as const;

@@ -1,0 +1,4 @@
+export const tts = {
+  scopeGroup: 'Group chats',
+  scopeGroupHint: 'The groups you are in.',
+} as const;
