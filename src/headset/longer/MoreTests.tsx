@@ -26,7 +26,10 @@ export function MoreTests({ tests, isQuickTestBusy }: MoreTestsProps) {
   const runBefore = useRef(lastRun);
   // The button that finished the test has gone, and was further up.
   useEffect(() => {
-    if (lastRun !== runBefore.current) result.current?.focus();
+    if (lastRun !== runBefore.current) {
+      result.current?.focus({ preventScroll: true });
+      result.current?.scrollIntoView();
+    }
     runBefore.current = lastRun;
   }, [lastRun]);
 

@@ -32,9 +32,11 @@ export function RunningTestCard({ tests }: { tests: LongerTests }) {
 function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
   const card = useRef<HTMLElement>(null);
   const isNew = useRef(tests.rows.length === 0);
-  // The button that began it may be far below.
+  // The button that began it may be far below, and this is the first card of the page.
   useEffect(() => {
-    if (isNew.current) card.current?.focus();
+    if (!isNew.current) return;
+    card.current?.focus({ preventScroll: true });
+    card.current?.closest('main')?.scrollTo(0, 0);
   }, []);
 
   const lines = PressLine.of(tests.rows);

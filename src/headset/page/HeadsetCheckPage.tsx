@@ -24,9 +24,11 @@ import { TheTestResults } from '../runs/TheTestResults.ts';
 import { copyReport } from './copyReport.ts';
 import { LiveSessionCard } from './LiveSessionCard.tsx';
 import { PhoneSettingsCard } from './PhoneSettingsCard.tsx';
+import styles from './page.module.css';
 import { QuickTestRun } from './QuickTestRun.ts';
 import { shareTheLog } from './shareTheLog.ts';
 import { ThisPhoneCard } from './ThisPhoneCard.tsx';
+import { useQuickTestInSight } from './useQuickTestInSight.ts';
 import { useTalkChannel } from './useTalkChannel.ts';
 
 const debug = LiveDebug.instance;
@@ -67,7 +69,6 @@ export function HeadsetCheckPage() {
     if (!isInFront) void quick.stop('left_page');
   }, [isInFront, quick]);
 
-  const card = <QuickCard quick={quick} longer={longer} header={phone.header} />;
   return (
     <SettingsScaffold
       title={t('livedebug.pageTitle')}
@@ -81,12 +82,14 @@ export function HeadsetCheckPage() {
       }
     >
       <SettingsList>
-        {quick.test ? (
-          card
+        {!quick.test && !inAndroidHost && <CardNote>{t('hotkeys.headsetInABrowser')}</CardNote>}
+        {longer.running ? (
+          <RunningTestCard tests={longer} />
         ) : (
+          <QuickCard quick={quick} longer={longer} header={phone.header} />
+        )}
+        {!quick.test && (
           <>
-            {!inAndroidHost && <CardNote>{t('hotkeys.headsetInABrowser')}</CardNote>}
-            {longer.running ? <RunningTestCard tests={longer} /> : card}
             <LiveSessionCard />
             <MoreTests tests={longer} isQuickTestBusy={quick.isBusy} />
             {inAndroidHost && (
@@ -125,6 +128,7 @@ function QuickCard({ quick, longer, header }: QuickCardProps) {
   const channel = useTalkChannel();
   const { finished } = quick;
   const last = longer.latest.get('quick');
+  const card = useQuickTestInSight(quick);
 
   async function start() {
     await quick.start();
@@ -132,23 +136,25 @@ function QuickCard({ quick, longer, header }: QuickCardProps) {
   }
 
   return (
-    <QuickHeadsetTestCard
-      onCopyReport={finished && (() => void copyReport(finished.result, header))}
-      runningTest={quick.test}
-      finishedResult={finished?.result ?? null}
-      lastStored={QuickTestResult.fromJson(last?.detail)}
-      lastStoredAt={last?.at ?? null}
-      onChannel={channel.isJoined}
-      channelName={channel.name}
-      sessionCode={debug.session?.code ?? null}
-      starting={quick.isStarting}
-      sessionWhy={finished?.why ?? null}
-      finishedSession={finished?.session ?? null}
-      delivery={finished && debug.deliveryOf(finished.from, finished.to)}
-      onStart={start}
-      onStop={() => void quick.stop()}
-      onGoToChannel={goToTheTalkScreen}
-      onClose={() => quick.forgetTheResult()}
-    />
+    <section ref={card} tabIndex={-1} aria-label={t('livedebug.q.title')} className={styles.focusable}>
+      <QuickHeadsetTestCard
+        onCopyReport={finished && (() => void copyReport(finished.result, header))}
+        runningTest={quick.test}
+        finishedResult={finished?.result ?? null}
+        lastStored={QuickTestResult.fromJson(last?.detail)}
+        lastStoredAt={last?.at ?? null}
+        onChannel={channel.isJoined}
+        channelName={channel.name}
+        sessionCode={debug.session?.code ?? null}
+        starting={quick.isStarting}
+        sessionWhy={finished?.why ?? null}
+        finishedSession={finished?.session ?? null}
+        delivery={finished && debug.deliveryOf(finished.from, finished.to)}
+        onStart={start}
+        onStop={() => void quick.stop()}
+        onGoToChannel={goToTheTalkScreen}
+        onClose={() => quick.forgetTheResult()}
+      />
+    </section>
   );
 }

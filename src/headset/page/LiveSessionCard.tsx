@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import BroadcastIcon from '~icons/material-symbols/cell-tower-rounded';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { LiveDebugSession } from '../../diagnostics/LiveDebugSession.ts';
@@ -8,16 +8,27 @@ import { CardNote, CardProblem, SettingsCard } from '../../ui/settingsKit/Settin
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './page.module.css';
+import { takeLostFocus } from './takeLostFocus.ts';
 
 const debug = LiveDebug.instance;
 
 /** Lets support watch the log as it is written. */
 export function LiveSessionCard() {
   useValue(debug.changes);
+  const card = useRef<HTMLElement>(null);
+  const title = t('livedebug.sessionTitleOptional');
+  const isOn = debug.session !== null;
+  const wasOn = useRef(isOn);
+  useEffect(() => {
+    if (isOn !== wasOn.current) takeLostFocus(card.current);
+    wasOn.current = isOn;
+  }, [isOn]);
   return (
-    <SettingsCard title={t('livedebug.sessionTitleOptional')}>
-      {debug.session ? <Streaming session={debug.session} /> : <NotYet />}
-    </SettingsCard>
+    <section ref={card} tabIndex={-1} aria-label={title} className={styles.focusable}>
+      <SettingsCard title={title}>
+        {debug.session ? <Streaming session={debug.session} /> : <NotYet />}
+      </SettingsCard>
+    </section>
   );
 }
 
@@ -56,12 +67,7 @@ function NotYet() {
     <>
       <CardNote>{t('livedebug.sessionWhy')}</CardNote>
       {why !== null && <CardProblem>{t('livedebug.couldNotStart', { why })}</CardProblem>}
-      <Button
-        icon={<BroadcastIcon />}
-        disabled={isStarting}
-        data-testid="headset-check-start"
-        onClick={start}
-      >
+      <Button icon={<BroadcastIcon />} busy={isStarting} data-testid="headset-check-start" onClick={start}>
         {t(isStarting ? 'livedebug.starting' : 'livedebug.start')}
       </Button>
     </>
