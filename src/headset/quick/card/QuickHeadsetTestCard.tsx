@@ -38,7 +38,7 @@ export function QuickHeadsetTestCard(props: QuickHeadsetTestCardProps) {
   const result = runningTest ? null : finishedResult;
   const look = result && (QuickTestResult.verdict(result) === 'good' ? 'worked' : 'warning');
   return (
-    <div className={styles.card}>
+    <div className={styles.card} data-running={runningTest !== null || undefined}>
       <SettingsCard
         title={t('livedebug.q.title')}
         leading={look && <Mark look={look} size={28} />}
