@@ -195,3 +195,16 @@ it('keeps a longer test through a reload, and shares what it found', async () =>
     { results: [{ test: 'reconnect3', summary: { marked: 3, arrived: 3, lost: 0 } }] },
   ]);
 });
+
+it('lets an SOS from a key go out on time, and keeps the support bar off it', async () => {
+  const { page, host } = await onThePhone('Medics', 'mei');
+  await openTheCheck(page);
+  await press(page, 'Start a live session (30 min)');
+  await page.getByTestId('headset-check-code').waitFor();
+  await host.talkService.press('sosHotkey');
+  await page.getByRole('timer').waitFor();
+  await page.getByTestId('live-debug-open').click();
+  await sees(page, 'End your call or your SOS first.');
+  await page.getByText('Speak Now').waitFor({ timeout: 40_000 });
+  await eventually(() => [...here.server.signaling.roomFor('14').alerts.keys()]).toHaveLength(1);
+});

@@ -4,7 +4,6 @@ import { createPortal } from 'react-dom';
 import { from, merge, takeUntil } from 'rxjs';
 import { keyguardChannel } from '../host/channels/keyguardChannel.ts';
 import { Button } from '../ui/controls/Button.tsx';
-import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { useValue } from '../ui/useValue.ts';
 import { LiveDebug } from './LiveDebug.ts';
@@ -13,14 +12,19 @@ import type { LiveDebugSession } from './LiveDebugSession.ts';
 
 const debug = LiveDebug.instance;
 
-/** Over every page: that support is looking, or asks to. */
-export function LiveDebugIndicator() {
-  useValue(debug.changes);
-  const { streaming, asking } = debug;
-  return streaming || asking ? <WhileUnlocked streaming={streaming} asking={asking} /> : null;
+interface Opener {
+  openTheCheck: () => void;
 }
 
-function WhileUnlocked({ streaming, asking }: { streaming: boolean; asking: LiveDebugSession | null }) {
+/** Over every page: that support is looking, or asks to. */
+export function LiveDebugIndicator({ openTheCheck }: Opener) {
+  useValue(debug.changes);
+  const { streaming, asking } = debug;
+  return streaming || asking ? <WhileUnlocked {...{ streaming, asking, openTheCheck }} /> : null;
+}
+
+function WhileUnlocked(props: Opener & { streaming: boolean; asking: LiveDebugSession | null }) {
+  const { streaming, asking, openTheCheck } = props;
   const [isLocked, setLocked] = useState(true);
   useEffect(() => {
     const { locked } = keyguardChannel;
@@ -32,22 +36,22 @@ function WhileUnlocked({ streaming, asking }: { streaming: boolean; asking: Live
   if (isLocked) return null;
   return createPortal(
     <>
-      {streaming && <LiveBar />}
+      {streaming && <LiveBar openTheCheck={openTheCheck} />}
       {asking && <AskCard session={asking} />}
     </>,
     document.body,
   );
 }
 
-function LiveBar() {
+function LiveBar({ openTheCheck }: Opener) {
   return (
     <div ref={makeRoomForTheBar} className={styles.bar} data-testid="live-debug-bar">
       <button
         type="button"
         className={styles.open}
-        aria-label={t('livedebug.open')}
+        aria-label={`${t('livedebug.banner')}. ${t('livedebug.open')}`}
         data-testid="live-debug-open"
-        onClick={() => void Pages.goTo('/settings/headset-check')}
+        onClick={openTheCheck}
       >
         <span className={styles.dot} />
         <span className={styles.words}>{t('livedebug.banner')}</span>

@@ -1,18 +1,15 @@
 import type { Subscription } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
-import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { openCallHistory } from '../calls/history/openCallHistory.tsx';
 import { invitationAskedFor } from '../calls/invites/InvitationWatch.ts';
-import { OwnSos } from '../channel/sos/OwnSos.ts';
-import { voicesUnderWay } from '../chat/voicesUnderWay.ts';
+import { isOnACallOrAnSos } from '../calls/isOnACallOrAnSos.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import type { HomeTab } from '../navigation/shownTab.ts';
 import { NoticeRoute, type NoticeTarget } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
-import { getIt } from '../services.ts';
 import { openAbilities } from '../settings/abilities/openAbilities.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals } from '../ui/layout/modals.ts';
@@ -64,13 +61,6 @@ async function switchFor(route: NoticeRoute): Promise<void> {
     NoticeRoute.pending.next(NoticeRoute.pending.value ?? (hasSwitched ? route : null));
   }
 }
-
-/** Neither a call nor the person's own SOS or call for help makes way for a notification. */
-const isOnACallOrAnSos = () =>
-  !ActiveCallGuard.instance.canStartCall ||
-  voicesUnderWay.value.length > 0 ||
-  ['/sos', '/sos_speak'].includes(Pages.address) ||
-  OwnSos.isOn(getIt.get('SocketBloc').ownSos.value);
 
 async function closeWhatIsOnTop(): Promise<void> {
   if (isOnACallOrAnSos()) return;

@@ -42,8 +42,12 @@ export class SosFromTheHeadset {
   private isSentUnseen = false;
 
   get counting(): boolean {
-    if (!this.countdown) return false;
-    return this.countdown.isPractice || SosCountdownStore.readActive(prefs()) !== null;
+    return this.countdown?.isPractice || this.willSend;
+  }
+
+  /** A countdown runs that is no practice. */
+  get willSend(): boolean {
+    return this.countdown?.isPractice === false && SosCountdownStore.readActive(prefs()) !== null;
   }
 
   get practising(): boolean {

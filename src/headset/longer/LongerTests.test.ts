@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { showHeadsetMicCheck } from '../micCheck/showHeadsetMicCheck.tsx';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
@@ -86,16 +87,14 @@ it('ends once when the page goes while it asks, whatever is answered then', asyn
 });
 
 it('is over also when its run cannot be stored, and leaves the mark of another test alone', async () => {
+  const saysSo = vi.spyOn(AppNotifications.instance, 'error');
   vi.spyOn(results, 'add').mockRejectedValueOnce(new Error('full'));
   await tests.start(free);
   debug.outcomes.test = 'quick';
-  await expect(tests.finish()).rejects.toThrow('full');
-  expect([tests.running, tests.lastRun, debug.capturing, debug.outcomes.test]).toEqual([
-    null,
-    null,
-    false,
-    'quick',
-  ]);
+  await tests.finish();
+  expect(tests.lastRun).toMatchObject({ test: 'free' });
+  expect(saysSo).toHaveBeenCalledOnce();
+  expect([tests.running, debug.capturing, debug.outcomes.test]).toEqual([null, false, 'quick']);
   debug.outcomes.test = null;
   await tests.start(free);
   await tests.finish();

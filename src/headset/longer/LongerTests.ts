@@ -9,7 +9,7 @@ import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import type { HeadsetTestRun } from '../runs/HeadsetTestRun.ts';
 import { PressLine } from '../runs/PressLine.ts';
 import { PressSummary } from '../runs/PressSummary.ts';
-import type { TheTestResults } from '../runs/TheTestResults.ts';
+import { sayItIsNotSaved, type TheTestResults } from '../runs/TheTestResults.ts';
 import { countPresses } from './countPresses.ts';
 import { HeadsetMicForATest } from './HeadsetMicForATest.ts';
 import { HowManyDialog } from './HowManyDialog.tsx';
@@ -173,12 +173,10 @@ export class LongerTests {
     const micIsBack = HeadsetMicForATest.putBack();
     const session = debug.session?.code ?? null;
     const run = { test: test.id, at: new Date(), summary, session, detail: null };
-    try {
-      await this.results.add(run);
-      this.lastRun = run;
-    } finally {
-      this.readLatest();
-    }
+    this.lastRun = run;
+    // Of an account that has gone, the log has nothing left to judge by.
+    if (summary.arrived > 0 || debug.kept.length > 1) await this.results.add(run).catch(sayItIsNotSaved);
+    this.readLatest();
     await micIsBack;
   }
 

@@ -22,7 +22,13 @@ export function TestsCard({ tests, isQuickTestBusy }: TestsCardProps) {
     <SettingsCard title={t('livedebug.testsTitle')} testId="headset-check-tests">
       <ul className={styles.tests}>
         {HeadsetTest.all.map((test) => (
-          <TestRow key={test.id} test={test} last={tests.latest.get(test.id)} tests={tests} />
+          <TestRow
+            key={test.id}
+            test={test}
+            last={tests.latest.get(test.id)}
+            tests={tests}
+            isQuickTestBusy={isQuickTestBusy}
+          />
         ))}
       </ul>
       {tests.latest.size > 0 && (
@@ -40,13 +46,12 @@ export function TestsCard({ tests, isQuickTestBusy }: TestsCardProps) {
   );
 }
 
-interface TestRowProps {
+interface TestRowProps extends TestsCardProps {
   test: HeadsetTest;
   last: HeadsetTestRun | undefined;
-  tests: LongerTests;
 }
 
-function TestRow({ test, last, tests }: TestRowProps) {
+function TestRow({ test, last, tests, isQuickTestBusy }: TestRowProps) {
   const { id } = test;
   const isRunning = tests.running?.id === id;
   const title = HeadsetTest.title(test);
@@ -79,7 +84,7 @@ function TestRow({ test, last, tests }: TestRowProps) {
       )}
       <Button
         kind="text"
-        disabled={isRunning}
+        disabled={isRunning || isQuickTestBusy}
         aria-label={`${start}, ${title}`}
         data-testid={`headset-test-${id}-start`}
         onClick={() => void tests.start(test)}

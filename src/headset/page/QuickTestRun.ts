@@ -1,6 +1,6 @@
 import { BehaviorSubject, filter, Subscription } from 'rxjs';
+import { isOnACallOrAnSos } from '../../calls/isOnACallOrAnSos.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
-import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -8,18 +8,20 @@ import { liveDebugChannel } from '../../host/channels/liveDebugChannel.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { sayWhatComesFirst } from '../openTheCheck.ts';
 import { LearnTheHeadset } from '../quick/LearnTheHeadset.ts';
 import { QuickHeadsetTest } from '../quick/QuickHeadsetTest.ts';
 import { type QuickEnd, QuickTestResult } from '../quick/records/QuickTestResult.ts';
 import { PressSummary } from '../runs/PressSummary.ts';
-import type { TheTestResults } from '../runs/TheTestResults.ts';
+import { sayItIsNotSaved, type TheTestResults } from '../runs/TheTestResults.ts';
 
 const debug = LiveDebug.instance;
 
 /** Of a live session, so that it doesn't end in the middle. */
 const longestTest = 9 * 60_000;
+/** The test does without the live session when the server keeps silent for so long. */
+const longestWait = 15_000;
 /** In seconds. */
 const longestPractice = 300;
 const id = 'quick';
@@ -67,7 +69,11 @@ export class QuickTestRun {
     this.preparing = preparing;
     this.finished = null;
     this.tell();
-    const streams = await debug.startFromApp({ atLeast: longestTest });
+    let streams = false;
+    const starting = debug.startFromApp({ atLeast: longestTest }).then((does) => {
+      streams = does;
+    });
+    await quietly(() => starting, longestWait);
     if (this.preparing !== preparing) return;
     this.preparing = null;
     // Meanwhile the headset was still in earnest: a countdown that has begun is a call for help.
@@ -88,11 +94,12 @@ export class QuickTestRun {
     this.tell();
   }
 
+  /** A tap would end a call for help that is out, and a practice would stand in the way of one that is to go out. */
   private mayBegin(): boolean {
-    // A tap would end a call for help that is out.
-    const hasCalledForHelp =
-      SosFromTheHeadset.instance.counting || OwnSos.isOn(getIt.get('SocketBloc').ownSos.value);
-    return OneVoicePath.instance.isOnAChannel && !hasCalledForHelp && !this.longerTestRuns();
+    const { isOnAChannel } = OneVoicePath.instance;
+    const isFree = !isOnACallOrAnSos();
+    if (isOnAChannel && !isFree) sayWhatComesFirst();
+    return isOnAChannel && isFree && !this.longerTestRuns();
   }
 
   private async run(why: string | null): Promise<void> {
@@ -100,8 +107,9 @@ export class QuickTestRun {
     debug.outcomes.test = id;
     debug.record('test', 'start', { test: id, title: t('livedebug.t.quick'), target: 10 });
     const from = debug.lastSeq + 1;
+    const begunUnder = liveCode();
     try {
-      const result = await this.untilItEnds();
+      const result = await this.untilItEnds(() => liveCode() ?? begunUnder);
       // Whoever has turned away does not see that they are still heard.
       const hasTurnedAway = result.end === 'left_page' || result.end === 'app_paused';
       if (hasTurnedAway && result.talkMayBeOn) getIt.get('SocketBloc').stopRecord('service');
@@ -115,12 +123,11 @@ export class QuickTestRun {
         ...(result.sosPractice && { sos_practice: true }),
         ...PressSummary.toJson(summary),
       });
-      const session = liveCode();
+      // Also one that ended in the middle: support looks for the rows there.
+      const session = liveCode() ?? begunUnder;
       this.finished = { result, session, from, to: debug.lastSeq, why };
       const detail = QuickTestResult.toJson(result);
-      await this.results.add({ test: id, at: new Date(), summary, session, detail }).catch(() => {
-        AppNotifications.instance.error('This phone could not save the result. Copy the report to keep it.');
-      });
+      await this.results.add({ test: id, at: new Date(), summary, session, detail }).catch(sayItIsNotSaved);
     } finally {
       if (debug.outcomes.test === id) debug.outcomes.test = null;
       debug.endLocalCapture();
@@ -130,7 +137,7 @@ export class QuickTestRun {
   }
 
   /** However it ends, the headset talks and calls for help again afterwards. */
-  private async untilItEnds(): Promise<QuickTestResult> {
+  private async untilItEnds(sessionCode: () => string | null): Promise<QuickTestResult> {
     const sos = SosFromTheHeadset.instance;
     const practice = sos.beginPractice(longestPractice);
     const watching = new Subscription();
@@ -148,7 +155,7 @@ export class QuickTestRun {
           audioNow,
           learner,
           practice: sos.practising,
-          sessionCode: liveCode,
+          sessionCode,
           record,
           cancelSos: cancelHeadsetSos,
           onDone,

@@ -1,5 +1,6 @@
 import { readJson, readList } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { HeadsetTestRun } from './HeadsetTestRun.ts';
 
 const key = 'headset_check_runs_v1';
@@ -43,4 +44,9 @@ export class TheTestResults {
   private async write(runs: readonly HeadsetTestRun[]): Promise<void> {
     await this.store.setStringValue(key, JSON.stringify(runs.map(HeadsetTestRun.toJson)));
   }
+}
+
+/** For a full store. What the page shows of the run is all there is. */
+export function sayItIsNotSaved(): void {
+  AppNotifications.instance.error('This device could not save the result: it has no room left.');
 }

@@ -64,7 +64,7 @@ const ownSos = () => getIt.get('SocketBloc').ownSos.value;
 
 function runOut(): void {
   // The headset's countdown has a timer of its own.
-  if (SosFromTheHeadset.instance.counting) return;
+  if (SosFromTheHeadset.instance.willSend) return;
   // Else it was cancelled, in another window perhaps.
   if (SosCountdownStore.readActive(prefs())) sendOwnSos();
   goOn();

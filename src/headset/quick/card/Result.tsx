@@ -1,7 +1,9 @@
 import Copy from '~icons/material-symbols/content-copy-outline-rounded';
 import Replay from '~icons/material-symbols/replay-rounded';
+import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
 import { t } from '../../../ui/texts/PttLocalizations.ts';
+import { gestures } from '../records/Gesture.ts';
 import type { HeadsetGestureMap } from '../records/HeadsetGestureMap.ts';
 import { QuickTestResult } from '../records/QuickTestResult.ts';
 import { type CheckLine, checkLines } from './checkLines.ts';
@@ -22,7 +24,7 @@ export function Result(props: QuickHeadsetTestCardProps & { result: QuickTestRes
       <p className={styles.verdict} role="status" data-testid="quick-test-verdict">
         {verdictWords(result)}
       </p>
-      {gestureMap && <WhatTheHeadsetDoes map={gestureMap} />}
+      {gestureMap?.tried.length === gestures.length && <WhatTheHeadsetDoes map={gestureMap} />}
       <ul className={styles.checks}>
         {checkLines(result).map((line) => (
           <Check key={line.id} line={line} />
@@ -37,7 +39,9 @@ export function Result(props: QuickHeadsetTestCardProps & { result: QuickTestRes
         <strong data-testid="quick-test-session">{t('livedebug.q.session', { code: result.session })}</strong>
       )}
       <Missed result={result} />
-      {result.safetyCancels > 0 && <Note testId="quick-test-safety">{t('livedebug.q.safetyCancelled')}</Note>}
+      {result.safetyCancels > 0 && result.end !== 'left_page' && (
+        <Note testId="quick-test-safety">{t('livedebug.q.safetyCancelled')}</Note>
+      )}
       {result.sosRanOut && (
         <Note warns testId="quick-test-sos-ran-out">
           {t('livedebug.q.sosRanOut')}
@@ -99,7 +103,7 @@ function WhatTheHeadsetDoes({ map }: { map: HeadsetGestureMap }) {
       <Note warns={lacksOne} testId="quick-test-headset-map">
         {mapWords(map)}
       </Note>
-      {lacksOne && (
+      {lacksOne && inAndroidHost && (
         <p className={styles.quiet} data-testid="quick-test-earbud-app">
           {t('livedebug.q.earbudApp')}
         </p>

@@ -89,7 +89,10 @@ export const QuickTestResult = {
     if (!QuickTestResult.canTalk(result)) return 'no_talk_gesture';
     const allWorked = QuickTestResult.notWorked(result).length === 0;
     if (allWorked && !QuickTestResult.canSos(result)) return 'no_sos_gesture';
-    return allWorked && !result.sosRanOut && result.practiceWouldSend === 0 ? 'good' : 'some_lost';
+    // Without a network, every press is a new beginning.
+    const talked = result.singleOf === 0 || (result.talkStarted > 0 && result.talkStopped > 0);
+    const heldBack = !result.sosRanOut && result.practiceWouldSend === 0;
+    return allWorked && talked && heldBack ? 'good' : 'some_lost';
   },
 
   summaryJson(result: QuickTestResult): JsonObject {

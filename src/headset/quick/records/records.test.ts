@@ -142,7 +142,7 @@ function resultOf(stepRows: QuickStep[], more: Partial<QuickTestResult> = {}): Q
     sosPractice: true,
     practiceWouldSend: 0,
     talkStarted: 1,
-    talkStopped: 0,
+    talkStopped: 1,
     pressToTalkMs: 80,
     pressToTalkFrom: 'press_timing',
     session: null,

@@ -8,6 +8,7 @@ export const livedebug = {
   banner: 'Support check is on',
   end: 'End',
   open: 'Open the support check',
+  endFirst: 'End your call or your SOS first.',
   door: '{n} more taps',
   pageTitle: 'Headset check',
   start: 'Start a live session (30 min)',

@@ -8,6 +8,7 @@ export const livedebug = {
   banner: 'بررسی پشتیبانی روشن است',
   end: 'پایان',
   open: 'باز کردن بررسی پشتیبانی',
+  endFirst: 'ابتدا تماس یا درخواست کمک SOS خود را پایان دهید.',
   door: '{n} ضربه دیگر',
   pageTitle: 'بررسی هدست',
   sessionTitle: 'جلسه زنده',
