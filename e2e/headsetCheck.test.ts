@@ -86,9 +86,11 @@ const headsets: [HeadsetKind, string, string, string, RegExp[]][] = [
 ];
 
 it('finds out what each kind of headset does, and sends no SOS', async () => {
+  const phones: Awaited<ReturnType<typeof onThePhone>>[] = [];
+  for (const [, handle, channel] of headsets) phones.push(await onThePhone(channel, handle));
   await Promise.all(
-    headsets.map(async ([kind, handle, channel, verdict, lines]) => {
-      const { page, host } = await onThePhone(channel, handle);
+    phones.map(async ({ page, host }, index) => {
+      const [kind, , , verdict, lines] = headsets[index] ?? expect.fail();
       await openTheCheck(page);
       await press(page, 'Start the test');
       host.headset.kind = kind;

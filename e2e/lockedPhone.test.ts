@@ -50,6 +50,7 @@ it('shows nothing on a locked phone but an invitation, an SOS and a call', async
   // The phone's own panel stays until the call's page has been drawn behind it.
   await keyguard.holdThePanel();
   await keyguard.letTheAppDraw();
+  expect(keyguard.panelWords).toMatchObject({ incoming: 'Incoming call', answer: 'Answer' });
   await page.evaluate(async () => {
     for (let frame = 0; frame < 5; frame++) await new Promise(requestAnimationFrame);
   });

@@ -1,4 +1,5 @@
 import type { PanelPress } from '../../src/host/channels/firstFrameOverKeyguardChannel.ts';
+import { readObject } from '../../src/host/readers.ts';
 import type { HostWire } from './HostWire.ts';
 
 const panelChannel = 'corvane/first_frame_over_keyguard';
@@ -12,6 +13,7 @@ export function keyguard(wire: HostWire) {
     isLocked: false,
     appMayShowOverIt: false,
     panel: 'away' as 'away' | 'holding' | 'drawing',
+    panelWords: {} as Readonly<Record<string, unknown>>,
 
     lock: () => setLocked(true),
     unlock: () => setLocked(false),
@@ -49,6 +51,9 @@ export function keyguard(wire: HostWire) {
     },
   });
   wire.answer(panelChannel, {
+    keepWords({ words }) {
+      phone.panelWords = readObject(words) ?? {};
+    },
     isHolding: () => phone.panel !== 'away',
     isDrawing: () => phone.panel === 'drawing',
     aSafeFrameWasShown: takeThePanelAway,

@@ -12,7 +12,7 @@ export const calls: SubjectStart = {
   atStart: {
     ongoingCall: () => OngoingCall.instance.startListening(),
     phoneLock: ({ running }) => running.add(ThePhoneIsLocked.instance.start()),
-    firstFrameOverTheKeyguard: ({ running, store }) => running.add(TheFirstFrameOverTheKeyguard.start(store)),
+    firstFrameOverTheKeyguard: ({ running }) => running.add(TheFirstFrameOverTheKeyguard.start()),
   },
 
   // A call's notice may have been pressed while nobody here could hear it.

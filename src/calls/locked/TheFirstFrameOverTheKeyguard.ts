@@ -4,8 +4,6 @@ import {
   type PanelPress,
 } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
-import { quietly } from '../../network/quietly.ts';
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { lockPanel } from '../../ui/texts/en/lockPanel.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
@@ -18,7 +16,7 @@ type Panel = 'away' | 'holding' | 'drawing';
 
 /** Over the lock screen the host covers the app with its own panel, until it is told that anybody may see the app. */
 export const TheFirstFrameOverTheKeyguard = {
-  start(store: SharedPrefsStorageService): Subscription {
+  start(): Subscription {
     const panel = new BehaviorSubject<Panel>('away');
     const running = new Subscription();
     host.listen({
@@ -37,7 +35,7 @@ export const TheFirstFrameOverTheKeyguard = {
       }),
     );
     // In English, as all that the host shows by itself.
-    void quietly(() => store.setStringValue('lock_panel_words', JSON.stringify(lockPanel)));
+    void host.keepWords(lockPanel);
     void askHowItStands(panel);
     return running;
   },

@@ -10,6 +10,7 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { callRingtoneChoice, callRingtoneChoices } from '../../ui/sounds/CallRingtoneChoice.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
+import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import type { CallState } from '../records/CallState.ts';
 import { lastRingId, ringingRightNow, strikeTheRingOut, writeTheRingDown } from './writtenRing.ts';
 
@@ -84,6 +85,10 @@ export class CallNotifications {
   async pressedWhileAway(store = prefs()): Promise<CallNoticePress | null> {
     const launch = await LocalNotifications.takeLaunchPress(isOfACall);
     const onThePanel = await firstFrameOverKeyguardChannel.takePressed();
+    // The panel is for invitations too, and gives a press once.
+    if (onThePanel?.kind === 'invite') {
+      await ChannelInviteNotifications.instance.takePress(onThePanel.id, onThePanel.action, store);
+    }
     const pending = await takePendingPress(store).catch(() => null);
     if (launch) return pressOf(launch.actionId, launch.payload.trim());
     return onThePanel?.kind === 'call' && onThePanel.id ? pressOf(onThePanel.action, onThePanel.id) : pending;

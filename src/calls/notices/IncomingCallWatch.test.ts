@@ -1,7 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { noNetwork } from '../../chat/ChatInTest.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { InvitePress } from '../invites/InvitePress.ts';
 import { CallState } from '../records/CallState.ts';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
 import { WhereALaunchLands } from '../WhereALaunchLands.ts';
@@ -96,4 +98,15 @@ it('opens the app on a ring for a minute, and takes a written press up once', as
     await store.setStringValue('call_notice_pending_action', text);
     expect([await notices.pressedWhileAway(), await notices.pressedWhileAway()]).toEqual([press, null]);
   }
+});
+
+it('keeps an answer to an invitation that was given on the lock screen while the app was opening', async () => {
+  const press = { kind: 'invite', id: 'invite|31|12', action: 'invite-join' };
+  vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed').mockResolvedValueOnce(press);
+  expect(await CallNotifications.instance.pressedWhileAway()).toBeNull();
+  expect(InvitePress.waiting(here.api.store)).toEqual({
+    action: 'invite-join',
+    invitationId: 31,
+    channelId: '12',
+  });
 });

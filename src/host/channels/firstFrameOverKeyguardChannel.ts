@@ -20,6 +20,11 @@ const name = 'corvane/first_frame_over_keyguard';
 
 /** The host holds a panel of its own over the lock screen until the app has drawn. A browser has no such panel. */
 export const firstFrameOverKeyguardChannel = {
+  /** For the panel, which comes up while no page of the app may run. */
+  async keepWords(words: Readonly<Record<string, string>>): Promise<void> {
+    await hostLink.call(name, 'keepWords', { words });
+  },
+
   async isHolding(): Promise<boolean> {
     return (await hostLink.call(name, 'isHolding')) === true;
   },
