@@ -1,5 +1,6 @@
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { askedForHelp, isCallForHelpText } from './callForHelpText.ts';
+import { cardInWords } from './cardInWords.ts';
 import { chatMessagePreview } from './chatMessagePreview.ts';
 import { intAt } from './fields.ts';
 
@@ -34,5 +35,5 @@ const wordsForKinds = new Map([
 export function quotedPreview({ deleted, kind, body }: QuotedMessage): string {
   if (deleted) return 'Message deleted';
   if (kind === 'sos' || isCallForHelpText(body)) return askedForHelp;
-  return body.trim() || (wordsForKinds.get(kind) ?? '');
+  return cardInWords(body) || body.trim() || (wordsForKinds.get(kind) ?? '');
 }

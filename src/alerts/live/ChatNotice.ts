@@ -1,4 +1,5 @@
 import type { ChatScope } from '../../messages/ChatScope.ts';
+import { cardInWords } from '../../messages/cardInWords.ts';
 import { isOnlyAWordForASystem } from '../../messages/whoSentIt.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 
@@ -38,7 +39,7 @@ export const ChatNotice = {
       ? { system: true, name: systemName ?? name }
       : { person: recipientId ?? null, name };
     return {
-      text: `${what} ${shortened(message.preview)}`.trim(),
+      text: `${what} ${shortened(cardInWords(message.preview) ?? message.preview)}`.trim(),
       dedupeKey: `chat:${scope}:${(!fromSystem && recipientId) || channelName || ''}`,
       route:
         scope === 'private'

@@ -104,3 +104,10 @@ it('tells of unread private and automatic messages, and leads to them', async ()
   expect(open()).toMatchObject({ target: 'privateChat', system: true });
   expect(read()).toEqual(['Coffee?', 'Wind is rising']);
 });
+
+it("names a colleague's card, and not its marker", async () => {
+  const { server, look } = await start();
+  await look();
+  writes(server, 'amara', 'team', 'CORVANE-CONTACT 3\nPriya Nair', { kind: 'contact' });
+  expect(await look()).toEqual(['Amara Okafor sent a message in your team chat. Contact · Priya Nair']);
+});

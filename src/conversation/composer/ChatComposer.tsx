@@ -3,6 +3,7 @@ import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import Keyboard from '~icons/material-symbols/keyboard-outline-rounded';
 import Smile from '~icons/material-symbols/mood-outline-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { cardInWords } from '../../messages/cardInWords.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import { AttachControl } from '../attach/AttachControl.tsx';
@@ -46,7 +47,7 @@ export function ChatComposer({ thread }: { thread: ChatThread }) {
           <ComposerBanner
             kind="reply"
             title={`Replying to ${reply.to.sender}`}
-            text={reply.to.body}
+            text={cardInWords(reply.to.body) ?? reply.to.body}
             onClose={closeBanner}
           />
         )

@@ -3,7 +3,7 @@ import ArrowIcon from '~icons/material-symbols/arrow-forward-rounded';
 import ClipIcon from '~icons/material-symbols/attach-file-rounded';
 import QuoteIcon from '~icons/material-symbols/format-quote-rounded';
 import type { GroupChats } from '../../chat/GroupChats.ts';
-import { chatMessagePreview } from '../../messages/chatMessagePreview.ts';
+import { cardInWords } from '../../messages/cardInWords.ts';
 import type { FoundMessage } from '../../messages/FoundMessage.ts';
 import { nameOfTheDay } from '../../messages/nameOfTheDay.ts';
 import { sameDayAs } from '../../messages/sameDayAs.ts';
@@ -89,7 +89,7 @@ function FoundRow({
   words: string;
   onOpen: () => void;
 }) {
-  const text = chatMessagePreview(message.body).trim();
+  const text = cardInWords(message.body) ?? message.body.trim();
   const Icon = text ? QuoteIcon : ClipIcon;
   const sender = message.sender.trim();
   return (

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { cardInWords } from '../../messages/cardInWords.ts';
 import { SheetFrame } from '../SheetFrame.tsx';
 import styles from './FoundFurtherBack.module.css';
 
@@ -17,7 +18,7 @@ export function FoundFurtherBack({ found, onPick }: FoundFurtherBackProps) {
         {found.map(({ id, sender, body, ago }) => (
           <button key={id} type="button" className={styles.row} onClick={() => onPick(id)}>
             <bdi className={styles.sender}>{sender}</bdi>
-            <bdi className={styles.body}>{body.trim() || 'Attachment'}</bdi>
+            <bdi className={styles.body}>{cardInWords(body) || body.trim() || 'Attachment'}</bdi>
             {ago && <span className={styles.ago}>{ago}</span>}
           </button>
         ))}

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { cardInWords } from '../../messages/cardInWords.ts';
 import styles from './PinnedMessageBar.module.css';
 
 interface PinnedMessageBarProps {
@@ -42,6 +43,8 @@ export function PinnedMessageBar({ pinned, onOpen }: PinnedMessageBarProps) {
 }
 
 function oneLineOf({ body, media }: ChatMessage): string {
+  const card = cardInWords(body);
+  if (card) return card;
   if (body.trim()) return body.trim().replaceAll('\n', ' ');
   switch (media?.kind) {
     case 'image':

@@ -15,6 +15,7 @@ it.each<[Partial<ChatSpeechMessage>, Partial<ChatSpeechSettings>, string | null]
   [{}, { sayWhoSentIt: false }, 'Go'],
   [{ mine: true }, {}, null],
   [{ carriesMedia: true }, {}, null],
+  [{ text: 'CORVANE-LOCATION 60.39 5.32' }, {}, null],
   [{ scope: 'branch' }, {}, null],
   [{}, { messageFilter: 'botsOnly' }, null],
   [machine, { messageFilter: 'peopleOnly' }, null],
