@@ -7,15 +7,16 @@ export function parseCallOutcome(word: string, outgoing: boolean): CallOutcome {
     case 'answered':
     case 'completed':
       return 'completed';
+    // A call that was turned down comes under either word.
     case 'declined':
+    case 'rejected':
       return outgoing ? 'declined' : 'rejected';
     case 'missed':
       return outgoing ? 'noAnswer' : 'missed';
     case 'no_answer':
       return 'noAnswer';
-    case 'rejected':
     case 'cancelled':
-      return word;
+      return 'cancelled';
     default:
       return 'failed';
   }

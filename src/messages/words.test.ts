@@ -44,6 +44,7 @@ it('words the length of a recording and of a call', () => {
 it.each([
   ['answered', 'Outgoing', 'Incoming'],
   ['declined', 'Declined', 'You declined'],
+  ['rejected', 'Declined', 'You declined'],
   ['missed', 'No answer', 'Missed'],
   ['Missed', 'Failed', 'Failed'],
 ])('tells a call that was %s from both sides', (word, ...labels) => {
