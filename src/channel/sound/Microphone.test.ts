@@ -115,6 +115,24 @@ it('stays closed when somebody has left before they allowed it', async () => {
   expect(device.getUserMedia).not.toHaveBeenCalled();
 });
 
+it('is told missing while a locked phone can put no question, as in a call that was answered there', async () => {
+  device.status.mockResolvedValue('denied');
+  const locked = vi.spyOn(keyguardChannel, 'isLocked').mockResolvedValue(true);
+  let allow = (_status: 'granted') => {};
+  vi.spyOn(PlatformPermissions, 'request').mockReturnValue(new Promise((answer) => (allow = answer)));
+  const { session, join, isHeard } = await voiceSession();
+  await join();
+  session.microphone.startRecord();
+  await pass(1);
+  expect([MicrophoneReadiness.missedWhileLocked.value, isHeard()]).toEqual([true, false]);
+
+  locked.mockResolvedValue(false);
+  device.status.mockResolvedValue('granted');
+  allow('granted');
+  await pass(1);
+  expect([MicrophoneReadiness.missedWhileLocked.value, isHeard()]).toEqual([false, true]);
+});
+
 it('is followed by another one when it is unplugged during a talk', async () => {
   const { session, isHeard, join } = await voiceSession();
   await join();
