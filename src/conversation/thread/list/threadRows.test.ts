@@ -18,3 +18,9 @@ it('breaks days and runs, and puts the line between the day and the first new me
   });
   expect(rows).toEqual(['Yesterday', '(1', '2)', 'Today', 'newMessages', '(3,4)', 'call', '(-1)']);
 });
+
+it('tells how a call went where the server says so', () => {
+  const call = { outcome: 'completed', seconds: 187 };
+  const rows = threadRows([aMessage({ id: 1, kind: 'call', call })], null, new Date());
+  expect(rows.map(({ kind }) => kind)).toEqual(['day', 'entry']);
+});

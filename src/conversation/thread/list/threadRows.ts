@@ -15,6 +15,7 @@ export interface EntryRow {
 export type ThreadRow = { readonly key: string } & (
   | { readonly kind: 'day'; readonly name: string }
   | { readonly kind: 'newMessages' }
+  /** A call of which the server tells no more than its text. */
   | { readonly kind: 'call'; readonly message: ChatMessage }
   | EntryRow
 );
@@ -37,7 +38,7 @@ export function threadRows(
       rows.push({ kind: 'day', key: `day ${key}`, name: nameOfTheDay(message.at ?? now, now) });
     }
     if (entry.messages.some(({ id }) => id === dividerAt)) rows.push({ kind: 'newMessages', key: 'new' });
-    if (message.kind === 'call') rows.push({ kind: 'call', key, message });
+    if (message.kind === 'call' && !message.call) rows.push({ kind: 'call', key, message });
     else {
       const firstOfRun = !previous || !goesOn(previous, message, now);
       const lastOfRun = !next || !goesOn(message, next, now);
