@@ -90,7 +90,10 @@ it('asks its questions once, rings and invites once, and follows the accounts of
     ...host.told('corvane/full_screen_calls', 'ask'),
   ];
   await arriveAt(page, server);
+  host.keyguard.isLocked = true;
   await signIn(page, 'mei');
+  await sees(page, 'Unlock your phone');
+  await host.keyguard.unlock();
   await sees(page, 'Calls on a locked phone');
   await page.getByRole('button', { name: /^Open settings$/i }).click();
   await eventually(asked).toHaveLength(2);

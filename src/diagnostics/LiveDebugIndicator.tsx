@@ -1,8 +1,7 @@
 import '../ui/texts/homeTexts.ts';
-import { useEffect, useId, useState } from 'react';
+import { useId } from 'react';
 import { createPortal } from 'react-dom';
-import { from, merge, takeUntil } from 'rxjs';
-import { keyguardChannel } from '../host/channels/keyguardChannel.ts';
+import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { useValue } from '../ui/useValue.ts';
@@ -16,24 +15,12 @@ interface Opener {
   openTheCheck: () => void;
 }
 
-/** Over every page: that support is looking, or asks to. */
+/** Over every page of an unlocked phone: that support is looking, or asks to. */
 export function LiveDebugIndicator({ openTheCheck }: Opener) {
   useValue(debug.changes);
-  const { streaming, asking } = debug;
-  return streaming || asking ? <WhileUnlocked {...{ streaming, asking, openTheCheck }} /> : null;
-}
-
-function WhileUnlocked(props: Opener & { streaming: boolean; asking: LiveDebugSession | null }) {
-  const { streaming, asking, openTheCheck } = props;
-  const [isLocked, setLocked] = useState(true);
-  useEffect(() => {
-    const { locked } = keyguardChannel;
-    const watch = merge(locked, from(keyguardChannel.isLocked()).pipe(takeUntil(locked))).subscribe(
-      setLocked,
-    );
-    return () => watch.unsubscribe();
-  }, []);
+  const isLocked = useValue(ThePhoneIsLocked.instance.locked);
   if (isLocked) return null;
+  const { streaming, asking } = debug;
   return createPortal(
     <>
       {streaming && <LiveBar openTheCheck={openTheCheck} />}

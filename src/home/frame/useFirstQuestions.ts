@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { PermissionSheets } from '../../account/permissions/PermissionSheets.tsx';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
@@ -6,8 +6,8 @@ import { BeingWokenAfterAQuietAfternoon } from '../../alerts/reachability/BeingW
 import { CallsOnALockedPhone } from '../../alerts/reachability/CallsOnALockedPhone.ts';
 import { TheRightMomentToAsk } from '../../alerts/reachability/TheRightMomentToAsk.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
@@ -19,11 +19,7 @@ export function useFirstQuestions(): void {
   const isInFront = useIsInFront();
   const isOnScreen = useValue(appLifecycle) === 'resumed';
   const hasAModal = useValue(openModals).length > 0;
-  const [isLocked, setLocked] = useState(false);
-  useEffect(() => {
-    const following = keyguardChannel.locked.subscribe(setLocked);
-    return () => following.unsubscribe();
-  }, []);
+  const isLocked = useValue(ThePhoneIsLocked.instance.locked);
 
   const isTheMoment = isInFront && isOnScreen && !hasAModal && !isLocked;
   useEffect(() => {
@@ -37,22 +33,19 @@ export function useFirstQuestions(): void {
 let hasAskedForNotifications = false;
 
 /** Without them, a call can't show itself while the app is away. */
-async function askForNotifications(): Promise<void> {
-  if (hasAskedForNotifications) return;
+async function askForNotifications(moment: AbortSignal): Promise<void> {
+  if (hasAskedForNotifications || (await PlatformPermissions.status('notifications')) !== 'denied') return;
+  if (moment.aborted) return;
   hasAskedForNotifications = true;
-  if ((await PlatformPermissions.status('notifications')) !== 'denied') return;
   const asked = SystemNotices.instance.requestPermission();
   // A browser's question stands beside the page, and may never be answered.
   if (inAndroidHost) await asked;
 }
 
 async function ask(moment: AbortSignal): Promise<void> {
-  await askForNotifications();
+  await askForNotifications(moment);
   const store = prefs();
-  const isTheMoment = async () =>
-    (await TheRightMomentToAsk.wait(() => !moment.aborted, store)) &&
-    !(await keyguardChannel.isLocked()) &&
-    !moment.aborted;
+  const isTheMoment = () => TheRightMomentToAsk.wait(() => !moment.aborted, store);
 
   if (await BeingWokenAfterAQuietAfternoon.shouldAsk(store)) {
     if (!(await isTheMoment())) return;
