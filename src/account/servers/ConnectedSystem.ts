@@ -1,7 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { readJson, readList, readObject } from '../../host/readers.ts';
 import { optionalInt, optionalString, textForm } from '../../network/contractReaders.ts';
-import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 export interface OneConnectedSystem {
   readonly id: number;
@@ -52,16 +52,6 @@ export const ConnectedSystem = {
 
   of: (store: SharedPrefsStorageService): ConnectedSystem =>
     ConnectedSystem.fromJson(readJson(store.getStringValue(connectedSystemKey))),
-
-  /** For code that may run beside the app, where another window has written since. */
-  async read(): Promise<ConnectedSystem> {
-    try {
-      await prefs().reload();
-      return ConnectedSystem.of(prefs());
-    } catch {
-      return notConnected;
-    }
-  },
 
   has: ({ connected, features }: ConnectedSystem, feature: string): boolean =>
     connected && features.has(feature),
