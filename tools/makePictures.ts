@@ -12,12 +12,14 @@ import { putOnTheMap } from '../server/map/verbs.fixture.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
 import { buildApp } from './buildApp.ts';
 import { headlessChromium } from './chromium.ts';
+import { needDebianPackages } from './debianPackages.ts';
 import { voiceWorkerPath } from './voiceWorker.ts';
 
 const folder = join(import.meta.dirname, '../docs/pictures');
 const valley = { latitude: 54.6, longitude: -3.13 };
 
 await Promise.all([voiceWorkerPath(), buildApp()]);
+await needDebianPackages('A font with emoji', ['fonts-noto-color-emoji'], 'install one');
 mkdirSync(folder, { recursive: true });
 const server = await PracticeServer.start({ port: 0 });
 const browser = await chromium.launch(await headlessChromium(server.identity.certificateKeyHash));
