@@ -1,8 +1,7 @@
-import { BehaviorSubject, Subscription } from 'rxjs';
+import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
-import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { GeoPoint } from '../../places/GeoPoint.ts';
 import { distanceMetres } from '../../places/greatCircle.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -61,7 +60,8 @@ export class TeammateFinder {
     running.add(
       watchPosition({ accuracy: 'high', mayAsk: true }).subscribe((reading) => this.moved(reading)),
     );
-    new SteadyPoll({ every: refreshEvery, round: () => this.load(), atStart: true }).startFor(running);
+    running.add(interval(refreshEvery).subscribe(() => void this.load()));
+    void this.load();
   }
 
   stop(): void {
