@@ -30,6 +30,7 @@ const fraction = (value: number) => Math.min(Math.max(value, 0), 1);
 export const PendingAttachment = {
   of: (id: string, outgoing: OutgoingAttachment): PendingAttachment => ({
     ...{ body: '', groupKey: '', durationMs: 0, levels: '', poster: null, small: null },
+    clientKey: crypto.randomUUID(),
     ...outgoing,
     id,
     width: 0,

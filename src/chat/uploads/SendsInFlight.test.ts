@@ -81,7 +81,9 @@ it('says why one stopped, and sends it once more however often that is pressed',
   ]);
   chat.answer = () => answerWith({ id: 5 });
   await Promise.all([...ids(), ...ids()].map((id) => sends.again(id)));
-  expect(chat.asked).toHaveLength(2);
+  const [first, ...more] = chat.asked.map(({ body }) => body.client_key);
+  expect(first).toBeTruthy();
+  expect(more).toEqual([first]);
   expect(sends.uploads.value).toMatchObject([{ arrived: true, failure: null }]);
 });
 

@@ -12,6 +12,8 @@ export interface OutgoingAttachment {
   readonly kind: ChatAttachmentKind;
   readonly file: Blob;
   readonly name: string;
+  /** The same for every try of one send, so that the server takes it once. */
+  readonly clientKey?: string;
   /** The caption. */
   readonly body?: string;
   /** The same for all of an album. */
@@ -49,10 +51,22 @@ export async function sendAttachment(
 }
 
 async function formFor(attachment: OutgoingAttachment): Promise<FormData> {
-  const { conversation, kind, file, name, body = '', groupKey, levels, poster, small } = attachment;
+  const {
+    conversation,
+    kind,
+    file,
+    name,
+    body = '',
+    clientKey,
+    groupKey,
+    levels,
+    poster,
+    small,
+  } = attachment;
   const duration_ms = Math.round(Math.max(attachment.durationMs ?? 0, 0)) || undefined;
   const form = formOf({
     body,
+    client_key: clientKey || undefined,
     attachment_name: name,
     group_key: groupKey || undefined,
     ...(kind === 'voice' && { duration_ms, levels: levels || undefined }),

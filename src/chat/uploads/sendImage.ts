@@ -12,6 +12,8 @@ export interface OutgoingImage {
   /** Shrunk already. */
   readonly picture: Blob;
   readonly body: string;
+  /** The same for every try of one picture, so that the server takes it once. */
+  readonly clientKey: string;
   readonly groupKey: string;
   readonly allowSave: boolean;
   readonly allowScreenshot: boolean;
@@ -41,6 +43,7 @@ export function sendImage(
 ): Promise<ImageSendOutcome> {
   const form = formOf({
     body: image.body,
+    client_key: image.clientKey || undefined,
     photo_ttl: image.ttlSeconds > 0 ? image.ttlSeconds : undefined,
     protection: image.viewOnce ? 'view_once' : undefined,
     allow_screenshot: image.allowScreenshot,

@@ -3,6 +3,7 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { sample } from '../../../server/chat/media/samples.ts';
+import { uploadOf } from '../../../server/chat/media/uploadsKept.ts';
 import {
   agePicture,
   clipOf,
@@ -10,7 +11,7 @@ import {
   sendsAlbum,
   sendsPicture,
 } from '../../../server/chat/media/verbs.fixture.ts';
-import { removes, writes } from '../../../server/chat/verbs.fixture.ts';
+import { messagesOf, removes, writes } from '../../../server/chat/verbs.fixture.ts';
 import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { fetchMedia } from '../../account/requests/fetchMedia.ts';
@@ -62,7 +63,7 @@ const attach = (more: Partial<OutgoingAttachment> = {}) =>
 
 const sendPicture = (more: Partial<OutgoingImage> = {}) =>
   service.sendImage(conversation, {
-    ...{ picture: sampleFile('ridge.jpg'), body: '', groupKey: '', ttlSeconds: 0 },
+    ...{ picture: sampleFile('ridge.jpg'), body: '', clientKey: '', groupKey: '', ttlSeconds: 0 },
     ...{ allowSave: true, allowScreenshot: true, viewOnce: false, ...more },
   });
 
@@ -86,6 +87,17 @@ it('sends a file, a voice note and a video, which come back as they went', async
   expect(await fetched(media?.url)).toHaveLength(5_000_000);
   expect(await fetched(media?.smallUrl)).toHaveLength(small.size);
   expect(await fetched(media?.posterUrl)).toEqual(sample('ford.jpg'));
+});
+
+it('arrives once when it is sent again because its answer was lost', async () => {
+  const messages = () => messagesOf(server, 'jonas', { to: 'amara' });
+  const before = messages().length;
+  for (const clientKey of ['a', 'a', 'b']) await attach({ clientKey });
+  for (const clientKey of ['c', 'c', 'd']) await sendPicture({ clientKey });
+  const kinds = messages()
+    .slice(before)
+    .map((message) => uploadOf(message)?.kind);
+  expect(kinds).toEqual(['file', 'file', 'image', 'image']);
 });
 
 it('sends a picture with its terms, and replaces it under a new address', async () => {

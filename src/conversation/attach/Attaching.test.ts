@@ -81,9 +81,10 @@ describe('a send of pictures and videos', () => {
     await together.send({ items, caption: 'Hut' }, unprotected);
     expect(together.card.value).toMatchObject({ hasEnded: true, pictures: [{ place, progress: 'refused' }] });
 
+    const { clientKey } = sent()[place] ?? expect.fail('It was not sent.');
     images.mockClear().mockResolvedValue({ ok: true });
     await Promise.all([together.sendTheRestAgain(), together.sendTheRestAgain()]);
-    expect(sent()).toMatchObject([{ body, groupKey: '' }]);
+    expect(sent()).toMatchObject([{ body, clientKey, groupKey: '' }]);
     expect(sent()[0]?.picture).toBe(items[place]?.file);
     expect(together.card.value).toBeNull();
   });

@@ -6,6 +6,8 @@ export type PictureProgress = 'waiting' | 'going' | 'arrived' | 'refused';
 
 export interface PictureBeingSent {
   readonly file: File;
+  /** Stays the same when it is sent again. */
+  readonly clientKey: string;
   /** Among the pictures that were picked, counted from 0. */
   readonly place: number;
   readonly progress: PictureProgress;

@@ -10,7 +10,13 @@ import type { ChatThread } from '../thread/ChatThread.ts';
 import { whyItMayNotBeSent } from './AttachmentOptions.ts';
 import { type GalleryPick, mostInOneSend, type PickedFromGallery } from './gallery/GalleryPick.ts';
 import { type PhotoSendOptions, withoutATimer } from './PhotoSendOptions.ts';
-import { markAt, onlyTheRefused, type SendOnItsWay, standsInFor } from './SendOnItsWay.ts';
+import {
+  markAt,
+  onlyTheRefused,
+  type PictureBeingSent,
+  type SendOnItsWay,
+  standsInFor,
+} from './SendOnItsWay.ts';
 import { shrinkAndSend } from './shrinkAndSend.ts';
 
 const triesWhenTooFast = 3;
@@ -51,7 +57,12 @@ export class SendingTogether {
       id: ++this.sends,
       pictures: going
         .filter(({ isVideo }) => !isVideo)
-        .map(({ file }, place) => ({ file, place, progress: 'going' })),
+        .map(({ file, clientKey = crypto.randomUUID() }, place) => ({
+          file,
+          clientKey,
+          place,
+          progress: 'going',
+        })),
       caption,
       groupKey,
       options: groupKey ? withoutATimer(options) : options,
@@ -62,9 +73,7 @@ export class SendingTogether {
     writing.update({ sending: true });
     if (send.pictures.length > 0) this.card.next(send);
     attaching.goToTheFoot();
-    const arrived = await Promise.all(
-      send.pictures.map(({ file, place }) => this.sendOne(send, file, place)),
-    );
+    const arrived = await Promise.all(send.pictures.map((picture) => this.sendOne(send, picture)));
     const settled = this.settleTheCard(send, arrived);
     for (const [place, { file }] of going.filter(({ isVideo }) => isVideo).entries()) {
       const body = place === 0 && send.pictures.length === 0 ? caption : '';
@@ -80,7 +89,7 @@ export class SendingTogether {
     if (!card?.hasEnded || this.thread.writing.state.value.sending) return;
     this.card.next(null);
     toasts.takeBack('chat-photo-error');
-    const items = card.pictures.map(({ file }) => ({ file, isVideo: false }));
+    const items = card.pictures.map(({ file, clientKey }) => ({ file, clientKey, isVideo: false }));
     await this.send({ items, caption: card.caption }, card.options);
   }
 
@@ -89,8 +98,9 @@ export class SendingTogether {
   }
 
   /** Whether it arrived. */
-  private async sendOne(send: SendOnItsWay, file: File, place: number): Promise<boolean> {
-    const outcome = await shrinkAndSend(file, (picture) => this.postPatiently(send, picture, place));
+  private async sendOne(send: SendOnItsWay, sent: PictureBeingSent): Promise<boolean> {
+    const { file, place } = sent;
+    const outcome = await shrinkAndSend(file, (picture) => this.postPatiently(send, picture, sent));
     this.change(send, (card) => markAt(card, place, outcome.ok ? 'arrived' : 'refused'));
     if (!outcome.ok && !this.thread.visit.isOver) {
       toasts.error(pictureSendErrorMessage(outcome), { dedupeKey: 'chat-photo-error', icon: BrokenPicture });
@@ -98,11 +108,16 @@ export class SendingTogether {
     return outcome.ok;
   }
 
-  private async postPatiently(send: SendOnItsWay, picture: Blob, place: number): Promise<ImageSendOutcome> {
+  private async postPatiently(
+    send: SendOnItsWay,
+    picture: Blob,
+    { place, clientKey }: PictureBeingSent,
+  ): Promise<ImageSendOutcome> {
     const { chat, inputs } = this.thread;
     const image = {
       ...send.options,
       picture,
+      clientKey,
       groupKey: send.groupKey,
       body: place === 0 ? send.caption : '',
     };

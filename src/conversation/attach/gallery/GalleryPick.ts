@@ -1,6 +1,8 @@
 export interface PickedFromGallery {
   readonly file: File;
   readonly isVideo: boolean;
+  /** Of a picture that is sent again. */
+  readonly clientKey?: string;
 }
 
 export interface GalleryPick {

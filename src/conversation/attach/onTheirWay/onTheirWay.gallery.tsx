@@ -30,7 +30,12 @@ function hillside(hue: number): File {
 }
 
 function card(marks: PictureProgress[], caption = '') {
-  const pictures = marks.map((progress, place) => ({ file: hillside(200 + 40 * place), place, progress }));
+  const pictures = marks.map((progress, place) => ({
+    file: hillside(200 + 40 * place),
+    clientKey: '',
+    place,
+    progress,
+  }));
   const send = { pictures, caption, hasEnded: marks.every((mark) => mark === 'refused') };
   return () => (
     <SendOnItsWayCard send={send} width={240} onRetry={says('Retries')} onDiscard={says('Discards')} />
