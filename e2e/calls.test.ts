@@ -3,19 +3,17 @@ import { expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp, isRung, nobodyAnswers } from '../server/calls/verbs.fixture.ts';
 import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
+import { clock, isOver, slide, status } from './calling.ts';
 import { desktop, openConversation } from './chatting.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
 import { arriveAt, eventually, press, sees, signIn, tab } from './steps.ts';
 import { practice } from './support.ts';
 import { talkButton } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice();
 
-const callPage = (page: Page) => page.getByTestId('call-screen');
-const status = (page: Page, words: string | RegExp) =>
-  page.getByTestId('call-status').getByText(words).waitFor();
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const clock = /^\d\d:\d\d/;
 
 async function comeIn(page: Page, handle: string): Promise<void> {
   await countSound(page);
@@ -23,27 +21,6 @@ async function comeIn(page: Page, handle: string): Promise<void> {
   await signIn(page, handle);
   await tab(page, 'Me').waitFor();
 }
-
-async function slide(page: Page, by: number): Promise<void> {
-  const box = (await button(page, 'Answer').boundingBox()) ?? expect.fail('There is no slide.');
-  const [x, y] = [box.x + box.width / 2, box.y + box.height - 40];
-  await page.mouse.move(x, y);
-  await page.mouse.down();
-  await page.mouse.move(x, y - by, { steps: 4 });
-  await page.mouse.up();
-}
-
-async function isOver(page: Page): Promise<void> {
-  await callPage(page).waitFor({ state: 'detached' });
-  await page.getByTestId('ongoing-call-bar').waitFor({ state: 'detached' });
-  await eventually(() => page.evaluate(() => window.sound.openMicrophones())).toBe(0);
-}
-
-const turn = (page: Page, value: 'hidden' | 'visible') =>
-  page.evaluate((value) => {
-    Object.defineProperty(document, 'visibilityState', { value, configurable: true });
-    document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
-  }, value);
 
 it('lets two people talk, keeps a muted one silent through a break, and leads back by the bar', async () => {
   const { server } = here;

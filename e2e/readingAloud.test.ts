@@ -1,18 +1,13 @@
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { systemWrites, writes } from '../server/chat/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { doWith, leaveConversation, message, openConversation } from './chatting.ts';
-import { chooseToHear, speaking } from './speaking.ts';
+import { chooseToHear, speaking, waitingIn } from './speaking.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
-import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
 
 const here = practice();
-
-const waitingIn = async (page: Page) =>
-  Object.keys(await storedBy(page)).filter((key) => key.startsWith('plain/speech_q_')).length;
 
 const jonasWrites = (text: string) => writes(here.server, 'jonas', 'team', text);
 

@@ -73,6 +73,7 @@ export const countSound = (page: Page): Promise<unknown> =>
 
 export const heard = (page: Page) => page.evaluate(() => window.sound.heard());
 const sent = (page: Page) => page.evaluate(() => window.sound.sent());
+export const openMicrophones = (page: Page) => page.evaluate(() => window.sound.openMicrophones());
 
 export async function hearsMore(page: Page): Promise<void> {
   const before = await heard(page);
@@ -95,4 +96,28 @@ export async function sendsNothing(page: Page): Promise<void> {
   // What is on its way still goes out, and on a busy machine its last packet comes late.
   await wait(300);
   if ((await sentInAWhile()) > 0) expect(await sentInAWhile()).toBe(0);
+}
+
+/** From now on, the loudest that the page's audio elements have played. */
+export async function listen(page: Page): Promise<() => Promise<number>> {
+  const ear = await page.evaluateHandle(() => {
+    const ear = { peak: 0 };
+    const context = new AudioContext();
+    const analyser = new AnalyserNode(context, { fftSize: 32_768 });
+    const known = new WeakSet();
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function () {
+      if (!known.has(this))
+        context.createMediaElementSource(this).connect(analyser).connect(context.destination);
+      known.add(this);
+      return play.call(this);
+    };
+    const samples = new Float32Array(analyser.fftSize);
+    setInterval(() => {
+      analyser.getFloatTimeDomainData(samples);
+      ear.peak = samples.reduce((most, one) => Math.max(most, one), ear.peak);
+    }, 100);
+    return ear;
+  });
+  return () => ear.evaluate(({ peak }) => peak);
 }

@@ -1,4 +1,5 @@
 import type { BrowserContext, Page } from 'playwright-core';
+import { storedBy } from './storedBy.ts';
 
 export interface Said {
   readonly text: string;
@@ -70,6 +71,10 @@ export function chooseToHear(page: Page, scope: string): Promise<void> {
     new BroadcastChannel('corvane_settings').postMessage(key);
   }, `tts_autoplay_${scope}`);
 }
+
+/** How many things are waiting to be read aloud. */
+export const waitingIn = async (page: Page) =>
+  Object.keys(await storedBy(page)).filter((key) => key.startsWith('plain/speech_q_')).length;
 
 /** Runs in the page. The real utterance takes no made-up voice, so it is replaced too. */
 function replaceTheEngine(languages: string[]): void {

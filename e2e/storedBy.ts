@@ -58,3 +58,20 @@ export function rowsKeptBy(page: Page): Promise<string[]> {
     return found;
   });
 }
+
+/** The same with the rows and the names of the caches: one text for each, which begins with its store. */
+export async function everythingKeptBy(page: Page): Promise<string[]> {
+  return [
+    ...Object.entries(await storedBy(page)).map((entry) => entry.join(' ')),
+    ...(await rowsKeptBy(page)),
+    ...(await page.evaluate(() => caches.keys())).map((name) => `caches/${name}`),
+  ];
+}
+
+/** Whatever is stored for this account only carries its scope. */
+export async function accountInForce(page: Page): Promise<{ id: string; scope: string }> {
+  const stored = await storedBy(page);
+  const textAt = (key: string): string => JSON.parse(stored[`plain/${key}`] ?? '{}').value;
+  const id = textAt('active_account_id');
+  return { id, scope: `${textAt('active_server_id')}::${id}` };
+}

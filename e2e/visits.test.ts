@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { arriveAt, channelsOf, eventually, isIn, openAccount, press, signIn } from './steps.ts';
-import { rowsKeptBy, storedBy } from './storedBy.ts';
+import { accountInForce, everythingKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
 const here = practice({ voice: false });
@@ -27,15 +27,11 @@ function listenTo(page: Page): Told[] {
 const story = (told: Told[]) =>
   told.map(({ why, was_in_force }) => (why ? `${why}${was_in_force ? '' : ', not in force'}` : 'came'));
 
-const storedText = async (page: Page, key: string): Promise<string> =>
-  JSON.parse((await storedBy(page))[`plain/${key}`] ?? '{}').value;
-
 /** The id of the account in force, once it has rows, a queue and a cache under its scope. */
 async function settleIn(page: Page, name: string, channel: string): Promise<string> {
   await isIn(page, name);
   await eventually(() => channelsOf(page)).toContain(channel);
-  const id = await storedText(page, 'active_account_id');
-  const scope = `${await storedText(page, 'active_server_id')}::${id}`;
+  const { id, scope } = await accountInForce(page);
   await page.evaluate(async (scope) => {
     await (await caches.open(`media::${scope}`)).put('/picture', new Response('face'));
     const opening = indexedDB.open('corvane_settings');
@@ -50,13 +46,10 @@ async function settleIn(page: Page, name: string, channel: string): Promise<stri
 
 /** The stores in which a name or a value tells of this account. */
 async function storesThatKnow(page: Page, id: string): Promise<string[]> {
-  const everything = [
-    ...Object.entries(await storedBy(page)).map((entry) => entry.join(' ')),
-    ...(await rowsKeptBy(page)),
-    ...(await page.evaluate(() => caches.keys())).map((name) => `caches/${name}`),
-  ];
   const mention = new RegExp(`${id}\\b`);
-  const stores = everything.filter((text) => mention.test(text)).map((text) => text.split('/')[0] ?? '');
+  const stores = (await everythingKeptBy(page))
+    .filter((text) => mention.test(text))
+    .map((text) => text.split('/')[0] ?? '');
   return [...new Set(stores)].sort();
 }
 

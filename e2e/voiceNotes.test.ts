@@ -4,7 +4,8 @@ import { uploadOf } from '../server/chat/media/uploadsKept.ts';
 import { sendsVoiceNote } from '../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
 import { desktop, leaveConversation, openConversation, touchPhone, use } from './chatting.ts';
-import { countSound } from './sound.ts';
+import { notes, speak } from './recording.ts';
+import { countSound, listen, openMicrophones } from './sound.ts';
 import { arriveAt, eventually, openTab, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { turn } from './visibility.ts';
@@ -13,10 +14,7 @@ const here = practice();
 beforeEach(() => emptyAllConversations(here.server));
 
 const button = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true });
-const microphone = (page: Page) => button(page, 'Hold to record a voice message');
-const notes = (page: Page) => page.getByRole('group', { name: 'Voice message' });
 const line = (page: Page) => page.getByTestId('voice-line');
-const openMicrophones = (page: Page) => page.evaluate(() => window.sound.openMicrophones());
 const inTheTeamChat = () => messagesOf(here.server, 'amara', 'team');
 
 async function comeToTheTeamChat(page: Page, handle: string): Promise<void> {
@@ -24,46 +22,6 @@ async function comeToTheTeamChat(page: Page, handle: string): Promise<void> {
   await arriveAt(page, here.server);
   await signIn(page, handle);
   await openConversation(page, 'Team chat');
-}
-
-/** A finger on the microphone, until its clock has come so far. */
-async function speak(page: Page, until: RegExp) {
-  const devTools = await page.context().newCDPSession(page);
-  // Its page may still be sliding in.
-  await microphone(page).hover({ trial: true });
-  const box = (await microphone(page).boundingBox()) ?? expect.fail('There is no microphone.');
-  const at = (away: number) => [{ x: box.x + box.width / 2 - away, y: box.y + box.height / 2 }];
-  await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: at(0) });
-  await microphone(page).getByText(until).waitFor();
-  expect(await openMicrophones(page)).toBe(1);
-  return {
-    slideAway: () => devTools.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: at(120) }),
-    letGo: () => devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] }),
-  };
-}
-
-/** From now on, the loudest that the page's audio elements have played. */
-async function listen(page: Page): Promise<() => Promise<number>> {
-  const ear = await page.evaluateHandle(() => {
-    const ear = { peak: 0 };
-    const context = new AudioContext();
-    const analyser = new AnalyserNode(context, { fftSize: 32_768 });
-    const known = new WeakSet();
-    const { play } = HTMLMediaElement.prototype;
-    HTMLMediaElement.prototype.play = function () {
-      if (!known.has(this))
-        context.createMediaElementSource(this).connect(analyser).connect(context.destination);
-      known.add(this);
-      return play.call(this);
-    };
-    const samples = new Float32Array(analyser.fftSize);
-    setInterval(() => {
-      analyser.getFloatTimeDomainData(samples);
-      ear.peak = samples.reduce((most, one) => Math.max(most, one), ear.peak);
-    }, 100);
-    return ear;
-  });
-  return () => ear.evaluate(({ peak }) => peak);
 }
 
 it('carries a voice from a finger to an ear, and plays on through the notes while tabs change', async () => {
