@@ -5,9 +5,11 @@ const positionAt = (place: object) => ({
   timestamp: Date.now(),
 });
 
+/** A browser keeps up to date what it answered once, so all tests have the same one. */
+const status: { state: PermissionState } = { state: 'granted' };
+
 /** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
 export class LocationInTest {
-  permission: PermissionState = 'granted';
   now: { latitude: number; longitude: number } | 'switchedOff' | 'searching' = 'switchedOff';
   before: { latitude: number; longitude: number } | null = null;
   questions = 0;
@@ -20,19 +22,28 @@ export class LocationInTest {
   private readonly waiting: (() => void)[] = [];
 
   constructor() {
+    this.permission = 'granted';
     const getCurrentPosition = this.read.bind(this);
     const watchPosition = (found: (position: object) => void) => {
       this.watches.set(++this.lastWatch, found);
       return this.lastWatch;
     };
     const clearWatch = (watch: number) => this.watches.delete(watch);
-    const query = async () => ({ state: this.permission });
+    const query = async () => status;
     const own = Object.getOwnPropertyDescriptor(globalThis, 'navigator');
     vi.stubGlobal('navigator', {
       geolocation: { getCurrentPosition, watchPosition, clearWatch },
       permissions: { query },
     });
     onTestFinished(() => void Object.defineProperty(globalThis, 'navigator', own ?? {}));
+  }
+
+  get permission(): PermissionState {
+    return status.state;
+  }
+
+  set permission(state: PermissionState) {
+    status.state = state;
   }
 
   /** The running watches hear of it. */

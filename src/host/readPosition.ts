@@ -1,5 +1,6 @@
 import { Observable } from 'rxjs';
 import { appLifecycle } from './appLifecycle.ts';
+import { browserPermission } from './browserPermission.ts';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
 
 /** Where the device was at one moment. What it can't tell is null. */
@@ -108,7 +109,7 @@ export async function lastKnownPosition({ timeout = 600 } = {}): Promise<Positio
 export async function askToReadPosition(): Promise<boolean> {
   if (await isAllowed()) return true;
   if ((await permissionsChannel.request('location')) === undefined) {
-    const permission = await browserPermission();
+    const permission = await browserPermission('geolocation', { afresh: true });
     if (!permission) return false;
     // A browser asks when a page wants a position, but the position itself may take long.
     await new Promise<unknown>((answered) => {
@@ -116,20 +117,13 @@ export async function askToReadPosition(): Promise<boolean> {
       void locate({ timeout: 15_000 }).then(answered);
     });
   }
-  return isAllowed();
+  return isAllowed({ afresh: true });
 }
 
-async function isAllowed(): Promise<boolean> {
-  const status = (await permissionsChannel.status('location')) ?? (await browserPermission())?.state;
+async function isAllowed(how?: { afresh: boolean }): Promise<boolean> {
+  const status =
+    (await permissionsChannel.status('location')) ?? (await browserPermission('geolocation', how))?.state;
   return status === 'granted' || status === 'limited';
-}
-
-async function browserPermission(): Promise<PermissionStatus | null> {
-  try {
-    return await navigator.permissions.query({ name: 'geolocation' });
-  } catch {
-    return null;
-  }
 }
 
 /** The browser's own timer stands still while it asks for permission, and while the page is out of sight. */

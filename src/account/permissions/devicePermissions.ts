@@ -1,3 +1,4 @@
+import { browserPermission } from '../../host/browserPermission.ts';
 import { type PermissionStatus, permissionsChannel } from '../../host/channels/permissionsChannel.ts';
 import { askToReadPosition } from '../../host/readPosition.ts';
 import type { AppPermission } from './AppPermission.ts';
@@ -25,13 +26,13 @@ const browserNames = {
 /** Once refused, a browser never asks again by itself. */
 const browserStates = { granted: 'granted', prompt: 'denied', denied: 'permanentlyDenied' } as const;
 
-async function browserStatus(permission: AppPermission): Promise<PermissionStatus> {
+async function browserStatus(
+  permission: AppPermission,
+  how?: { afresh: boolean },
+): Promise<PermissionStatus> {
   const name = browserNames[permission];
-  try {
-    return name ? browserStates[(await navigator.permissions.query({ name })).state] : 'denied';
-  } catch {
-    return 'denied';
-  }
+  const status = name && (await browserPermission(name, how));
+  return status ? browserStates[status.state] : 'denied';
 }
 
 /** A browser asks when a page wants to use something. */
@@ -44,7 +45,7 @@ async function askInTheBrowser(permission: AppPermission): Promise<PermissionSta
   } catch {
     // Refused, or allowed and out of order: the status knows.
   }
-  return browserStatus(permission);
+  return browserStatus(permission, { afresh: true });
 }
 
 async function wantAStream(kind: MediaStreamConstraints): Promise<void> {

@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
 import { PlatformPermissions } from '../../../account/permissions/PlatformPermissions.ts';
+import { browserPermission } from '../../../host/browserPermission.ts';
 import { OnTheAir } from '../../../voice/OnTheAir.ts';
 import { inTheMediaWorker } from '../../worker/inTheMediaWorker.ts';
 
@@ -81,7 +82,7 @@ export class VoiceRecorder {
       if (this.take === take) this.cutOff.next();
     };
     track.addEventListener('ended', cutOff, { signal });
-    void whenThePermissionGoes(cutOff, signal).catch(() => {});
+    void whenThePermissionGoes(cutOff, signal);
 
     return new Promise((resolve) => {
       const onReport = (level: number) => {
@@ -104,6 +105,6 @@ async function mayUseTheMicrophone(): Promise<boolean> {
 
 /** Not every browser closes a microphone that is open already. */
 async function whenThePermissionGoes(act: () => void, signal: AbortSignal): Promise<void> {
-  const permission = await navigator.permissions.query({ name: 'microphone' });
-  permission.addEventListener('change', () => permission.state !== 'granted' && act(), { signal });
+  const permission = await browserPermission('microphone');
+  permission?.addEventListener('change', () => permission.state !== 'granted' && act(), { signal });
 }
