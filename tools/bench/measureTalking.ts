@@ -6,6 +6,7 @@ import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { supportAsks } from '../../server/support/verbs.fixture.ts';
 import { gatherCrowd } from './gatherCrowd.ts';
 import { type Measurement, median } from './Measurement.ts';
+import { objectsInMemory } from './objectsInMemory.ts';
 import { bareClient, loadBareClient, openPage, phone, signedInDevice, when } from './pages.ts';
 
 /** Two people on a channel. */
@@ -215,26 +216,7 @@ async function growthWithinAnHour(pair: Pair): Promise<number> {
   return (await objectMegabytes(pair.speaker)) - warm;
 }
 
-/**
- * Without the code that the browser compiles as it goes, and without its tables of weak references: they keep nothing,
- * and are as large as the garbage happened to be before it was collected.
- */
 async function objectMegabytes(page: Page): Promise<number> {
-  const session = await page.context().newCDPSession(page);
-  const chunks: string[] = [];
-  session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
-  await session.send('HeapProfiler.takeHeapSnapshot');
-  await session.detach();
-  const { snapshot, nodes, strings } = JSON.parse(chunks.join(''));
-  const { node_fields: fields, node_types: types } = snapshot.meta;
-  const [type, name, size] = ['type', 'name', 'self_size'].map((field) => fields.indexOf(field));
-  const code = types[0].indexOf('code');
-  let bytes = 0;
-  for (let node = 0; node < nodes.length; node += fields.length) {
-    const isWeak = /^system \/ WeakArrayList|^blink::HeapHashTableBacking.*WeakMemberTag/.test(
-      strings[nodes[node + name]],
-    );
-    if (nodes[node + type] !== code && !isWeak) bytes += nodes[node + size];
-  }
-  return bytes / 1e6;
+  const objects = await objectsInMemory(page);
+  return objects.reduce((sum, { bytes }) => sum + bytes, 0) / 1e6;
 }
