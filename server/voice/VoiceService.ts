@@ -107,6 +107,11 @@ export class VoiceService {
     }
   }
 
+  /** How long new connections may be silent: a window whose clock runs fast hears nothing for hours. */
+  allowSilence(milliseconds: number): void {
+    this.sockets.engine.opts.pingTimeout = milliseconds;
+  }
+
   /** Breaks somebody's connections, as a lost network does. */
   hangUp(person: Person): void {
     for (const { socket } of this.connectionsOf(person)) socket.conn.close();
