@@ -13,7 +13,8 @@ interface CallParticipantListProps {
 export function CallParticipantList({ participants, maxHeight }: CallParticipantListProps) {
   if (participants.length === 0) return null;
   return (
-    <ul className={styles.list} style={{ maxHeight }}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and has nothing in it to take the focus
+    <ul className={styles.list} style={{ maxHeight }} tabIndex={0}>
       {participants.map((participant) => (
         <ParticipantRow key={participant.userId} {...participant} />
       ))}

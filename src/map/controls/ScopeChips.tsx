@@ -21,7 +21,11 @@ export function ScopeChips({ map }: { map: TeamMap }) {
           className={styles.chip}
           aria-pressed={scope === selected}
           data-testid={`map-scope-${scope}`}
-          onClick={() => map.scope.next(scope)}
+          onClick={({ currentTarget }) => {
+            map.scope.next(scope);
+            // On a watch, the last one stands half outside.
+            currentTarget.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+          }}
         >
           {words[scope]}
         </button>
