@@ -36,7 +36,7 @@ export function CallHistoryTile({ entry, onOpen, onCallBack }: CallHistoryTilePr
           {isGroup ? <GroupIcon aria-hidden="true" /> : <Avatar entry={entry} />}
         </span>
         <span className={styles.words}>
-          <bdi className={styles.title}>{title}</bdi>
+          <bdi className={styles.title}>{title}</bdi>{' '}
           <span className={styles.summary}>
             <Outcome aria-hidden="true" />
             {summary}
