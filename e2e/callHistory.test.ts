@@ -43,7 +43,7 @@ it('lists past calls page by page, calls back from one, and calls a team from it
   await page.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click();
   await eventually(() => isRung(server, 'jonas')).toBe(true);
   colleagueDeclines(server, 'jonas');
-  await page.getByRole('button', { name: /^Jonas Lindqvist, Declined/ }).waitFor();
+  await page.getByRole('button', { name: /^Jonas Lindqvist Declined/ }).waitFor();
 
   await page.goBack();
   await openConversation(page, 'Branch chat');

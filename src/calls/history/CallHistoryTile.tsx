@@ -25,21 +25,21 @@ export function CallHistoryTile({ entry, onOpen, onCallBack }: CallHistoryTilePr
   const title = isGroup ? groupParticipantSummary(entry.peers.map(({ name }) => name)) : entry.peerName;
   const summary = summaryOf(entry);
   const Outcome = callOutcomeIcon(isGroup, CallLogEntry.result(entry), entry.outgoing);
-  const spoken = `${title}, ${summary}${isGroup ? `, group call with ${entry.peerCount} people` : ''}`;
   return (
     <li
       className={styles.tile}
       data-tone={wentWrong(entry) ? 'wrong' : entry.outgoing ? 'outgoing' : 'incoming'}
     >
-      <button type="button" className={styles.open} aria-label={spoken} onClick={onOpen}>
+      <button type="button" className={styles.open} onClick={onOpen}>
         <span className={styles.face}>
           {isGroup ? <GroupIcon aria-hidden="true" /> : <Avatar entry={entry} />}
         </span>
         <span className={styles.words}>
-          <bdi className={styles.title}>{title}</bdi>{' '}
+          <bdi className={styles.title}>{title}</bdi>
           <span className={styles.summary}>
             <Outcome aria-hidden="true" />
             {summary}
+            {isGroup && <span className="visually-hidden"> group call with {entry.peerCount} people</span>}
           </span>
         </span>
       </button>

@@ -51,19 +51,17 @@ function Face({ card }: { card: PeerCard }) {
     setLooking(false);
   };
   return (
-    <button
-      type="button"
-      className={styles.face}
-      aria-label={t('profile.picture', { name: card.displayName })}
-      onClick={look}
-    >
-      <PrivateAvatar
-        name={card.displayName}
-        avatarUrl={avatarUrlOf(card)}
-        online={card.online}
-        radius={52}
-        userId={card.userId}
-      />
+    <button type="button" className={styles.face} onClick={look}>
+      <span className="visually-hidden">{t('profile.picture', { name: card.displayName })}</span>
+      <span className={styles.drawn} aria-hidden="true">
+        <PrivateAvatar
+          name={card.displayName}
+          avatarUrl={avatarUrlOf(card)}
+          online={card.online}
+          radius={52}
+          userId={card.userId}
+        />
+      </span>
     </button>
   );
 }
