@@ -27,6 +27,7 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
   const [Icon, colour] = lookOf(card);
   const isClosed = GroupChatCard.isClosed(card);
   const isLive = card.live && !isClosed;
+  const subtitle = isClosed ? t('chat.closedByOperator') : card.subtitle;
   const label = [card.title, isClosed && 'closed', isLive && 'live', waiting > 0 && `${waiting} waiting`];
   return (
     <button
@@ -34,6 +35,7 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
       className={`${row.row} ${styles.tile}`}
       style={{ '--colour': isClosed ? closedColour : colour } as CSSProperties}
       aria-label={label.filter(Boolean).join(', ')}
+      aria-description={subtitle}
       aria-disabled={isClosed}
       aria-current={selected}
       onClick={onTap}
@@ -47,8 +49,8 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
           <bdi className={row.title}>{card.title}</bdi>
           {isLive && <span className={styles.live}>Live</span>}
         </span>
-        <span className={row.line}>
-          <bdi className={row.text}>{isClosed ? t('chat.closedByOperator') : card.subtitle}</bdi>
+        <span className={row.line} aria-hidden="true">
+          <bdi className={row.text}>{subtitle}</bdi>
         </span>
       </span>
       {isClosed ? (
