@@ -53,7 +53,7 @@ export function ChatPageFrame(props: ChatPageFrameProps) {
             />
           )}
         </div>
-        {actions}
+        <div className={styles.actions}>{actions}</div>
       </header>
       {search && <div className={styles.search}>{search}</div>}
       <div className={styles.body}>{children}</div>
