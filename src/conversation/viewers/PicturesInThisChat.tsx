@@ -52,6 +52,8 @@ export function PicturesInThisChat({ pictures, start, onSave, onClose }: Picture
       <div
         ref={pager}
         className={styles.pager}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: whatever scrolls can be reached by keyboard
+        tabIndex={0}
         onScroll={({ currentTarget: { scrollLeft, clientWidth } }) =>
           setAt(Math.round(scrollLeft / Math.max(1, clientWidth)))
         }
