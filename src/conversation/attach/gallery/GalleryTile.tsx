@@ -19,20 +19,26 @@ interface GalleryTileProps {
 
 export const GalleryTile = memo(function GalleryTile({ item, index, place, picking }: GalleryTileProps) {
   const [isNear, watch] = useComesNear();
+  const length = item.isVideo && item.durationMs > 0 ? readableDuration(item.durationMs) : undefined;
   return (
     <button
       type="button"
       className={styles.tile}
       aria-label={`${item.isVideo ? 'Video' : 'Photo'} ${index + 1}`}
+      aria-description={length}
       aria-pressed={place > 0}
       onClick={() => picking.toggle(item)}
     >
       {isNear ? <Thumbnail item={item} /> : <span ref={watch} />}
       {item.isVideo && <VideoPlayMark />}
-      {item.isVideo && item.durationMs > 0 && (
-        <span className={styles.length}>{readableDuration(item.durationMs)}</span>
+      {length && (
+        <span className={styles.length} aria-hidden="true">
+          {length}
+        </span>
       )}
-      <span className={styles.place}>{place > 0 && place}</span>
+      <span className={styles.place} aria-hidden="true">
+        {place > 0 && place}
+      </span>
     </button>
   );
 });
