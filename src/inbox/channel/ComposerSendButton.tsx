@@ -37,7 +37,7 @@ export function ComposerSendButton({ allowed, cooldownLeft, cooldown, onSend }: 
                 style={{ animationDuration: `${cooldown}ms` }}
               />
             </svg>
-            {Math.ceil(cooldownLeft / 1000)}
+            <span aria-hidden="true">{Math.ceil(cooldownLeft / 1000)}</span>
           </>
         ) : (
           <SendIcon aria-hidden="true" />
