@@ -27,7 +27,11 @@ it('the chat tab lists, counts, finds and empties conversations, and outlasts a 
   await eventually(names).toEqual(['System messages', 'Mei Chen', 'Jonas Lindqvist']);
   expect(await rowOf('Mei').textContent()).toContain('The <b>splints</b> have come.1 waiting');
   expect(await rowOf('Jonas').textContent()).toContain('You: Good work up there today.');
-  for (const card of ['Channel chat, live', 'Winter training, 2 waiting', 'Duty roster'])
+  for (const card of [
+    'Channel chat, live, Everyone on All stations',
+    'Winter training, 6 people, 2 waiting',
+    'Duty roster, You can read this one',
+  ])
     await button(card).waitFor();
 
   const isBackAgain = server.disturb('/chat/conversations', { status: 502, times: 1000 });
@@ -59,7 +63,7 @@ it('the chat tab lists, counts, finds and empties conversations, and outlasts a 
     .waitFor();
   await page.goBack();
   await press(page, 'Clear what you typed');
-  await button('Winter training').waitFor();
+  await button('Winter training, 6 people').waitFor();
 
   // A wide window opens a conversation beside the list.
   await page.setViewportSize({ width: 1100, height: 800 });

@@ -14,6 +14,7 @@ interface ComposerSendButtonProps {
 export function ComposerSendButton({ allowed, cooldownLeft, cooldown, onSend }: ComposerSendButtonProps) {
   const isCooling = cooldownLeft !== null;
   const isEnabled = allowed && !isCooling;
+  const seconds = isCooling && Math.ceil(cooldownLeft / 1000);
   const label = isCooling ? 'Wait before sending again' : 'Send';
   return (
     <Tooltip label={label}>
@@ -21,7 +22,7 @@ export function ComposerSendButton({ allowed, cooldownLeft, cooldown, onSend }: 
         type="button"
         className={styles.button}
         data-cooling={isCooling || undefined}
-        aria-label={label}
+        aria-label={seconds ? `${label}, ${seconds}` : label}
         aria-disabled={!isEnabled}
         onClick={() => isEnabled && onSend()}
       >
@@ -37,7 +38,7 @@ export function ComposerSendButton({ allowed, cooldownLeft, cooldown, onSend }: 
                 style={{ animationDuration: `${cooldown}ms` }}
               />
             </svg>
-            <span aria-hidden="true">{Math.ceil(cooldownLeft / 1000)}</span>
+            {seconds}
           </>
         ) : (
           <SendIcon aria-hidden="true" />

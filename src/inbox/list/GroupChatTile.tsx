@@ -28,14 +28,13 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
   const isClosed = GroupChatCard.isClosed(card);
   const isLive = card.live && !isClosed;
   const subtitle = isClosed ? t('chat.closedByOperator') : card.subtitle;
-  const label = [card.title, isClosed && 'closed', isLive && 'live', waiting > 0 && `${waiting} waiting`];
+  const label = [card.title, isLive && 'live', subtitle, !isClosed && waiting > 0 && `${waiting} waiting`];
   return (
     <button
       type="button"
       className={`${row.row} ${styles.tile}`}
       style={{ '--colour': isClosed ? closedColour : colour } as CSSProperties}
       aria-label={label.filter(Boolean).join(', ')}
-      aria-description={subtitle}
       aria-disabled={isClosed}
       aria-current={selected}
       onClick={onTap}
@@ -49,7 +48,7 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
           <bdi className={row.title}>{card.title}</bdi>
           {isLive && <span className={styles.live}>Live</span>}
         </span>
-        <span className={row.line} aria-hidden="true">
+        <span className={row.line}>
           <bdi className={row.text}>{subtitle}</bdi>
         </span>
       </span>

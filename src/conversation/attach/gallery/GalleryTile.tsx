@@ -24,21 +24,14 @@ export const GalleryTile = memo(function GalleryTile({ item, index, place, picki
     <button
       type="button"
       className={styles.tile}
-      aria-label={`${item.isVideo ? 'Video' : 'Photo'} ${index + 1}`}
-      aria-description={length}
+      aria-label={`${item.isVideo ? 'Video' : 'Photo'} ${index + 1}${length ? `, ${length}` : ''}`}
       aria-pressed={place > 0}
       onClick={() => picking.toggle(item)}
     >
       {isNear ? <Thumbnail item={item} /> : <span ref={watch} />}
       {item.isVideo && <VideoPlayMark />}
-      {length && (
-        <span className={styles.length} aria-hidden="true">
-          {length}
-        </span>
-      )}
-      <span className={styles.place} aria-hidden="true">
-        {place > 0 && place}
-      </span>
+      {length && <span className={styles.length}>{length}</span>}
+      <span className={styles.place}>{place > 0 && place}</span>
     </button>
   );
 });
