@@ -27,14 +27,11 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
   const [Icon, colour] = lookOf(card);
   const isClosed = GroupChatCard.isClosed(card);
   const isLive = card.live && !isClosed;
-  const subtitle = isClosed ? t('chat.closedByOperator') : card.subtitle;
-  const label = [card.title, isLive && 'live', subtitle, !isClosed && waiting > 0 && `${waiting} waiting`];
   return (
     <button
       type="button"
       className={`${row.row} ${styles.tile}`}
       style={{ '--colour': isClosed ? closedColour : colour } as CSSProperties}
-      aria-label={label.filter(Boolean).join(', ')}
       aria-disabled={isClosed}
       aria-current={selected}
       onClick={onTap}
@@ -49,7 +46,7 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
           {isLive && <span className={styles.live}>Live</span>}
         </span>
         <span className={row.line}>
-          <bdi className={row.text}>{subtitle}</bdi>
+          <bdi className={row.text}>{isClosed ? t('chat.closedByOperator') : card.subtitle}</bdi>
         </span>
       </span>
       {isClosed ? (
