@@ -9,6 +9,7 @@ import {
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
+import { SettingsScaffold } from '../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
@@ -88,48 +89,60 @@ export function ChangePasswordScreen({
     }
   };
 
+  const content = (
+    <>
+      <p className={styles.reason}>{t(fromSettings ? 'password.changeReason' : 'password.reason')}</p>
+      <form ref={form} className={styles.form} onSubmit={save} noValidate>
+        {/* Tells password managers whose password this is. */}
+        <input type="text" autoComplete="username" value={signsInAs()} readOnly hidden />
+        {fromSettings && (
+          <PasswordField
+            label={t('password.current')}
+            autoComplete="current-password"
+            value={current}
+            onValueChange={setCurrent}
+            error={errorAt('current')}
+          />
+        )}
+        <PasswordField
+          label={t('password.new')}
+          helper={t('password.rule')}
+          autoComplete="new-password"
+          value={password}
+          onValueChange={setPassword}
+          error={errorAt('new')}
+        />
+        <PasswordField
+          label={t('password.confirm')}
+          autoComplete="new-password"
+          value={confirmation}
+          onValueChange={setConfirmation}
+          error={errorAt('confirm')}
+        />
+        <p role="alert" className={styles.error}>
+          {errorAt('form')}
+        </p>
+        <Button type="submit" big wide busy={busy}>
+          {t('password.save')}
+        </Button>
+        <Button kind="text" wide disabled={busy} onClick={() => onLeave()}>
+          {t(fromSettings ? 'action.cancel' : 'password.backToSignIn')}
+        </Button>
+      </form>
+    </>
+  );
+  if (fromSettings) {
+    return (
+      <SettingsScaffold title={t('password.changeTitle')}>
+        <div className={styles.page}>{content}</div>
+      </SettingsScaffold>
+    );
+  }
   return (
     <PageBackground>
       <main className={styles.page}>
-        <h1 className={styles.title}>{t(fromSettings ? 'password.changeTitle' : 'password.title')}</h1>
-        <p className={styles.reason}>{t(fromSettings ? 'password.changeReason' : 'password.reason')}</p>
-        <form ref={form} className={styles.form} onSubmit={save} noValidate>
-          {/* Tells password managers whose password this is. */}
-          <input type="text" autoComplete="username" value={signsInAs()} readOnly hidden />
-          {fromSettings && (
-            <PasswordField
-              label={t('password.current')}
-              autoComplete="current-password"
-              value={current}
-              onValueChange={setCurrent}
-              error={errorAt('current')}
-            />
-          )}
-          <PasswordField
-            label={t('password.new')}
-            helper={t('password.rule')}
-            autoComplete="new-password"
-            value={password}
-            onValueChange={setPassword}
-            error={errorAt('new')}
-          />
-          <PasswordField
-            label={t('password.confirm')}
-            autoComplete="new-password"
-            value={confirmation}
-            onValueChange={setConfirmation}
-            error={errorAt('confirm')}
-          />
-          <p role="alert" className={styles.error}>
-            {errorAt('form')}
-          </p>
-          <Button type="submit" big wide busy={busy}>
-            {t('password.save')}
-          </Button>
-          <Button kind="text" wide disabled={busy} onClick={() => onLeave()}>
-            {t(fromSettings ? 'action.cancel' : 'password.backToSignIn')}
-          </Button>
-        </form>
+        <h1 className={styles.title}>{t('password.title')}</h1>
+        {content}
       </main>
     </PageBackground>
   );
