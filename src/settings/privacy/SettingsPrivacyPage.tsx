@@ -28,9 +28,13 @@ export function SettingsPrivacyPage() {
           <PicturePrivacyTile visit={visit} />
           <SettingsGroupLabel>{t('privacy.blockedUsers')}</SettingsGroupLabel>
           <BlockedPeople visit={visit} />
-          <SettingsGroupLabel>{t('privacy.yourAccount')}</SettingsGroupLabel>
-          {!isGuest && (system ? <PasswordFromWorkplaceTile system={system} /> : <ChangePasswordTile />)}
-          {!isGuest && <DeleteAccountTile system={system} />}
+          {!isGuest && (
+            <>
+              <SettingsGroupLabel>{t('privacy.yourAccount')}</SettingsGroupLabel>
+              {system ? <PasswordFromWorkplaceTile system={system} /> : <ChangePasswordTile />}
+              <DeleteAccountTile system={system} />
+            </>
+          )}
         </SettingsList>
       )}
     </SettingsScaffold>
