@@ -7,9 +7,8 @@ export function Initial({ name, size }: { name: string; size: number }) {
     <span
       className={styles.initial}
       style={{ width: size, height: size, fontSize: size * 0.42 }}
+      data-initial={initialOf(name)}
       aria-hidden="true"
-    >
-      {initialOf(name)}
-    </span>
+    />
   );
 }
