@@ -199,7 +199,7 @@ it('keeps a longer test through a reload, and shares what it found', async () =>
 });
 
 it('lets an SOS from a key go out on time, and keeps the support bar off it', async () => {
-  const { page, host } = await onThePhone('Medics', 'mei');
+  const { page, host } = await onThePhone('Medics', 'diego');
   await openTheCheck(page);
   await press(page, 'Start a live session (30 min)');
   await page.getByTestId('headset-check-code').waitFor();
