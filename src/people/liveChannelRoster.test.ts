@@ -25,6 +25,9 @@ it('lists each account once, by its entry in the directory where there is one', 
     { id: 7, name: 'Member', online: true, role: '' },
     { id: 12, name: 'Kim' },
   ]);
+  // Else every row would be drawn again whenever anybody's link changes.
+  const [unlisted] = liveChannelMembers(directory, participants);
+  expect(liveChannelMembers(directory, [...participants])[0]).toBe(unlisted);
 });
 
 it.each([

@@ -71,7 +71,16 @@ const withHandUp = (hands: Hands, participants: Participants): OfAnAccount[] =>
     participants.filter(({ socketId, handRaised }) => (socketId ? hands.get(socketId) : null) ?? handRaised),
   );
 
-function unlistedMember({ userId, name }: OfAnAccount): DirectoryMember {
+/** Whoever has not changed keeps their record, so that their row is not drawn again. */
+const unlisted = new WeakMap<OfAnAccount, DirectoryMember>();
+
+function unlistedMember(one: OfAnAccount): DirectoryMember {
+  const member = unlisted.get(one) ?? memberFrom(one);
+  unlisted.set(one, member);
+  return member;
+}
+
+function memberFrom({ userId, name }: OfAnAccount): DirectoryMember {
   return {
     id: userId,
     name: name?.trim() || 'Member',
