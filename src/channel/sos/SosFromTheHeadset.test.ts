@@ -170,6 +170,19 @@ it('can be tried out without sending anything', async () => {
   expect(did).toEqual([activating, activating]);
 });
 
+it('leaves a countdown from elsewhere to its own page, while one for practice runs', async () => {
+  await SosCountdownStore.ensureActive(store, 10);
+  const token = sos.beginPractice(600);
+  await sos.raise();
+  expect([sos.counting, sos.willSend]).toEqual([true, false]);
+  await sos.cancelIfCounting({ byThePerson: false });
+  expect(SosCountdownStore.readActive(store)).not.toBeNull();
+  sos.endPractice(token);
+  await SosCountdownStore.clear(store);
+  await sos.raise();
+  expect([sos.counting, sos.willSend]).toEqual([true, true]);
+});
+
 it('keeps the deadline of a countdown that is running', async () => {
   const first = await SosCountdownStore.ensureActive(store, 10);
   await pass(20);
