@@ -1,6 +1,6 @@
 import { readObject, readText } from '../host/readers.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
-import { readNumber } from '../network/statisticsOf.ts';
+import { readWhole } from '../network/readWhole.ts';
 
 const reasons = ['seen', 'not_seen', 'no_link', 'closes_by_itself', 'not_one_per_tap'] as const;
 
@@ -22,8 +22,8 @@ export const HeadsetMicCheckResult = {
       json && {
         ok: json.ok === true,
         why: reasons.find((reason) => reason === json.why) ?? 'not_seen',
-        seen: Math.trunc(readNumber(json.seen) ?? 0),
-        asked: Math.trunc(readNumber(json.asked) ?? 3),
+        seen: readWhole(json.seen) ?? 0,
+        asked: readWhole(json.asked) ?? 3,
         at: parseIsoDate(readText(json.at) ?? '') ?? new Date(0),
       }
     );

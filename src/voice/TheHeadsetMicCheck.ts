@@ -1,6 +1,6 @@
 import { audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import { readObject, readText } from '../host/readers.ts';
-import { readNumber } from '../network/statisticsOf.ts';
+import { readWhole } from '../network/readWhole.ts';
 import type { HeadsetMicCheckResult } from './HeadsetMicCheckResult.ts';
 
 /** What the phone has seen since the check began. */
@@ -74,5 +74,5 @@ function reasonOf(
 
 function readState(answer: unknown): HeadsetMicCheckState {
   const state = readObject(answer);
-  return { linkUp: state?.link_up === true, seen: Math.trunc(readNumber(state?.seen) ?? 0) };
+  return { linkUp: state?.link_up === true, seen: readWhole(state?.seen) ?? 0 };
 }

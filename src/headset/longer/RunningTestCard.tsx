@@ -12,13 +12,13 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import { PressLine, PressOutcomeWord } from '../runs/PressLine.ts';
+import tones from '../tones.module.css';
 import { countPresses } from './countPresses.ts';
 import { HeardLine } from './HeardLine.tsx';
 import type { LongerTests } from './LongerTests.ts';
 import { numberedTitle } from './numberedTitle.ts';
 import styles from './RunningTestCard.module.css';
 import { Steps } from './Steps.tsx';
-import tones from './tones.module.css';
 
 const mostLines = 30;
 

@@ -4,7 +4,7 @@ import NothingIcon from '~icons/material-symbols/radio-button-unchecked';
 import LostIcon from '~icons/material-symbols/warning-rounded';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { TestVerdict } from '../runs/PressSummary.ts';
-import tones from './tones.module.css';
+import tones from '../tones.module.css';
 
 const looks = {
   good: { Icon: GoodIcon, tone: tones.good, words: 'livedebug.chipGood' },

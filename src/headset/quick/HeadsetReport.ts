@@ -1,12 +1,12 @@
 import { readList, readObject } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
+import { readWhole } from '../../network/readWhole.ts';
 import type { Gesture } from './records/Gesture.ts';
 import type { GestureStep } from './records/GestureStep.ts';
 import type { HeadsetGestureMap } from './records/HeadsetGestureMap.ts';
 import type { QuickStep, QuickStepKind } from './records/QuickStep.ts';
 import { QuickTestResult, type QuickVerdict } from './records/QuickTestResult.ts';
 import type { QuickTry } from './records/QuickTry.ts';
-import { readWhole } from './records/readWhole.ts';
 
 const gestureWords: Record<Gesture, string> = {
   one: 'one tap',

@@ -50,7 +50,6 @@ export class QuickHeadsetTest {
   private readonly underWay: StepUnderWay;
   private readonly steps: QuickStep[] = [];
   private plan = new QuickPlan(null);
-  private gestureMap: HeadsetGestureMap | null = null;
   private startedAt = 0;
 
   constructor(parts: QuickTestParts) {
@@ -112,7 +111,6 @@ export class QuickHeadsetTest {
     if (this.learning) {
       this.learning = false;
       this.learner.stop();
-      this.gestureMap = this.learner.map;
     } else if (this.sos.counting) {
       if (this.current) this.current.safetyCancel = true;
       await this.sos.takeBack();
@@ -139,7 +137,6 @@ export class QuickHeadsetTest {
   private learned(map: HeadsetGestureMap): void {
     if (this.phase !== 'running' || !this.learning) return;
     this.learning = false;
-    this.gestureMap = map;
     this.plan = new QuickPlan(map);
     if (map.talk) this.next();
     else this.finish('finished');
@@ -164,8 +161,9 @@ export class QuickHeadsetTest {
   }
 
   private begin(kind: QuickStepKind, extra: boolean): void {
-    const { gestureMap, steps } = this;
-    const learned = kind === 'double_tap' ? gestureMap?.sos : gestureMap?.talk;
+    const { steps } = this;
+    const { map } = this.learner;
+    const learned = kind === 'double_tap' ? map?.sos : map?.talk;
     const step = new QuickStep({
       kind,
       step: this.shownNumber + 1,
@@ -221,7 +219,7 @@ export class QuickHeadsetTest {
       session = parts.sessionCode();
     });
     return {
-      gestureMap: this.gestureMap,
+      gestureMap: this.learner.map,
       singleOf: plan.count('tap'),
       doubleOf: plan.count('double_tap'),
       cancelOf: plan.count('cancel'),

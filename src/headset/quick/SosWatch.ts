@@ -1,7 +1,7 @@
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
-import { readWhole } from './records/readWhole.ts';
+import { readWhole } from '../../network/readWhole.ts';
 import type { Timers } from './Timers.ts';
 
 /** How a countdown ended that the person has not cancelled. */

@@ -2,10 +2,10 @@ import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
+import { readWhole } from '../../network/readWhole.ts';
 import { keyNameOf } from './records/Gesture.ts';
 import type { QuickStep, QuickStepKind } from './records/QuickStep.ts';
 import { type QuickStepResult, QuickTry } from './records/QuickTry.ts';
-import { readWhole } from './records/readWhole.ts';
 import type { SosWatch, UncancelledEnd } from './SosWatch.ts';
 import type { Timers } from './Timers.ts';
 

@@ -1,7 +1,8 @@
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
+import { readWhole } from '../../network/readWhole.ts';
+import { median } from '../median.ts';
 import type { QuickTestResult } from './records/QuickTestResult.ts';
-import { readWhole } from './records/readWhole.ts';
 
 type PressToTalk = Pick<QuickTestResult, 'pressToTalkMs' | 'pressToTalkFrom'>;
 
@@ -45,9 +46,4 @@ export class TalkSeen {
 function add(times: number[], value: unknown): void {
   const ms = readWhole(value);
   if (ms !== null) times.push(ms);
-}
-
-/** Of two in the middle, the greater. */
-function median(times: readonly number[]): number | null {
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? null;
 }

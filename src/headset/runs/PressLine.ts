@@ -1,7 +1,7 @@
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
+import { readWhole } from '../../network/readWhole.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { readWhole } from '../quick/records/readWhole.ts';
 
 /** What became of a press, as far as this version knows the word for it. */
 export type PressOutcomeWord = PressOutcome | 'unknown';

@@ -2,7 +2,8 @@ import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
 import { readObject } from '../../host/readers.ts';
 import { type JsonObject, textForm, unreadable } from '../../network/contractReaders.ts';
-import { readWhole } from '../quick/records/readWhole.ts';
+import { readWhole } from '../../network/readWhole.ts';
+import { median } from '../median.ts';
 
 /** How a test went, as its rows spell it. */
 export type TestVerdict = 'good' | 'someLost' | 'noneArrived' | 'nothing';
@@ -191,10 +192,6 @@ function tally(words: readonly string[]): Tally {
 
 const between = (from: LiveDebugEvent | undefined, to: LiveDebugEvent | undefined): number[] =>
   from && to ? [to.t - from.t] : [];
-
-/** Of an even number the upper one of the middle. */
-const median = (values: readonly number[]): number | null =>
-  values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? null;
 
 function numberIn(json: JsonObject, key: string): number | null {
   const value = json[key] ?? null;

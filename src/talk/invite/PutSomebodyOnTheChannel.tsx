@@ -6,10 +6,10 @@ import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
 import type { DirectoryMember } from '../../people/DirectoryMember.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
-import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { closeTheKeyboard } from '../../ui/elements/closeTheKeyboard.ts';
 import { Initial } from '../../ui/elements/Initial.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
+import { Waiting } from '../../ui/elements/Waiting.tsx';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
 import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { useValue } from '../../ui/useValue.ts';
@@ -68,16 +68,7 @@ function Results({ people }: { people: PeopleToAsk }) {
     );
   }
   if (list === 'loading' || (searchingServer && shown.length === 0)) {
-    return (
-      <div
-        className={styles.instead}
-        role="progressbar"
-        aria-label="Loading people"
-        data-testid="ask-on-loading"
-      >
-        <Spinner size={28} />
-      </div>
-    );
+    return <Waiting label="Loading people" />;
   }
   if (shown.length === 0) {
     return (

@@ -1,8 +1,8 @@
 import type { LiveDebugEvent } from '../../../diagnostics/LiveDebugEvent.ts';
 import { readList, readObject } from '../../../host/readers.ts';
 import { type JsonObject, textForm } from '../../../network/contractReaders.ts';
+import { readWhole } from '../../../network/readWhole.ts';
 import { Gesture, keyNameOf } from './Gesture.ts';
-import { readWhole } from './readWhole.ts';
 
 /** What one run of presses means to the app. */
 export type GestureMeaning = 'nothing' | 'one_control' | 'two_controls' | 'sos_key' | 'other';

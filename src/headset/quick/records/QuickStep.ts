@@ -1,8 +1,8 @@
 import { readObject } from '../../../host/readers.ts';
 import { type JsonObject, textForm } from '../../../network/contractReaders.ts';
+import { readWhole } from '../../../network/readWhole.ts';
 import { Gesture } from './Gesture.ts';
 import { QuickStepResult, QuickTry } from './QuickTry.ts';
-import { readWhole } from './readWhole.ts';
 
 export const stepKinds = ['tap', 'double_tap', 'cancel'] as const;
 /** What a step asks for: a press that starts or stops talk, one that raises an SOS, one that takes it back. */

@@ -1,8 +1,8 @@
 import { readObject } from '../../../host/readers.ts';
 import { type JsonObject, textForm } from '../../../network/contractReaders.ts';
+import { readWhole } from '../../../network/readWhole.ts';
 import { HeadsetGestureMap } from './HeadsetGestureMap.ts';
 import { QuickStep, type QuickStepKind } from './QuickStep.ts';
-import { readWhole } from './readWhole.ts';
 
 const ends = [
   'finished',

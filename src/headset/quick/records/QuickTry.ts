@@ -1,8 +1,8 @@
 import type { LiveDebugEvent } from '../../../diagnostics/LiveDebugEvent.ts';
 import { readObject } from '../../../host/readers.ts';
 import { type JsonObject, textForm } from '../../../network/contractReaders.ts';
+import { readWhole } from '../../../network/readWhole.ts';
 import { keyNameOf } from './Gesture.ts';
-import { readWhole } from './readWhole.ts';
 
 export const stepResults = ['worked', 'missed', 'wrong', 'skipped'] as const;
 export type QuickStepResult = (typeof stepResults)[number];

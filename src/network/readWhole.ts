@@ -1,4 +1,4 @@
-import { readNumber } from '../../../network/statisticsOf.ts';
+import { readNumber } from './statisticsOf.ts';
 
 /** A number of a stored or logged record, without its fraction. */
 export function readWhole(value: unknown): number | null {
