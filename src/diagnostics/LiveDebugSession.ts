@@ -1,5 +1,5 @@
 import { readObject } from '../host/readers.ts';
-import { textForm } from '../network/contractReaders.ts';
+import { optionalDateTime, parseInteger, textForm } from '../network/contractReaders.ts';
 
 /** A support session, as the server describes it. */
 export interface LiveDebugSession {
@@ -25,24 +25,18 @@ export const LiveDebugSession = {
     const json = readObject(value);
     const id = textForm(json?.id);
     if (!json || noSegment.test(id)) return null;
-    const endsAt = textForm(json.ends_at);
     return {
       id,
       code: textForm(json.code),
       status: textForm(json.status ?? 'unknown'),
-      minutes: wholeNumber(json.minutes) ?? 30,
+      minutes: parseInteger(textForm(json.minutes)) ?? 30,
       startedFrom: textForm(json.started_from ?? 'app'),
       askedBy: textForm(json.asked_by),
-      endsAt: (/^\d{4}-\d\d-\d\d/.test(endsAt) && Date.parse(endsAt)) || null,
-      lastSeq: wholeNumber(json.last_seq) ?? 0,
+      endsAt: optionalDateTime(json, 'ends_at')?.getTime() ?? null,
+      lastSeq: parseInteger(textForm(json.last_seq)) ?? 0,
     };
   },
 
   isActive: ({ status }: LiveDebugSession): boolean => status === 'active',
   isRequested: ({ status }: LiveDebugSession): boolean => status === 'requested',
 };
-
-function wholeNumber(value: unknown): number | null {
-  const text = textForm(value).trim();
-  return /^[+-]?\d{1,15}$/.test(text) ? Number(text) : null;
-}
