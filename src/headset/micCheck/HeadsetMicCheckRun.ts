@@ -1,8 +1,9 @@
-import { BehaviorSubject, exhaustMap, interval, Subscription } from 'rxjs';
+import { BehaviorSubject, Subscription } from 'rxjs';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { HeadsetMicCheckResult } from '../../voice/HeadsetMicCheckResult.ts';
-import { type HeadsetMicCheckState, TheHeadsetMicCheck } from '../../voice/TheHeadsetMicCheck.ts';
+import { TheHeadsetMicCheck } from '../../voice/TheHeadsetMicCheck.ts';
 
 const obstacles = ['no_headset', 'busy', 'not_android', 'error'] as const;
 
@@ -50,8 +51,7 @@ export class HeadsetMicCheckRun {
     if (this.running.closed) return;
     if (answer !== 'ready') return this.cannotStart(answer);
     this.enter('opening');
-    const states = interval(tickEvery).pipe(exhaustMap(() => this.check.state()));
-    this.running.add(states.subscribe((state) => this.tick(state)));
+    new SteadyPoll({ every: tickEvery, round: () => this.look(), atStart: false }).startFor(this.running);
   }
 
   /** No check is left running on the phone. */
@@ -71,7 +71,9 @@ export class HeadsetMicCheckRun {
     this.progress.next({ stage, taps: this.taps });
   }
 
-  private tick({ linkUp, seen }: HeadsetMicCheckState): void {
+  private async look(): Promise<void> {
+    const { linkUp, seen } = await this.check.state();
+    if (this.running.closed) return;
     const presses = seen - this.baseline;
     if (this.stage === 'opening' && linkUp) this.enter('quiet');
     else if (this.stage === 'tapping' && presses > 0) this.enter('settling');
