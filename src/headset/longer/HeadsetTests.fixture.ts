@@ -1,4 +1,5 @@
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
+import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import type { HeadsetTestRun } from '../runs/HeadsetTestRun.ts';
 import { PressSummary } from '../runs/PressSummary.ts';
 import { TheTestResults } from '../runs/TheTestResults.ts';
@@ -34,4 +35,11 @@ export async function testsAfter(...runs: HeadsetTestRun[]): Promise<LongerTests
   });
   for (const run of runs.toReversed()) await results.add(run);
   return new LongerTests(results, () => false);
+}
+
+/** One of them runs, and its presses had these outcomes. The log knows nothing of it. */
+export async function testsWhile(id: string, ...outcomes: string[]): Promise<LongerTests> {
+  const tests = await testsAfter();
+  tests.rows = pressesWith(...outcomes);
+  return Object.defineProperty(tests, 'running', { value: HeadsetTest.byId(id) });
 }

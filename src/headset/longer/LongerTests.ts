@@ -1,4 +1,4 @@
-import { auditTime, BehaviorSubject, Subscription } from 'rxjs';
+import { auditTime, BehaviorSubject } from 'rxjs';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -8,7 +8,8 @@ import { showHeadsetMicCheck } from '../micCheck/showHeadsetMicCheck.tsx';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import type { HeadsetTestRun } from '../runs/HeadsetTestRun.ts';
 import { PressLine } from '../runs/PressLine.ts';
-import { PressSummary } from '../runs/PressSummary.ts';
+import type { PressSummary } from '../runs/PressSummary.ts';
+import { TestInTheLog } from '../runs/TestInTheLog.ts';
 import { sayItIsNotSaved, type TheTestResults } from '../runs/TheTestResults.ts';
 import { countPresses } from './countPresses.ts';
 import { HeadsetMicForATest } from './HeadsetMicForATest.ts';
@@ -23,7 +24,6 @@ export class LongerTests {
   readonly changes = new BehaviorSubject(0);
   /** Whether the page shows the list of them. */
   readonly areShown = new BehaviorSubject(false);
-  running: HeadsetTest | null = null;
   /** Of the test that runs. */
   rows: readonly LiveDebugEvent[] = [];
   /** The last one that ended on this page. */
@@ -33,8 +33,7 @@ export class LongerTests {
 
   private readonly results: TheTestResults;
   private readonly quickTestIsBusy: () => boolean;
-  private capture = Subscription.EMPTY;
-  private startedAtSeq = 0;
+  private log: TestInTheLog | null = null;
   private isStarting = false;
   private finishing: Promise<void> | null = null;
   private isClosed = false;
@@ -43,6 +42,10 @@ export class LongerTests {
     this.results = results;
     this.quickTestIsBusy = quickTestIsBusy;
     this.latest = results.latest();
+  }
+
+  get running(): HeadsetTest | null {
+    return this.log?.test ?? null;
   }
 
   /** The first one that was never carried out. */
@@ -99,11 +102,7 @@ export class LongerTests {
   /** The page has gone: what runs ends without a question. */
   async close(): Promise<void> {
     this.isClosed = true;
-    const { running } = this;
-    await Promise.all([
-      HeadsetMicForATest.putBack(),
-      running ? this.end(running, running.id) : this.finishing,
-    ]);
+    await Promise.all([HeadsetMicForATest.putBack(), this.log ? this.end(this.log) : this.finishing]);
   }
 
   private async prepare(test: HeadsetTest): Promise<boolean> {
@@ -125,51 +124,42 @@ export class LongerTests {
   }
 
   private begin(test: HeadsetTest): void {
-    debug.beginLocalCapture();
-    this.capture = debug.rows.pipe(auditTime(redrawEvery)).subscribe(() => {
-      this.rows = this.rowsSoFar();
-      this.tell();
-    });
-    this.capture.add(() => {
-      if (debug.outcomes.test === test.id) debug.outcomes.test = null;
-      debug.endLocalCapture();
-    });
-    debug.outcomes.test = test.id;
-    debug.record('test', 'start', { test: test.id, title: HeadsetTest.title(test), target: test.target });
-    this.startedAtSeq = debug.lastSeq;
+    const log = new TestInTheLog(test);
+    log.capture.add(
+      debug.rows.pipe(auditTime(redrawEvery)).subscribe(() => {
+        this.rows = log.rows;
+        this.tell();
+      }),
+    );
+    this.log = log;
     this.rows = [];
     this.lastRun = null;
-    this.running = test;
     this.tell();
   }
 
   private async askAndEnd(): Promise<void> {
-    const test = this.running;
-    if (!test) return;
+    const { log } = this;
+    if (!log) return;
     // The phone's own rows come late.
     await debug.drain();
-    if (!this.running) return;
+    if (!this.log) return;
+    const { test } = log;
     if (test.kind !== 'free') {
-      const count = await HowManyDialog.ask(test, countPresses(test, PressLine.of(this.rowsSoFar())));
+      const count = await HowManyDialog.ask(test, countPresses(test, PressLine.of(log.rows)));
       // The page may have gone meanwhile, and ended the test.
-      if (count === null || !this.running) return;
+      if (count === null || !this.log) return;
       debug.record('marker', 'pressed_count', { test: test.id, count });
     }
-    await this.end(test);
+    await this.end(log);
   }
 
   /** The test is over before anything is waited for, so none ends twice, and none goes on when the store fails. */
-  private async end(test: HeadsetTest, title = HeadsetTest.title(test)): Promise<void> {
-    const summary = PressSummary.of(this.rowsSoFar());
-    debug.record('test', 'summary', {
-      test: test.id,
-      title,
-      told: summary.marked,
-      verdict: HeadsetTest.judge(test, summary),
-      ...PressSummary.toJson(summary),
-    });
-    this.capture.unsubscribe();
-    this.running = null;
+  private async end(log: TestInTheLog): Promise<void> {
+    const { test } = log;
+    const judge = (of: PressSummary) => ({ told: of.marked, verdict: HeadsetTest.judge(test, of) });
+    const summary = log.sumUp(judge, { isPageGone: this.isClosed });
+    log.capture.unsubscribe();
+    this.log = null;
     const micIsBack = HeadsetMicForATest.putBack();
     const session = debug.session?.code ?? null;
     const run = { test: test.id, at: new Date(), summary, session, detail: null };
@@ -178,11 +168,6 @@ export class LongerTests {
     if (summary.arrived > 0 || debug.kept.length > 1) await this.results.add(run).catch(sayItIsNotSaved);
     this.readLatest();
     await micIsBack;
-  }
-
-  /** As far as the log still has them. */
-  private rowsSoFar(): LiveDebugEvent[] {
-    return debug.kept.filter(({ seq }) => seq > this.startedAtSeq);
   }
 
   private tell(): void {

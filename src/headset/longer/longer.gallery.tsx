@@ -1,7 +1,7 @@
 import { Button } from '../../ui/controls/Button.tsx';
 import type { GalleryPage } from '../../ui/gallery/GalleryPage.ts';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
-import { pressesWith, ranAt, testsAfter } from './HeadsetTests.fixture.ts';
+import { ranAt, testsAfter, testsWhile } from './HeadsetTests.fixture.ts';
 import { HowManyDialog } from './HowManyDialog.tsx';
 import { MoreTests } from './MoreTests.tsx';
 import { RunningTestCard } from './RunningTestCard.tsx';
@@ -19,20 +19,14 @@ const tests = await testsAfter(
 tests.areShown.next(true);
 tests.lastRun = tests.latest.get('single10') ?? null;
 
-async function runningNow(id: string, ...outcomes: string[]) {
-  const running = await testsAfter();
-  running.running = HeadsetTest.byId(id);
-  running.rows = pressesWith(...outcomes);
-  return running;
-}
-const missed = await runningNow(
+const missed = await testsWhile(
   'single10',
   'talk_started',
   'talk_stopped',
   'not_acted',
   'ignored_off_channel',
 );
-const offChannel = await runningNow('offChannel5', 'ignored_off_channel', 'something new');
+const offChannel = await testsWhile('offChannel5', 'ignored_off_channel', 'something new');
 
 export const page: GalleryPage = {
   title: 'Longer headset tests',

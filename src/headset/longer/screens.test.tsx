@@ -4,7 +4,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
-import { pressesWith, ranAt, testsAfter } from './HeadsetTests.fixture.ts';
+import { ranAt, testsAfter, testsWhile } from './HeadsetTests.fixture.ts';
 import { HowManyDialog } from './HowManyDialog.tsx';
 import { MoreTests } from './MoreTests.tsx';
 import { RunningTestCard } from './RunningTestCard.tsx';
@@ -14,10 +14,7 @@ afterEach(cleanup);
 const textOf = (testId: string) => screen.queryByTestId(testId)?.textContent;
 
 async function showRunning(id: string, ...outcomes: string[]) {
-  const tests = await testsAfter();
-  tests.running = HeadsetTest.byId(id);
-  tests.rows = pressesWith(...outcomes);
-  render(<RunningTestCard tests={tests} />);
+  render(<RunningTestCard tests={await testsWhile(id, ...outcomes)} />);
 }
 
 it('lists the thirty newest presses and counts them all', async () => {

@@ -7,13 +7,14 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { liveDebugChannel } from '../../host/channels/liveDebugChannel.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
-import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { sayWhatComesFirst } from '../openTheCheck.ts';
 import { LearnTheHeadset } from '../quick/LearnTheHeadset.ts';
 import { QuickHeadsetTest } from '../quick/QuickHeadsetTest.ts';
 import { type QuickEnd, QuickTestResult } from '../quick/records/QuickTestResult.ts';
-import { PressSummary } from '../runs/PressSummary.ts';
+import type { HeadsetTest } from '../runs/HeadsetTest.ts';
+import type { PressSummary } from '../runs/PressSummary.ts';
+import { TestInTheLog } from '../runs/TestInTheLog.ts';
 import { sayItIsNotSaved, type TheTestResults } from '../runs/TheTestResults.ts';
 
 const debug = LiveDebug.instance;
@@ -24,7 +25,7 @@ const longestTest = 9 * 60_000;
 const longestWait = 15_000;
 /** In seconds. */
 const longestPractice = 300;
-const id = 'quick';
+const theTest: HeadsetTest = { id: 'quick', target: 10, kind: 'free' };
 
 export interface FinishedQuickTest {
   readonly result: QuickTestResult;
@@ -65,7 +66,7 @@ export class QuickTestRun {
   /** Also ends the test when the app goes away. */
   async start(): Promise<void> {
     if (this.isBusy || !this.mayBegin()) return;
-    const preparing = Symbol(id);
+    const preparing = Symbol(theTest.id);
     this.preparing = preparing;
     this.finished = null;
     this.tell();
@@ -103,10 +104,7 @@ export class QuickTestRun {
   }
 
   private async run(why: string | null): Promise<void> {
-    debug.beginLocalCapture();
-    debug.outcomes.test = id;
-    debug.record('test', 'start', { test: id, title: t('livedebug.t.quick'), target: 10 });
-    const from = debug.lastSeq + 1;
+    const log = new TestInTheLog(theTest);
     const begunUnder = liveCode();
     try {
       const result = await this.untilItEnds(() => liveCode() ?? begunUnder);
@@ -114,23 +112,20 @@ export class QuickTestRun {
       const hasTurnedAway = result.end === 'left_page' || result.end === 'app_paused';
       if (hasTurnedAway && result.talkMayBeOn) getIt.get('SocketBloc').stopRecord('service');
       await debug.drain();
-      const rows = debug.kept.filter(({ seq }) => seq >= from);
-      const summary = PressSummary.of(rows);
-      debug.record('test', 'summary', {
-        test: id,
-        title: result.end === 'left_page' ? id : t('livedebug.t.quick'),
+      const judge = (summary: PressSummary) => ({
         verdict: verdictOf(result, summary),
         ...(result.sosPractice && { sos_practice: true }),
-        ...PressSummary.toJson(summary),
       });
+      const summary = log.sumUp(judge, { isPageGone: result.end === 'left_page' });
       // Also one that ended in the middle: support looks for the rows there.
       const session = liveCode() ?? begunUnder;
-      this.finished = { result, session, from, to: debug.lastSeq, why };
+      this.finished = { result, session, from: log.from, to: debug.lastSeq, why };
       const detail = QuickTestResult.toJson(result);
-      await this.results.add({ test: id, at: new Date(), summary, session, detail }).catch(sayItIsNotSaved);
+      await this.results
+        .add({ test: theTest.id, at: new Date(), summary, session, detail })
+        .catch(sayItIsNotSaved);
     } finally {
-      if (debug.outcomes.test === id) debug.outcomes.test = null;
-      debug.endLocalCapture();
+      log.capture.unsubscribe();
       this.test = null;
       this.tell();
     }
