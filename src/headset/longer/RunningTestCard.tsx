@@ -10,6 +10,7 @@ import { Pill } from '../../ui/settingsKit/Pill.tsx';
 import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { Note } from '../Note.tsx';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import { PressLine, PressOutcomeWord } from '../runs/PressLine.ts';
 import tones from '../tones.module.css';
@@ -51,10 +52,9 @@ function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
         </p>
         <HeardLine />
         {isForNothing && (
-          <p className={styles.warning} role="alert" data-testid="headset-check-warning">
-            <WarningIcon className={tones.warning} aria-hidden="true" />
+          <Note warns role="alert" testId="headset-check-warning">
             {t('livedebug.notOnChannelHint')}
-          </p>
+          </Note>
         )}
         <p className={styles.counter} role="status">
           <strong data-testid="headset-check-received">

@@ -1,14 +1,15 @@
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
 import { readWhole } from '../../network/readWhole.ts';
-import { t } from '../../ui/texts/PttLocalizations.ts';
+import { PttLocalizations } from '../../ui/texts/PttLocalizations.ts';
 
 /** What became of a press, as far as this version knows the word for it. */
 export type PressOutcomeWord = PressOutcome | 'unknown';
 
 export const PressOutcomeWord = {
   fromWire: (value: unknown): PressOutcomeWord => PressOutcome.fromWire(value) ?? 'unknown',
-  label: (word: PressOutcomeWord): string => t(`livedebug.o.${word}`),
+  /** A later version's word has no text yet, and is shown as its key. */
+  label: (word: string): string => PttLocalizations.of().text(`livedebug.o.${word}`),
 };
 
 /** One press of a running test, as the person sees it. */

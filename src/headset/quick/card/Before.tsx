@@ -3,9 +3,9 @@ import Play from '~icons/material-symbols/play-arrow-rounded';
 import { clockTime } from '../../../messages/whenItWasSent.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
 import { t } from '../../../ui/texts/PttLocalizations.ts';
+import { Note } from '../../Note.tsx';
 import { QuickTestResult } from '../records/QuickTestResult.ts';
 import styles from './Before.module.css';
-import { Note } from './Note.tsx';
 import type { QuickHeadsetTestCardProps } from './QuickHeadsetTestCard.tsx';
 
 /** Says what the test is, and starts it for whoever is on a channel. */

@@ -1,8 +1,8 @@
 import { t } from '../../../ui/texts/PttLocalizations.ts';
+import { PressOutcomeWord } from '../../runs/PressLine.ts';
 import { type QuickStep, QuickStepKind } from '../records/QuickStep.ts';
 import type { QuickTry } from '../records/QuickTry.ts';
 import { gestureWords } from './gestureWords.ts';
-import { outcomeWords } from './outcomeWords.ts';
 
 /** What was asked in a step that did not work, and what the phone received. */
 export function missedLine(step: QuickStep): string {
@@ -39,7 +39,7 @@ function said(got: string, from: QuickTry | null): string {
     case 'not_acted':
       return t('livedebug.q.gotKeyOnly', { key: key ?? '?' });
     default: {
-      const outcome = outcomeWords(got);
+      const outcome = PressOutcomeWord.label(got);
       return key ? t('livedebug.q.gotOutcome', { outcome, key }) : outcome;
     }
   }

@@ -2,7 +2,7 @@ import type { LiveDebugEvent } from '../../../diagnostics/LiveDebugEvent.ts';
 import { readList, readObject } from '../../../host/readers.ts';
 import { type JsonObject, textForm } from '../../../network/contractReaders.ts';
 import { readWhole } from '../../../network/readWhole.ts';
-import { Gesture, keyNameOf } from './Gesture.ts';
+import { Gesture, keyNameOf, longestPress } from './Gesture.ts';
 
 /** What one run of presses means to the app. */
 export type GestureMeaning = 'nothing' | 'one_control' | 'two_controls' | 'sos_key' | 'other';
@@ -21,7 +21,6 @@ export type PressRun = readonly GesturePress[];
 
 /** Some headsets send every edge twice. */
 const sameEdgeWithin = 149;
-const longestPress = 1_500;
 const sameRunWithin = 400;
 
 const sosKeys = new Set(['MEDIA_NEXT', 'MEDIA_PREVIOUS']);

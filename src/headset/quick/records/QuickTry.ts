@@ -2,7 +2,7 @@ import type { LiveDebugEvent } from '../../../diagnostics/LiveDebugEvent.ts';
 import { readObject } from '../../../host/readers.ts';
 import { type JsonObject, textForm } from '../../../network/contractReaders.ts';
 import { readWhole } from '../../../network/readWhole.ts';
-import { keyNameOf } from './Gesture.ts';
+import { keyNameOf, longestPress } from './Gesture.ts';
 
 export const stepResults = ['worked', 'missed', 'wrong', 'skipped'] as const;
 export type QuickStepResult = (typeof stepResults)[number];
@@ -16,9 +16,6 @@ interface TakenPress {
   readonly downTime: number;
   readonly t: number;
 }
-
-/** A press's end may come so long after its beginning. */
-const longestPress = 1_500;
 
 /** One window in which the test waits for a press. */
 export class QuickTry {

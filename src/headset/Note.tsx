@@ -5,14 +5,16 @@ import styles from './Note.module.css';
 interface NoteProps {
   children: string;
   warns?: boolean;
+  /** For one that comes while the person does something else. */
+  role?: 'alert';
   testId: string;
 }
 
 /** Something to know before going on. */
-export function Note({ children, warns = false, testId }: NoteProps) {
+export function Note({ children, warns = false, role, testId }: NoteProps) {
   const Icon = warns ? Warning : Info;
   return (
-    <p className={styles.note} data-warns={warns || undefined} data-testid={testId}>
+    <p className={styles.note} role={role} data-warns={warns || undefined} data-testid={testId}>
       <Icon aria-hidden="true" />
       {children}
     </p>
