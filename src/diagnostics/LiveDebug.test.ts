@@ -162,6 +162,25 @@ it('starts one session for two callers, anew when too little is left, and not wi
   expect(batches()[1]).toMatchObject([{ name: 'started' }, { name: 'ended' }]);
 });
 
+it.each([
+  ['begins no session that nobody waits for any more', [false], false, false],
+  ['ends it where the server has named it already', [false, false], true, false],
+  ['begins it for whoever still waits', [false, true], false, true],
+])('%s', async (_what, wishes, isNamedBefore, begins) => {
+  const answer = new Subject<ServerAnswer>();
+  server.mockReturnValueOnce(firstValueFrom(answer));
+  const starts = wishes.map((isWanted) => debug.startFromApp({ isWanted: () => isWanted }));
+  await pass(0);
+  if (isNamedBefore) await stream();
+  answer.next(reply(200, { session: active('s') }));
+  expect(await Promise.all(starts)).toEqual(wishes.map(() => begins));
+  expect([debug.streaming, debug.capturing, paths()]).toEqual([
+    begins,
+    begins,
+    begins ? [''] : ['', '/s/end'],
+  ]);
+});
+
 it('gives each headset press one outcome, and a refusal after its start', async () => {
   debug.beginLocalCapture();
   function pressed(corr: string, decision: object, action?: string): void {

@@ -17,6 +17,13 @@ import { categoryOfTrace, fieldsForSupport, levelOfTrace } from './traceRows.ts'
 /** A voice event so soon after a headset press is marked with it. */
 const nearAPress = 3_000;
 
+interface StartOptions {
+  /** A session of the app's own with fewer ms left is begun anew. */
+  atLeast?: number;
+  /** Asked once the server has agreed: a session that nobody waits for any more never begins. */
+  isWanted?: () => boolean;
+}
+
 /**
  * The one log of what headset, sound and connection do. Anybody may write to it at any time: a row is kept only while
  * a support session streams, or a test on this device holds a capture.
@@ -56,6 +63,8 @@ export class LiveDebug {
   private upload: SessionUpload | null = null;
   private localCaptures = 0;
   private starting: Promise<boolean> | null = null;
+  /** Of all who wait for it. */
+  private startIsWanted: (() => boolean)[] = [];
   private stopping: { upload: SessionUpload; done: Promise<void> } | null = null;
   /** By `keyOf`. */
   private readonly answered = new Set<string>();
@@ -188,8 +197,7 @@ export class LiveDebug {
     this.answered.add(keyOf(asking));
     if (!accept) {
       // No stays no, also where the server has called the session active, or does so later.
-      this.ended.add(keyOf(asking));
-      if (asking.id === this.session?.id) this.end(true);
+      this.turnDown(asking);
     }
     this.notify();
     const reply = await askAboutSessions([asking.id, 'answer'], { body: { accept } });
@@ -200,8 +208,8 @@ export class LiveDebug {
     return session !== null && this.streaming;
   }
 
-  /** True when a session streams afterwards. One of the app's own with less than `atLeast` ms left is begun anew. */
-  async startFromApp({ atLeast }: { atLeast?: number } = {}): Promise<boolean> {
+  /** True when a session streams afterwards. */
+  async startFromApp({ atLeast, isWanted = () => true }: StartOptions = {}): Promise<boolean> {
     if (this.live && this.stopping?.upload === this.live) await this.stopping.done;
     const { session } = this;
     if (session) {
@@ -215,10 +223,12 @@ export class LiveDebug {
       }
     }
     const visit = AccountVisit.current.value;
+    this.startIsWanted.push(isWanted);
     this.starting ??= (
       session ? this.stop().then(() => this.askToStart(visit)) : this.askToStart(visit)
     ).finally(() => {
       this.starting = null;
+      this.startIsWanted = [];
     });
     return this.starting;
   }
@@ -264,13 +274,21 @@ export class LiveDebug {
       const body = { minutes: 30, started_from: 'app', header: await this.collectHeader() };
       const reply = await askAboutSessions([], { body, visit });
       const session = reply.ok ? activeIn(reply.data) : null;
-      if (session) await this.begin(session, { hasHeader: true });
+      if (session && !this.startIsWanted.some((isWanted) => isWanted())) {
+        this.turnDown(session);
+        void sayEnded(session, 'app_stopped', visit);
+      } else if (session) await this.begin(session, { hasHeader: true });
       else this.why = reply.ok ? 'no_session' : reply.why;
       return session !== null && this.streaming;
     } finally {
       this.endLocalCapture();
       this.notify();
     }
+  }
+
+  private turnDown(session: LiveDebugSession): void {
+    this.ended.add(keyOf(session));
+    if (session.id === this.session?.id) this.end(true);
   }
 
   /** Nothing is awaited before the session is set, so one that is heard of twice begins once. */

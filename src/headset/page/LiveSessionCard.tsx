@@ -26,7 +26,11 @@ export function LiveSessionCard() {
   return (
     <section ref={card} tabIndex={-1} aria-label={title} className={styles.focusable}>
       <SettingsCard title={title}>
-        {debug.session ? <Streaming session={debug.session} /> : <NotYet />}
+        {debug.session ? (
+          <Streaming session={debug.session} />
+        ) : (
+          <NotYet isWanted={() => card.current !== null} />
+        )}
       </SettingsCard>
     </section>
   );
@@ -53,13 +57,14 @@ function Streaming({ session: { code, endsAt } }: { session: LiveDebugSession })
   );
 }
 
-function NotYet() {
+/** `isWanted`: false once the person has left the page. */
+function NotYet({ isWanted }: { isWanted: () => boolean }) {
   const [isStarting, setStarting] = useState(false);
   const { why } = debug;
 
   async function start() {
     setStarting(true);
-    await debug.startFromApp();
+    await debug.startFromApp({ isWanted });
     setStarting(false);
   }
 

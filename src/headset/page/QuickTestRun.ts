@@ -71,9 +71,11 @@ export class QuickTestRun {
     this.finished = null;
     this.tell();
     let streams = false;
-    const starting = debug.startFromApp({ atLeast: longestTest }).then((does) => {
-      streams = does;
-    });
+    const starting = debug
+      .startFromApp({ atLeast: longestTest, isWanted: () => this.isBusy })
+      .then((does) => {
+        streams = does;
+      });
     await quietly(() => starting, longestWait);
     if (this.preparing !== preparing) return;
     this.preparing = null;
