@@ -1,12 +1,25 @@
+import { firstValueFrom, skip } from 'rxjs';
 import { isOnACallOrAnSos } from '../calls/isOnACallOrAnSos.ts';
+import { openPages } from '../ui/pages/openPages.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
+const path = '/settings/headset-check';
+
 /** From wherever the person is. It would cover the way to answer a call, or to stop an SOS. */
-export function openTheCheck(): void {
-  if (isOnACallOrAnSos()) sayWhatComesFirst();
-  else void Pages.goTo('/settings/headset-check');
+export async function openTheCheck(): Promise<void> {
+  if (isOnACallOrAnSos()) return sayWhatComesFirst();
+  // A test may be running on it, under other pages: those close.
+  while (
+    Pages.address !== path &&
+    openPages.value.some((page) => page.kind === 'addressed' && page.path === path)
+  ) {
+    const change = firstValueFrom(openPages.pipe(skip(1)));
+    await Pages.leave(Pages.address);
+    await change;
+  }
+  await Pages.goTo(path);
 }
 
 export function sayWhatComesFirst(): void {
