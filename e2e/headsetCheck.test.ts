@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { personCalled } from '../server/organisation/people.ts';
 import { readJson } from '../src/host/readers.ts';
 import type { HeadsetKind } from './host/headset.ts';
 import type { PracticeHost } from './host/PracticeHost.ts';
@@ -196,6 +197,35 @@ it('keeps a longer test through a reload, and shares what it found', async () =>
     { header: { device: { model: 'Phone' } } },
     { results: [{ test: 'reconnect3', summary: { marked: 3, arrived: 3, lost: 0 } }] },
   ]);
+});
+
+it('lets somebody join their channel during a longer test, and leads back to it from another page', async () => {
+  const { page, host } = await here.newPhone();
+  await arriveAt(page, here.server);
+  await signIn(page, 'kofi');
+  await host.audio.connect();
+  await openTheCheck(page);
+  await press(page, 'Start a live session (30 min)');
+  await press(page, /^More tests/);
+  await press(page, /^Start, Headset microphone mode/);
+  for (const tap of [1, 2, 3]) {
+    await sees(page, `Tap ${tap} of 3: waiting for your tap`);
+    host.audio.pressCallButton();
+  }
+  await press(page, 'Close');
+  await sees(page, 'Now: not on a channel.');
+  await press(page, /^Join /);
+  await sees(page, "Now: you speak into the headset's microphone.");
+  await eventually(() => host.talkService.isRunning).toBe(true);
+  await host.headset.tap();
+  const received = page.getByTestId('headset-check-received').getByText('1 / 10');
+  await received.waitFor();
+
+  personCalled(here.server.organisation, 'kofi').permissions.whisper = true;
+  await press(page, 'See what changed');
+  await sees(page, 'Just changed');
+  await page.getByTestId('live-debug-open').click();
+  await received.waitFor();
 });
 
 it('lets an SOS from a key go out on time, and keeps the support bar off it', async () => {

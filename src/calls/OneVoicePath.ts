@@ -8,6 +8,7 @@ export interface TalkChannelHooks {
   isOnAChannel(): boolean;
   channelName(): string;
   channelId(): string;
+  joinTheChannel(): unknown;
   leaveTheChannel(): unknown;
 }
 

@@ -194,6 +194,7 @@ it('offers the channel back when the other side hangs up while no page shows the
     isOnAChannel: () => true,
     channelId: () => '11',
     channelName: () => 'Valley',
+    joinTheChannel() {},
     leaveTheChannel() {},
   };
   await OneVoicePath.instance.takeTheVoiceForACall();

@@ -218,6 +218,7 @@ export class ChannelTuning {
       isOnAChannel: () => this.isSettingOut || this.services.session.channelLink.value !== 'notOnAChannel',
       channelName: () => this.selected,
       channelId: () => this.stored('active_channel_id') || this.stored('room_name'),
+      joinTheChannel: () => this.connect(),
       leaveTheChannel: () => this.disconnect(),
     };
   }

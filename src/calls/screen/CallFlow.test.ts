@@ -142,6 +142,7 @@ it.each([
     isOnAChannel: () => true,
     channelId: () => '11',
     channelName: () => 'Valley',
+    joinTheChannel() {},
     leaveTheChannel,
   };
   here.api.answer = () => ({ status: 409, data: { ok: false, error: { code } } });

@@ -4,6 +4,7 @@ import ErrorIcon from '~icons/material-symbols/error-rounded';
 import NowIcon from '~icons/material-symbols/fiber-manual-record';
 import FlagIcon from '~icons/material-symbols/flag-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
+import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Pill } from '../../ui/settingsKit/Pill.tsx';
@@ -11,6 +12,8 @@ import { CardNote, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { Note } from '../Note.tsx';
+import { takeLostFocus } from '../page/takeLostFocus.ts';
+import { useTalkChannel } from '../page/useTalkChannel.ts';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import { PressLine, PressOutcomeWord } from '../runs/PressLine.ts';
 import tones from '../tones.module.css';
@@ -40,8 +43,15 @@ function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
     card.current?.closest('main')?.scrollTo(0, 0);
   }, []);
 
+  const { isJoined } = useTalkChannel();
+  const needsAChannel = test.kind !== 'offChannel';
+  const isReady = isJoined === needsAChannel;
+  useEffect(() => {
+    if (isReady) takeLostFocus(card.current);
+  }, [isReady]);
+
   const lines = PressLine.of(tests.rows);
-  const isForNothing = test.kind !== 'offChannel' && lines.some(wasOffChannel);
+  const isForNothing = needsAChannel && lines.some(wasOffChannel);
   return (
     <section ref={card} tabIndex={-1} aria-label={HeadsetTest.title(test)} className={styles.running}>
       <SettingsCard title={numberedTitle(test)} trailing={<RunningChip />} testId="headset-check-run">
@@ -51,6 +61,7 @@ function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
           {HeadsetTest.expect(test)}
         </p>
         <HeardLine />
+        {!isReady && <ChannelFirst isJoined={isJoined} />}
         {isForNothing && (
           <Note warns role="alert" testId="headset-check-warning">
             {t('livedebug.notOnChannelHint')}
@@ -77,6 +88,21 @@ function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
         </Button>
       </SettingsCard>
     </section>
+  );
+}
+
+/** The way onto the channel, or off it: the test would end if the person left its page for that. */
+function ChannelFirst({ isJoined }: { isJoined: boolean }) {
+  const { hooks, channelName: channel } = OneVoicePath.instance;
+  return (
+    <Button
+      kind="outlined"
+      wide
+      data-testid="headset-check-channel"
+      onClick={() => void (isJoined ? hooks?.leaveTheChannel() : hooks?.joinTheChannel())}
+    >
+      {isJoined ? t('notice.action.leave') : t('ptt.oneAtATime.join', { channel })}
+    </Button>
   );
 }
 

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import '../../ui/texts/homeTexts.ts';
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
+import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import { ranAt, testsAfter, testsWhile } from './HeadsetTests.fixture.ts';
@@ -9,7 +10,10 @@ import { HowManyDialog } from './HowManyDialog.tsx';
 import { MoreTests } from './MoreTests.tsx';
 import { RunningTestCard } from './RunningTestCard.tsx';
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  OneVoicePath.instance.hooks = null;
+});
 
 const textOf = (testId: string) => screen.queryByTestId(testId)?.textContent;
 
@@ -36,6 +40,27 @@ it.each([
     expect(screen.queryByTestId('headset-check-warning') !== null).toBe(warns);
   },
 );
+
+it.each([
+  ['headsetMic5', false, 'Join Valley'],
+  ['offChannel5', true, 'Leave Channel'],
+])('lets the person do the first step of %s without leaving it', async (id, isJoinedBefore, name) => {
+  let isJoined = isJoinedBefore;
+  OneVoicePath.instance.hooks = {
+    isOnAChannel: () => isJoined,
+    channelName: () => 'Valley',
+    channelId: () => '11',
+    joinTheChannel: () => (isJoined = true),
+    leaveTheChannel: () => (isJoined = false),
+  };
+  await showRunning(id);
+  const button = screen.getByRole('button', { name });
+  button.focus();
+  fireEvent.click(button);
+  expect(isJoined).toBe(!isJoinedBefore);
+  await waitForElementToBeRemoved(button, { timeout: 2_000 });
+  expect(document.activeElement?.tagName).toBe('SECTION');
+});
 
 it('shows how each test went last, without the quick one', async () => {
   const talked = { marked: 10, arrived: 9, outcomes: { talk_started: 5, talk_stopped: 4 } };

@@ -26,6 +26,7 @@ beforeEach(() => {
     isOnAChannel: () => true,
     channelId: () => '11',
     channelName: () => 'Valley',
+    joinTheChannel() {},
     leaveTheChannel() {},
   };
 });
