@@ -1,6 +1,5 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../ui/layout/SheetGrabHandle.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerReportService, type ReportKind, type WrittenReport } from './CustomerReportService.ts';
@@ -25,15 +24,7 @@ export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
     return sent !== null;
   }
 
-  await showAdaptiveModal(
-    (close) => (
-      <>
-        <SheetGrabHandle />
-        <ReportComposerSheet presetKind={kind} send={send} close={close} />
-      </>
-    ),
-    {
-      maxWidth: 520,
-    },
-  );
+  await showAdaptiveModal((close) => <ReportComposerSheet presetKind={kind} send={send} close={close} />, {
+    maxWidth: 520,
+  });
 }

@@ -13,7 +13,6 @@ import type { AudioRoute } from '../host/channels/audioModeChannel.ts';
 import { Spinner } from '../ui/controls/Spinner.tsx';
 import { Switch } from '../ui/controls/Switch.tsx';
 import { ModalTitle } from '../ui/layout/ModalTitle.tsx';
-import { SheetGrabHandle } from '../ui/layout/SheetGrabHandle.tsx';
 import { RowWords } from '../ui/settingsKit/RowWords.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import styles from './AudioControlSheet.module.css';
@@ -46,7 +45,6 @@ export function AudioControlSheet({
   };
   return (
     <div className={styles.sheet}>
-      <SheetGrabHandle />
       <ModalTitle className={styles.title}>
         <Equaliser aria-hidden="true" />
         {t('audio.title')}

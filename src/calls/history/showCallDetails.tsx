@@ -5,7 +5,6 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { Initial } from '../../ui/elements/Initial.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { CallLogEntry, type CallLogPeer } from '../records/CallLogEntry.ts';
 import { callWhen } from '../records/callLogWords.ts';
 import { lengthOf, resultOf, wentWrong } from './pastCalls.ts';
@@ -32,7 +31,6 @@ function CallDetails({ entry, onCallBack }: { entry: CallLogEntry; onCallBack: (
   };
   return (
     <div className={styles.details}>
-      <SheetGrabHandle />
       <div className={styles.head}>
         <span className={styles.outcome} data-wrong={wentWrong(entry) || undefined}>
           <Outcome aria-hidden="true" />

@@ -7,7 +7,6 @@ import NetworkIcon from '~icons/material-symbols/vpn-key-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { type CheckStep, ConnectionCheck, ConnectionReport } from './ConnectionCheck.ts';
 import styles from './ConnectionCheckSheet.module.css';
@@ -29,7 +28,6 @@ export function ConnectionCheckSheet({ address, onClose }: { address: string; on
 
   return (
     <div className={styles.sheet}>
-      <SheetGrabHandle />
       <div>
         <ModalTitle>{t('check.title')}</ModalTitle>
         <p className={styles.address}>{address.trim() || t('check.noAddress')}</p>

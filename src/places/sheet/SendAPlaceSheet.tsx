@@ -5,7 +5,6 @@ import MyLocationIcon from '~icons/material-symbols/my-location-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { showAdaptiveModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { appPanelColor } from '../../ui/theme/colourRules.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -54,12 +53,7 @@ export function SendAPlaceSheet({
 
   return (
     <div className={styles.sheet} data-embedded={embedded || undefined}>
-      {!embedded && (
-        <div>
-          <SheetGrabHandle />
-          <SheetHeading title="Send a place" />
-        </div>
-      )}
+      {!embedded && <SheetHeading title="Send a place" />}
       <div className={styles.mapArea} aria-busy={finding}>
         {finding ? <Spinner size={32} /> : <PickingMap picker={picker} whereIAm={whereIAm} />}
       </div>

@@ -1,7 +1,6 @@
 import { Button } from '../../ui/controls/Button.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { CopyRequestButton } from './CopyRequestButton.tsx';
 import styles from './connected.module.css';
@@ -11,7 +10,6 @@ export function showHowToTurnItOn(): Promise<void> {
   return showAdaptiveModal(
     (close) => (
       <div className={styles.sheet}>
-        <SheetGrabHandle />
         <ModalTitle className={styles.sheetTitle}>{t('connectedApps.howTitle')}</ModalTitle>
         <ol className={styles.steps}>
           <li>{t('connectedApps.howStep1', { name: firstConnectedApp })}</li>

@@ -1,6 +1,5 @@
 import ChosenIcon from '~icons/material-symbols/check-circle-rounded';
 import type { CloseModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { RowWords } from '../../ui/settingsKit/RowWords.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -17,7 +16,6 @@ interface AvatarPrivacySheetProps {
 export function AvatarPrivacySheet({ options, current, close }: AvatarPrivacySheetProps) {
   return (
     <>
-      <SheetGrabHandle />
       <SheetHeading title={t('privacy.whoSees')} />
       <div className={styles.options}>
         {options.map(({ key, icon: Icon, label, hint }) => (

@@ -9,7 +9,6 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { TextField } from '../../ui/controls/TextField.tsx';
 import type { CloseModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
@@ -60,7 +59,6 @@ export function AboutYouSheet({ profileService, displayName, close, ...facts }: 
 
   return (
     <>
-      <SheetGrabHandle />
       <SheetHeading title={t('me.editProfile')} />
       <form className={styles.body} onSubmit={save}>
         <AboutYouPreview {...facts} name={name.trim()} bio={bio.trim()} />

@@ -7,7 +7,6 @@ import type { CustomerProfileService } from '../../account/profile/CustomerProfi
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import type { CloseModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import own from './AvatarChoiceSheet.module.css';
@@ -38,7 +37,6 @@ export function AvatarChoiceSheet({ profileService: service, close }: AvatarChoi
   const reviewRequired = profile?.reviewRequired ?? false;
   return (
     <>
-      <SheetGrabHandle />
       <SheetHeading title={t('ptt.picturePick')} />
       <div className={styles.body}>
         {profile?.message && (

@@ -11,7 +11,6 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import type { CloseModal } from '../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../ui/layout/SheetGrabHandle.tsx';
 import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -46,7 +45,6 @@ export function PictureCropSheet({ pictureBytes, saveLabel, close }: PictureCrop
 
   return (
     <>
-      <SheetGrabHandle />
       <SheetHeading title={t('pictures.crop.title')} />
       <div className={styles.body}>
         <p className={styles.hint}>{t('pictures.crop.hint')}</p>

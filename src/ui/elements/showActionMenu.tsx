@@ -1,6 +1,5 @@
 import { ModalTitle } from '../layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../layout/modals.ts';
-import { SheetGrabHandle } from '../layout/SheetGrabHandle.tsx';
 import styles from './showActionMenu.module.css';
 import type { Glyph } from './symbolInstead.tsx';
 
@@ -21,30 +20,27 @@ export async function showActionMenu(
 ): Promise<void> {
   const chosen = await showAdaptiveModal<MenuAction>(
     (close) => (
-      <>
-        <SheetGrabHandle />
-        <div className={styles.menu}>
-          {title && <ModalTitle className={styles.title}>{title}</ModalTitle>}
-          {actions
-            .filter((action) => action !== false)
-            .map((action) => (
-              <div key={action.title} data-danger={action.danger || undefined}>
-                <button
-                  type="button"
-                  className={styles.entry}
-                  data-testid={action.key}
-                  onClick={() => close(action)}
-                >
-                  <action.icon aria-hidden="true" />
-                  <span>
-                    {action.title}
-                    {action.subtitle && <small>{action.subtitle}</small>}
-                  </span>
-                </button>
-              </div>
-            ))}
-        </div>
-      </>
+      <div className={styles.menu}>
+        {title && <ModalTitle className={styles.title}>{title}</ModalTitle>}
+        {actions
+          .filter((action) => action !== false)
+          .map((action) => (
+            <div key={action.title} data-danger={action.danger || undefined}>
+              <button
+                type="button"
+                className={styles.entry}
+                data-testid={action.key}
+                onClick={() => close(action)}
+              >
+                <action.icon aria-hidden="true" />
+                <span>
+                  {action.title}
+                  {action.subtitle && <small>{action.subtitle}</small>}
+                </span>
+              </button>
+            </div>
+          ))}
+      </div>
     ),
     { maxWidth: 420, ...(!title && { label: 'More' }) },
   );

@@ -5,7 +5,6 @@ import type { GalleryPage } from '../gallery/GalleryPage.ts';
 import { AppResponsiveBuilder } from './AppResponsiveBuilder.tsx';
 import { ModalTitle } from './ModalTitle.tsx';
 import { type CloseModal, showAdaptiveModal, showSheetOrDialog } from './modals.ts';
-import { SheetGrabHandle } from './SheetGrabHandle.tsx';
 import { useResponsive } from './useResponsive.ts';
 
 const column = { display: 'grid', gap: 12, padding: '8px 20px 20px' } as const;
@@ -13,23 +12,20 @@ const column = { display: 'grid', gap: 12, padding: '8px 20px 20px' } as const;
 function Question({ close }: { close: CloseModal<string> }) {
   const [name, setName] = useState('');
   return (
-    <>
-      <SheetGrabHandle />
-      <form
-        style={column}
-        onSubmit={(event) => {
-          event.preventDefault();
-          close(name);
-        }}
-      >
-        <ModalTitle>What is the channel called?</ModalTitle>
-        <TextField label="Name" value={name} onValueChange={setName} />
-        <Button type="submit">Save</Button>
-        <Button kind="outlined" onClick={() => void showAdaptiveModal(() => <LongText />)}>
-          Read the rules first
-        </Button>
-      </form>
-    </>
+    <form
+      style={column}
+      onSubmit={(event) => {
+        event.preventDefault();
+        close(name);
+      }}
+    >
+      <ModalTitle>What is the channel called?</ModalTitle>
+      <TextField label="Name" value={name} onValueChange={setName} />
+      <Button type="submit">Save</Button>
+      <Button kind="outlined" onClick={() => void showAdaptiveModal(() => <LongText />)}>
+        Read the rules first
+      </Button>
+    </form>
   );
 }
 

@@ -61,7 +61,7 @@ export function showAdaptiveModal<T = void>(
   options: AdaptiveModalOptions = {},
 ): Promise<T | undefined> {
   return BaseResponsiveFramework.isSmallThanTablet()
-    ? show('sheet', build, { isScrollControlled: true, ...options })
+    ? show('sheet', build, { isScrollControlled: true, showDragHandle: true, ...options })
     : show('dialog', build, options);
 }
 

@@ -5,7 +5,6 @@ import { type PreparedMessage, searchPreparedMessages } from '../../../chat/prep
 import { InlineSearchField } from '../../../ui/elements/InlineSearchField.tsx';
 import { ModalTitle } from '../../../ui/layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../../ui/layout/SheetGrabHandle.tsx';
 import styles from './showPreparedMessagesSheet.module.css';
 
 const mostWithoutSearch = 8;
@@ -27,7 +26,6 @@ function PreparedMessagesSheet({ all, onPick }: PreparedMessagesSheetProps) {
   const shown = searchPreparedMessages(all, search);
   return (
     <div className={styles.sheet}>
-      <SheetGrabHandle />
       <ModalTitle className={styles.title}>
         <Bolt aria-hidden="true" />
         Prepared messages

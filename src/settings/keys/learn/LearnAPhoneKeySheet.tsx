@@ -8,7 +8,6 @@ import { inAndroidHost } from '../../../host/inAndroidHost.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
 import { ModalTitle } from '../../../ui/layout/ModalTitle.tsx';
 import { showAdaptiveModal } from '../../../ui/layout/modals.ts';
-import { SheetGrabHandle } from '../../../ui/layout/SheetGrabHandle.tsx';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
 import { useValue } from '../../../ui/useValue.ts';
 import { KeyLearning } from './KeyLearning.ts';
@@ -26,15 +25,9 @@ export interface KeyToLearn {
 export const LearnAPhoneKeySheet = {
   async open(key: KeyToLearn): Promise<void> {
     const learning = new KeyLearning(key.otherKey);
-    await showAdaptiveModal(
-      (close) => (
-        <>
-          <SheetGrabHandle />
-          <Sheet {...key} learning={learning} close={close} />
-        </>
-      ),
-      { maxWidth: 460 },
-    );
+    await showAdaptiveModal((close) => <Sheet {...key} learning={learning} close={close} />, {
+      maxWidth: 460,
+    });
     learning.stop();
   },
 };
