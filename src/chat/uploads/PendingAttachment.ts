@@ -1,3 +1,4 @@
+import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { readableBytes } from '../../messages/readableBytes.ts';
 import {
   type AttachmentFailure,
@@ -30,7 +31,7 @@ const fraction = (value: number) => Math.min(Math.max(value, 0), 1);
 export const PendingAttachment = {
   of: (id: string, outgoing: OutgoingAttachment): PendingAttachment => ({
     ...{ body: '', groupKey: '', durationMs: 0, levels: '', poster: null, small: null },
-    clientKey: crypto.randomUUID(),
+    clientKey: clientKeyFor(id, 0),
     ...outgoing,
     id,
     width: 0,

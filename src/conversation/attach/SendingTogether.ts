@@ -4,6 +4,7 @@ import Picture from '~icons/material-symbols/image-outline-rounded';
 import { type ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { ChatMediaStore } from '../../media/fetching/ChatMediaStore.ts';
 import { mayBeKept } from '../../media/fetching/mayBeKept.ts';
+import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { newSendKey } from '../../messages/newSendKey.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
@@ -57,9 +58,9 @@ export class SendingTogether {
       id: ++this.sends,
       pictures: going
         .filter(({ isVideo }) => !isVideo)
-        .map(({ file, clientKey = crypto.randomUUID() }, place) => ({
+        .map(({ file, clientKey }, place) => ({
           file,
-          clientKey,
+          clientKey: clientKey ?? clientKeyFor(file.name, place),
           place,
           progress: 'going',
         })),

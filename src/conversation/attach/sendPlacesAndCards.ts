@@ -1,11 +1,11 @@
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { locationWire } from '../../messages/ChatLocationMessage.ts';
+import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { contactCardText } from '../../messages/SharedContact.ts';
 import type { PlaceToSend } from '../../places/sheet/PlacePicker.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { clientKeyFor } from '../composer/clientKeyFor.ts';
 import { whyItWasNotSent } from '../composer/sendingWords.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { turnedOff } from './AttachmentOptions.ts';
