@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { eventually, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice();
 
@@ -53,12 +54,8 @@ it('takes the space bar for talking, but not behind the maintenance gate', async
 
   here.server.maker.maintenance = { on: true, title: 'Back after the storm', message: '', back_by: null };
   await page.clock.setSystemTime(Date.now() + 120_000);
-  await page.evaluate(() => {
-    for (const value of ['hidden', 'visible']) {
-      Object.defineProperty(document, 'visibilityState', { value, configurable: true });
-      document.dispatchEvent(new Event('visibilitychange', { bubbles: true }));
-    }
-  });
+  await turn(page, 'hidden');
+  await turn(page, 'visible');
   await sees(page, 'Back after the storm');
   await page.keyboard.up('Space');
   await eventually(speaker).toBeUndefined();
