@@ -1,4 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
+import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
+import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { PlatformPermissions } from './PlatformPermissions.ts';
@@ -13,6 +15,22 @@ export const MicrophoneReadiness = {
   granted: async (): Promise<boolean> => (await PlatformPermissions.status('microphone')) === 'granted',
 
   ask: async (): Promise<boolean> => (await PlatformPermissions.request('microphone')) === 'granted',
+
+  /**
+   * Asks before it is opened, unless it is allowed. A locked phone puts the question once it is unlocked: joining waits
+   * for that, and a press, which is over by then, doesn't ask.
+   */
+  async askToOpen({ waitsForTheUnlock }: { waitsForTheUnlock: boolean }): Promise<PermissionStatus> {
+    const { missedWhileLocked } = MicrophoneReadiness;
+    let status = await PlatformPermissions.status('microphone');
+    if (status !== 'granted') {
+      missedWhileLocked.next(await keyguardChannel.isLocked());
+      if (missedWhileLocked.value && !waitsForTheUnlock) return status;
+      status = await PlatformPermissions.request('microphone');
+    }
+    if (status === 'granted' || !(await keyguardChannel.isLocked())) missedWhileLocked.next(false);
+    return status;
+  },
 
   shouldAsk: async (store: SharedPrefsStorageService): Promise<boolean> =>
     BootstrapRouteGuard.hasRoutableSignedInAccount(store) &&

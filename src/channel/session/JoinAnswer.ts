@@ -1,7 +1,4 @@
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
-import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
-import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
-import type { PermissionStatus } from '../../host/channels/permissionsChannel.ts';
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -144,7 +141,7 @@ export class JoinAnswer extends SessionPart {
   /** Before the first press, so that the first word is heard. */
   private async openMicrophone(generation: number): Promise<void> {
     const { microphone, media } = this.session;
-    const status = await askForTheMicrophone();
+    const status = await MicrophoneReadiness.askToOpen({ waitsForTheUnlock: true });
     this.check(generation, 'superseded_asking_for_microphone');
     const granted = status === 'granted';
     this.joinSetupMovedOn('capturePreparing', 'microphone permission');
@@ -194,18 +191,6 @@ export class JoinAnswer extends SessionPart {
   private keep(key: 'socket_id' | 'room_name', value: string): void {
     if (!this.state.isCallSession) void quietly(() => this.session.store.setStringValue(key, value));
   }
-}
-
-/** A locked phone puts the question once it is unlocked. Until then, a call's page says why nobody hears the person. */
-async function askForTheMicrophone(): Promise<PermissionStatus> {
-  const { missedWhileLocked } = MicrophoneReadiness;
-  let status = await PlatformPermissions.status('microphone');
-  if (status !== 'granted') {
-    missedWhileLocked.next(await keyguardChannel.isLocked());
-    status = await PlatformPermissions.request('microphone');
-  }
-  if (status === 'granted' || !(await keyguardChannel.isLocked())) missedWhileLocked.next(false);
-  return status;
 }
 
 function peersIn({ existingPeers }: Answer): Participant[] | null {

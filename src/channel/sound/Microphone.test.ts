@@ -183,11 +183,12 @@ describe('before a press', () => {
   it('is asked for when it was not allowed, unless the phone is locked', async () => {
     device.status.mockResolvedValue('denied');
     const locked = vi.spyOn(keyguardChannel, 'isLocked').mockResolvedValue(true);
-    const ask = vi.spyOn(MicrophoneReadiness, 'ask').mockImplementation(async () => {
+    const ask = vi.spyOn(PlatformPermissions, 'request');
+    const allow = async () => {
       device.status.mockResolvedValue('granted');
-      return true;
-    });
-    const { session } = await prepared(() => {});
+      return 'granted' as const;
+    };
+    const { session } = await prepared(() => ask.mockClear().mockImplementation(allow));
     expect([ask.mock.calls.length, MicrophoneReadiness.missedWhileLocked.value]).toEqual([0, true]);
     locked.mockResolvedValue(false);
     await Promise.all([session.microphone.ensureVoiceCaptureReady(), pass(1)]);

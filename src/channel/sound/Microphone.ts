@@ -1,6 +1,5 @@
 import type { Producer } from 'mediasoup-client/types';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
-import { keyguardChannel } from '../../host/channels/keyguardChannel.ts';
 import { SoundDevices } from '../../host/SoundDevices.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { playWaitingVoices } from '../../voice/VoicePlayer.ts';
@@ -133,18 +132,9 @@ export class Microphone extends SessionPart {
   }
 
   private async mayBeOpened(): Promise<boolean> {
-    const { granted, ask, missedWhileLocked } = MicrophoneReadiness;
-    if (!(await granted())) {
-      // The question may stand for long, and nobody holds the floor in silence meanwhile.
-      this.failed();
-      if (await keyguardChannel.isLocked()) {
-        missedWhileLocked.next(true);
-        return false;
-      }
-      if (!(await ask())) return false;
-    }
-    missedWhileLocked.next(false);
-    return true;
+    // The question may stand for long, and nobody holds the floor in silence meanwhile.
+    if (!(await MicrophoneReadiness.granted())) this.failed();
+    return (await MicrophoneReadiness.askToOpen({ waitsForTheUnlock: false })) === 'granted';
   }
 
   /** A talk or a whisper ends with it. A call and a call for help go on, and are heard once it works again. */
