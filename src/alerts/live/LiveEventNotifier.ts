@@ -10,7 +10,12 @@ export const LiveEventNotifier = {
   start(visit: AccountVisit, store: SharedPrefsStorageService): void {
     const channel = new ChannelAnnouncements(store);
     visit.add(colleagueWasAsked.subscribe((userId) => channel.asked(userId)));
-    if (getIt.has('SocketRepository')) visit.add(channel.follow(getIt.get('SocketRepository')));
+    const messages = new NewMessageWatch(visit, store);
+    if (getIt.has('SocketRepository')) {
+      const session = getIt.get('SocketRepository');
+      visit.add(channel.follow(session));
+      visit.add(session.joinedRoom.subscribe(() => messages.lookAtTheChannel()));
+    }
     if (getIt.has('LiveStateService')) {
       visit.add(
         getIt.get('LiveStateService').changes.subscribe(({ action, event }) => {
@@ -18,6 +23,6 @@ export const LiveEventNotifier = {
         }),
       );
     }
-    new NewMessageWatch(visit, store).start();
+    messages.start();
   },
 };

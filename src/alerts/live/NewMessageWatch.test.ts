@@ -1,6 +1,10 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { colleagueCalls, nobodyAnswers } from '../../../server/calls/verbs.fixture.ts';
 import { emptyAllConversations, reads, systemWrites, writes } from '../../../server/chat/verbs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { SessionEvents } from '../../channel/session/SessionEvents.ts';
+import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { chatScopeOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
@@ -10,6 +14,7 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { SaidOnce } from '../SaidOnce.ts';
+import { LiveEventNotifier } from './LiveEventNotifier.ts';
 import { NewMessageWatch } from './NewMessageWatch.ts';
 
 async function start() {
@@ -110,4 +115,35 @@ it("names a colleague's card, and not its marker", async () => {
   await look();
   writes(server, 'amara', 'team', 'CORVANE-CONTACT 3\nPriya Nair', { kind: 'contact' });
   expect(await look()).toEqual(['Amara Okafor sent a message in your team chat. Contact · Priya Nair']);
+});
+
+it('leaves a missed call to the notification of its own', async () => {
+  const { server, look } = await start();
+  emptyAllConversations(server);
+  await look();
+  colleagueCalls(server, 'amara', 'jonas');
+  nobodyAnswers(server);
+  expect(await look()).toEqual([]);
+  writes(server, 'amara', { to: 'jonas' }, 'Call me back');
+  expect(await look()).toEqual(['Amara Okafor sent you a message. Call me back']);
+});
+
+it('looks into a channel right after each join, so that the first words there are news', async () => {
+  const { server, store } = await start();
+  const toasts = vi.spyOn(AppNotifications.instance, 'show');
+  const looks = vi.spyOn(CustomerChatService.prototype, 'history');
+  const session = { ...noSocketRepository, ...new SessionEvents() };
+  getIt.lazySingleton('SocketRepository', () => session);
+  LiveEventNotifier.start(AccountVisit.current.value ?? expect.fail('Nobody is in.'), store);
+  await vi.waitFor(() =>
+    expect(looks.mock.settledResults.map(({ type }) => type)).toEqual(['fulfilled', 'fulfilled']),
+  );
+
+  await store.setStringValue('room_name', '12');
+  await store.setStringValue('active_channel_id', '12');
+  session.joinedRoom.next();
+  await vi.waitFor(() => expect(looks.mock.settledResults[2]?.type).toBe('fulfilled'));
+  writes(server, 'priya', { channel: '12' }, 'Welcome');
+  session.joinedRoom.next();
+  await vi.waitFor(() => expect(toasts.mock.lastCall?.[0]).toMatch(/Welcome$/));
 });

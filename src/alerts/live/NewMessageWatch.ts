@@ -19,6 +19,9 @@ import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
 
 const looksEvery = 10_000;
 
+/** It has rung, and a missed one has a notification of its own. */
+const isACall = (kind: string) => kind === 'call';
+
 const isInFront = () => appLifecycle.value === 'resumed';
 
 /** Looks for new messages while the app is in front. What a conversation holds at the first answer is not new. */
@@ -47,12 +50,17 @@ export class NewMessageWatch {
   async look(): Promise<void> {
     // A page in the background may have announced something.
     await quietly(() => this.store.reload());
-    const channelId = activeChannel(this.store);
-    if (channelId) await this.lookInto({ scope: 'channel', channelId });
-    else this.newest.delete('channel');
+    await this.lookAtTheChannel();
     await this.lookInto({ scope: 'team' });
     await this.lookInto({ scope: 'branch' });
     await this.lookAtThePrivateOnes();
+  }
+
+  /** Also right after joining it: what is written from then on is new. */
+  async lookAtTheChannel(): Promise<void> {
+    const channelId = activeChannel(this.store);
+    if (channelId) await this.lookInto({ scope: 'channel', channelId });
+    else this.newest.delete('channel');
   }
 
   private async lookInto(conversation: ConversationId): Promise<void> {
@@ -66,7 +74,7 @@ export class NewMessageWatch {
 
     const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
     sayWhatJustArrived(conversation, fresh);
-    const last = fresh.at(-1);
+    const last = fresh.findLast(({ kind }) => !isACall(kind));
     if (last && this.said.claim(scope, last.id)) this.announce(scope, last);
   }
 
@@ -93,7 +101,8 @@ export class NewMessageWatch {
       const time = row.lastMessageAt?.getTime() ?? 0;
       if (time <= (this.privateNewest.get(peerOf(row)) ?? 0)) continue;
       this.privateNewest.set(peerOf(row), time);
-      if (!isFirstLook && !row.lastMessageFromMe && row.unread > 0) this.announceTheLastOf(row);
+      if (isFirstLook || row.lastMessageFromMe || isACall(row.lastMessageKind)) continue;
+      if (row.unread > 0) this.announceTheLastOf(row);
     }
   }
 
