@@ -97,7 +97,11 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await turn(page);
   await eventually(async () => (await offsetOf(page, jonasPin))[0]).toBeGreaterThan(60);
   await page.getByTestId('map-scope-branch').click();
-  await press(page, '2 people');
+  const inNeed = await MemberInTest.join(server, 'mei');
+  await inNeed.ask('ptt-start-sos', { request_id: 'sos-2' });
+  await lookAgain(page);
+  await press(page, '2 people, SOS');
+  await inNeed.ask('ptt-end-sos', { request_id: 'sos-2' });
   const [mei, diego] = [button(page, /^Mei Chen, /), button(page, /^Diego Fuentes, /)];
   await eventually(async () => Math.abs((await middleOf(mei))[1] - (await middleOf(diego))[1])).toBeCloseTo(
     96,

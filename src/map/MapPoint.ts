@@ -50,6 +50,8 @@ export const MapPoint = {
 
   groupCall: ({ inCall, callKind }: MapPoint): boolean => inCall && callKind === 'group',
 
+  needsHelp: ({ statusVisible, sos }: MapPoint): boolean => statusVisible && sos,
+
   spot: ({ lat, lng }: MapPoint): GeoPoint => ({ latitude: lat, longitude: lng }),
 
   subtitle: (point: MapPoint): string => [statusInWords(point), point.place].filter(Boolean).join(' · '),

@@ -3,6 +3,7 @@ import { MapMarker } from '../../places/map/MapMarker.tsx';
 import { useMap } from '../../places/map/useMap.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
+import { MapPoint } from '../MapPoint.ts';
 import type { TeamMap } from '../TeamMap.ts';
 import styles from './PeoplePins.module.css';
 import { clusterAnimationMs, type DrawnSpot, PinsInView } from './PinsInView.ts';
@@ -27,8 +28,9 @@ const SpotMarker = memo(({ spot, map, pins }: { spot: DrawnSpot; map: TeamMap; p
   const { at, people, offset } = spot;
   const [person] = people;
   const element = useSlideIn(spot);
+  const needsHelp = people.some(MapPoint.needsHelp);
   return (
-    <MapMarker at={at} layer={people.some(({ statusVisible, sos }) => statusVisible && sos) ? 2 : 1}>
+    <MapMarker at={at} layer={needsHelp ? 2 : 1}>
       <div ref={element} style={offset && { translate: `${offset[0]}px ${offset[1]}px` }}>
         {people.length === 1 ? (
           <ScopePin person={person} onTap={() => map.goToPerson(person)} />
@@ -36,7 +38,8 @@ const SpotMarker = memo(({ spot, map, pins }: { spot: DrawnSpot; map: TeamMap; p
           <button
             type="button"
             className={styles.cluster}
-            aria-label={`${people.length} people`}
+            data-sos={needsHelp || undefined}
+            aria-label={`${people.length} people${needsHelp ? ', SOS' : ''}`}
             onClick={() => pins.openUp(spot)}
           >
             {people.length}
