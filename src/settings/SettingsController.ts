@@ -118,10 +118,7 @@ export class SettingsController {
 
   toggleSound(key: SoundSwitch, isOn: boolean): Promise<void> {
     const writing = this.store.setBoolValue(key, isOn);
-    if (!isOn && (key === 'sounds' || key === 'sound_incoming_call')) {
-      RingtoneController.instance.stop('soundWasTurnedOff');
-    }
-    if (!isOn && key === 'sound_call_ringback') AudioPlayerHelper.stopCallRingback();
+    if (!isOn) RingtoneController.instance.soundWasTurnedOff(key);
     return this.change(writing);
   }
 
