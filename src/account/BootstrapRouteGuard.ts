@@ -58,8 +58,8 @@ export const BootstrapRouteGuard = {
     return Date.now() - endedUnaskedAt <= endIsNewsFor;
   },
 
-  /** What is stored of them has been cleared, in the browser's own settings for one. */
-  signInHasVanished(): void {
+  /** In another window; or what is stored of them was cleared, in the browser's own settings for one. */
+  signInEndedUnasked(): void {
     endedUnaskedAt = Date.now();
   },
 

@@ -26,7 +26,10 @@ export function followOtherWindows(store: Store, startOver: () => void): Subscri
   const leavings = store.toldByOtherWindows.pipe(
     map(leavingInAnotherWindow),
     filter((leaving) => leaving !== null),
-    tap((leaving) => void accountLeaves(store, leaving)),
+    tap((leaving) => {
+      if (leaving.wasInForce && leaving.why === 'endedByServer') BootstrapRouteGuard.signInEndedUnasked();
+      void accountLeaves(store, leaving);
+    }),
     filter(({ wasInForce }) => wasInForce),
   );
   const changes = store.changedElsewhere.pipe(
@@ -51,7 +54,7 @@ async function catchUp(store: Store): Promise<void> {
     const { scopeId, accountId, serverId } = visit;
     const why = whyItSeemsToHaveLeft(store, visit);
     if (why === 'removed' && !BootstrapRouteGuard.claimsASignIn(store))
-      BootstrapRouteGuard.signInHasVanished();
+      BootstrapRouteGuard.signInEndedUnasked();
     await accountLeaves(store, { scopeId, accountId, serverId, why, wasInForce: true, elsewhere: true });
   }
   CustomerAccountScope.changedInAnotherWindow(store);

@@ -156,6 +156,7 @@ it('tells another window the true reason, once', async () => {
 
   await accountLeaves(there, leaving);
   await vi.waitFor(() => expect(heard).toContain('ada endedByServer elsewhere'));
+  expect(BootstrapRouteGuard.sessionWasEndedByServer).toBe(true);
   // This window meets the same refusal a moment later.
   await accountLeaves(here, leaving);
   await new AccountLocalDataSource(there).deleteAccount('ben', 'harbour');
