@@ -184,6 +184,15 @@ describe('a page that begins with a channel from before', () => {
     expect(store.getStringValue('room_name')).toBeNull();
   });
 
+  it('lets somebody join who has left it by the notice and sets out again at once', async () => {
+    vi.spyOn(phone, 'consumePendingLeaveRequest').mockResolvedValue(true);
+    const { bloc, states, join } = await person();
+    void bloc.restoreJoinedSession();
+    await join();
+    expect(states.at(-1)).toBe('joined true');
+    expect(states).not.toContain('LeaveState');
+  });
+
   it('changes nothing where the page is on the channel by itself, or on none', async () => {
     const { bloc, states, join } = await person();
     await bloc.restoreJoinedSession();

@@ -151,7 +151,10 @@ export class SocketBloc {
   private async restore(): Promise<void> {
     const phone = PttSessionServiceController.instance;
     const { wish } = this;
-    if (await phone.consumePendingLeaveRequest()) return this.leave();
+    const mustLeave = await phone.consumePendingLeaveRequest();
+    // They have set out for a channel since.
+    if (wish !== this.wish) return;
+    if (mustLeave) return this.leave();
     const [room, name] = [this.stored('room_name'), this.stored('display_name')];
     if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
 
