@@ -22,6 +22,7 @@ let session: {
   state: BehaviorSubject<SocketState>;
   connectSocket(): void;
   joinChannel(...to: string[]): void;
+  leave(): void;
 };
 let selection: ChannelSelection;
 const onJoined = vi.fn();
@@ -42,8 +43,9 @@ beforeEach(async () => {
   channels = new ChannelBloc(new GetAllChannelsUseCase(repository), { changes: EMPTY });
   session = {
     state: new BehaviorSubject<SocketState>({ kind: 'SocketInitial' }),
-    connectSocket: vi.fn(),
+    connectSocket: vi.fn(() => session.state.next({ kind: 'SocketConnecting' })),
     joinChannel: vi.fn(),
+    leave: vi.fn(() => session.state.next({ kind: 'LeaveState' })),
   };
   const permissions = { status: async () => microphone, request: async () => microphone, openSettings };
   selection = new ChannelSelection({ store, channels, session, permissions, onJoined });
@@ -119,6 +121,16 @@ describe('joining', () => {
     session.state.next({ kind: 'SocketConnected' });
     expect(session.joinChannel).not.toHaveBeenCalled();
     expect(selection.state.value).toMatchObject({ isJoining: false, name: 'Ada' });
+  });
+
+  it('leaves no connection behind that nobody will join with', async () => {
+    await selection.join();
+    await vi.advanceTimersByTimeAsync(12_000);
+    expect(session.state.value.kind).toBe('LeaveState');
+    await selection.join();
+    selection.close();
+    expect(session.leave).toHaveBeenCalledTimes(2);
+    expect(told()).toEqual(['Joining channel timed out. Please try again.']);
   });
 
   it('says why it failed, and only to somebody who wanted to join', async () => {

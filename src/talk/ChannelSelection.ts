@@ -18,7 +18,7 @@ export interface ChannelSelectionState {
 interface ChannelSelectionServices {
   store: SharedPrefsStorageService;
   channels: ChannelBloc;
-  session: Pick<SocketBloc, 'state' | 'connectSocket' | 'joinChannel'>;
+  session: Pick<SocketBloc, 'state' | 'connectSocket' | 'joinChannel' | 'leave'>;
   permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'>;
   onJoined: () => void;
 }
@@ -60,8 +60,8 @@ export class ChannelSelection {
   }
 
   close(): void {
-    clearTimeout(this.timeout);
     this.following.unsubscribe();
+    this.stopWaiting();
     this.services.channels.close();
   }
 
@@ -140,9 +140,13 @@ export class ChannelSelection {
   }
 
   private stopWaiting(): void {
+    const { session } = this.services;
+    const isConnecting = this.pending !== null && session.state.value.kind === 'SocketConnecting';
     clearTimeout(this.timeout);
     this.pending = null;
     this.change({ isJoining: false });
+    // Nobody would join with that connection, and the talk screen would wait for it for ever.
+    if (isConnecting) session.leave();
   }
 
   /** The list is read anew whenever the server changes something: nobody may end up on another channel by that. */

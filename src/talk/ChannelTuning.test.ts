@@ -232,6 +232,15 @@ it('moves to another channel, if the person wants to leave theirs', async () => 
   expect([shown(), asked]).toEqual(['Gate, onTheChannel', ['leave Harbour', 'leave Harbour']]);
 });
 
+it('joins the other channel also when theirs has gone while they were asked', async () => {
+  await joinHarbour();
+  const picking = tuning.pick('Gate');
+  session.leave();
+  await picking;
+  await settle();
+  expect([asked, shown()]).toEqual([['leave Harbour'], 'Gate, onTheChannel']);
+});
+
 it.each<[string, () => void]>([
   ['the screen closes', () => tuning.close()],
   ["the person leaves by the phone's notice", () => session.leave()],

@@ -146,15 +146,17 @@ export class ChannelTuning {
 
     const current = this.selected;
     const isChange = current !== channel.name.trim();
+    // The channel may be gone by the time they have answered, and they want the other one all the same.
+    const joins = this.state.value.link !== 'notOnAChannel';
+    const { questions, session } = this.services;
     if (isChange && TuningState.isJoined(this.state.value)) {
-      const { questions } = this.services;
       const mayLeave = await questions.leaveTheChannel(current || t('ptt.thisChannel'), channel.name);
       if (!mayLeave || this.following.closed) return false;
     }
     this.select(channel);
     if (!isChange) return true;
     AudioPlayerHelper.playChannelChg();
-    if (this.state.value.link !== 'notOnAChannel') void this.setOut({ leavesAnother: true });
+    if (joins) void this.setOut({ leavesAnother: session.channelLink.value !== 'notOnAChannel' });
     return true;
   }
 
