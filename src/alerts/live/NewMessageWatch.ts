@@ -68,14 +68,16 @@ export class NewMessageWatch {
     const messages = await this.ask(scope, () => this.chat.history(conversation, { peek: true }));
     if (!messages || (scope === 'channel' && conversation.channelId !== activeChannel(this.store))) return;
     const key = keyOf(conversation);
-    const before = this.newest.get(scope);
-    this.newest.set(scope, { key, id: Math.max(0, ...messages.map(({ id }) => id)) });
-    if (before?.key !== key) return;
+    const last = this.newest.get(scope);
+    const before = last?.key === key ? last : null;
+    // Two looks may overlap, and an older answer come last.
+    this.newest.set(scope, { key, id: Math.max(before?.id ?? 0, ...messages.map(({ id }) => id)) });
+    if (!before) return;
 
     const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
     sayWhatJustArrived(conversation, fresh);
-    const last = fresh.findLast(({ kind }) => !isACall(kind));
-    if (last && this.said.claim(scope, last.id)) this.announce(scope, last);
+    const latest = fresh.findLast(({ kind }) => !isACall(kind));
+    if (latest && this.said.claim(scope, latest.id)) this.announce(scope, latest);
   }
 
   private announce(scope: ChatScope, message: ChatMessage): void {
