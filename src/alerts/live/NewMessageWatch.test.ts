@@ -5,6 +5,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { chatScopeOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
@@ -146,4 +147,11 @@ it('looks into a channel right after each join, so that the first words there ar
   writes(server, 'priya', { channel: '12' }, 'Welcome');
   session.joinedRoom.next();
   await vi.waitFor(() => expect(toasts.mock.lastCall?.[0]).toMatch(/Welcome$/));
+
+  // A phone in a pocket may come back to its channel every few seconds.
+  looks.mockClear();
+  appLifecycle.next('paused');
+  onTestFinished(() => appLifecycle.next('resumed'));
+  session.joinedRoom.next();
+  expect(looks).not.toHaveBeenCalled();
 });

@@ -123,9 +123,9 @@ export class NewMessageWatch {
     });
   }
 
-  /** Null also when the app has gone away meanwhile: marked as said, a message would get no notification. */
+  /** Null also while the app is away, or has gone meanwhile: marked as said, a message would get no notification. */
   private async ask<T>(scope: ChatScope, request: () => Promise<ChatResult<T>>): Promise<T | null> {
-    if (!AppPermissions.of(this.store).allows(rightToRead[scope])) return null;
+    if (!isInFront() || !AppPermissions.of(this.store).allows(rightToRead[scope])) return null;
     const answer = valueOrNull(await request());
     return this.visit.isOver || !isInFront() ? null : answer;
   }
