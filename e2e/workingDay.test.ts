@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { uploadOf } from '../server/chat/media/uploadsKept.ts';
@@ -11,7 +12,7 @@ import { countWatches } from './locating.ts';
 import { notes, speak } from './recording.ts';
 import { countSound, hearsMore, listen, openMicrophones } from './sound.ts';
 import { chooseToHear, waitingIn } from './speaking.ts';
-import { eventually, isIn, openAccount, openTab, press, sees, signIn, signOut } from './steps.ts';
+import { eventually, isIn, openAccount, openTab, press, signIn, signOut } from './steps.ts';
 import { accountInForce, everythingKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
@@ -39,6 +40,15 @@ async function talks(speaker: Page, ...listeners: Page[]): Promise<void> {
   await eventually(() => room().talk).toBeNull();
 }
 
+/** Gives those that are on their way. */
+function watchUploads(page: Page): Set<unknown> {
+  const running = new Set<unknown>();
+  page.on('request', (one) => one.url().endsWith('/chat/send') && running.add(one));
+  for (const end of ['requestfinished', 'requestfailed'] as const)
+    page.on(end as 'requestfinished', (one) => running.delete(one));
+  return running;
+}
+
 const runsOn = ({ ringer, callService, talkService, voiceService, speech, notifications }: PracticeHost) => ({
   ring: ringer.tone,
   call: callService.notice,
@@ -59,6 +69,7 @@ it('three people get through a working day, and nothing of it is left running', 
   ]);
   const everybody = [amara, mei, jonas];
   const watches = await Promise.all(everybody.map(countWatches));
+  const uploads = everybody.map(watchUploads);
   const inAllWindows = (count: (page: Page) => Promise<number>) =>
     eventually(() => Promise.all(everybody.map(count)));
   await Promise.all([comeToWork(amara, 'amara'), comeToWork(mei, 'mei'), comeToWork(jonas, 'jonas')]);
@@ -79,14 +90,17 @@ it('three people get through a working day, and nothing of it is left running', 
   await eventually(() => meisPhone.speech.said).toMatchObject([{ text: 'Jonas Lindqvist: Soup at noon' }]);
   await talks(amara, jonas, mei);
 
-  // Amara's network goes when the server has all of her file, but has not said so yet.
+  // Amara's network is slow, and gone for a minute when part of her file is out.
   await openConversation(amara, 'Channel chat');
-  let answer = () => {};
-  server.disturb('/chat/send', { after: new Promise<void>((resolve) => (answer = resolve)) });
+  const devTools = await amara.context().newCDPSession(amara);
+  const slow = { offline: false, latency: 0, downloadThroughput: -1, uploadThroughput: 30_000 };
+  await devTools.send('Network.emulateNetworkConditions', slow);
   await sendFile(amara, plan);
-  const lastSent = () => server.requestsTo('/chat/send').at(-1)?.body;
-  await eventually(lastSent).toMatchObject({ attachment_name: plan.name });
+  await amara.getByRole('button', { name: /^Stop the upload [1-9]\d?%/ }).waitFor();
+  server.breakOffUploads();
+  await devTools.detach();
   await amara.context().setOffline(true);
+  const aMinute = wait(60_000);
 
   // Meanwhile a call takes the others' voices from the channel, and gives them back.
   await leaveConversation(jonas);
@@ -103,8 +117,7 @@ it('three people get through a working day, and nothing of it is left running', 
   await Promise.all([isOver(jonas), isOver(mei)]);
   await Promise.all([press(jonas, 'Rejoin'), press(mei, 'Rejoin')]);
 
-  await sees(amara, 'The upload timed out.');
-  answer();
+  await aMinute;
   await amara.context().setOffline(false);
   await amara.getByTestId('chat-upload-retry').click();
   await amara.getByTestId('chat-uploading-bubble').waitFor({ state: 'detached' });
@@ -177,6 +190,7 @@ it('three people get through a working day, and nothing of it is left running', 
   await eventually(() => Promise.all(watches.map((count) => count()))).toEqual([0, 0, 0]);
   await inAllWindows(openMicrophones).toEqual([0, 0, 0]);
   expect([runsOn(amarasPhone), runsOn(meisPhone)]).toEqual([nothing, nothing]);
+  expect(uploads.map(({ size }) => size)).toEqual([0, 0, 0]);
   expect([...server.signaling.rooms.values()].filter(({ members }) => members.size > 0)).toEqual([]);
   expect(server.organisation.calls.all.filter(({ end }) => !end)).toEqual([]);
 }, 600_000);

@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { FastifyReply } from 'fastify';
 import { Refusal, type RefusalCode, type RefusalDetails } from './Refusal.ts';
@@ -60,9 +61,7 @@ export async function befall(
   await heldBack(disturbance);
   if (drop) {
     reply.hijack();
-    // A browser whose kept connection just closes sends the request again by itself. After a line that is no
-    // HTTP it doesn't, and the app sees one broken connection for one request.
-    reply.raw.socket?.end('\0\n\n');
+    breakOff(reply.raw.socket);
     return reply;
   }
   if (code === undefined && status === undefined && body === undefined) return undefined;
@@ -72,4 +71,12 @@ export async function befall(
   return reply
     .type('application/json')
     .send(JSON.stringify(body ?? (refusal ? refusal.answer() : { ok: false })));
+}
+
+/**
+ * A browser whose kept connection just closes sends the request again by itself. After a line that is no HTTP it
+ * doesn't, and the app sees one broken connection for one request.
+ */
+export function breakOff(socket: Socket | null): void {
+  socket?.end('\0\n\n');
 }

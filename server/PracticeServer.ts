@@ -1,4 +1,4 @@
-import type { IncomingHttpHeaders } from 'node:http';
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { Agent, type Server as HttpsServer } from 'node:https';
 import type { Socket } from 'node:net';
 import { fileURLToPath } from 'node:url';
@@ -6,7 +6,7 @@ import cors from '@fastify/cors';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { LogRedaction } from '../src/host/LogRedaction.ts';
 import { appPages } from './appPages.ts';
-import { befall, type Disturbance, Disturbances } from './Disturbances.ts';
+import { befall, breakOff, type Disturbance, Disturbances } from './Disturbances.ts';
 import { type PracticeIdentity, practiceIdentity } from './identity.ts';
 import { practiceMaker } from './maker/maker.ts';
 import type { ManifestChanges } from './organisation/manifest.ts';
@@ -61,6 +61,7 @@ export class PracticeServer {
   readonly agent: Agent;
 
   private readonly disturbances = new Disturbances();
+  private readonly comingIn = new Set<IncomingMessage>();
   private readonly app: FastifyInstance<HttpsServer>;
   private port = 0;
 
@@ -108,6 +109,11 @@ export class PracticeServer {
     return this.disturbances.add(path, disturbance);
   }
 
+  /** Breaks the connections of whoever is in the middle of sending something. */
+  breakOffUploads(): void {
+    for (const { socket } of this.comingIn) breakOff(socket);
+  }
+
   /** The requests so far to a path, which is named as for `disturb`. */
   requestsTo(path: string): SeenRequest[] {
     return this.requests.filter(({ names }) => names.includes(path));
@@ -147,6 +153,10 @@ export class PracticeServer {
       }
     });
     readForms(app);
+    app.addHook('onRequest', async ({ raw }) => {
+      this.comingIn.add(raw);
+      raw.once('close', () => this.comingIn.delete(raw));
+    });
     app.addHook('preHandler', async (request, reply) => {
       const seen = this.see(request);
       const disturbance = this.disturbances.take(seen.names);

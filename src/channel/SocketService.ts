@@ -18,7 +18,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  * - channel: `Joining`, `JoinAnswer`, `VoiceLifecycle`, `ChannelSync`; `Recovery`, `Rebuilding` and
  *   `NetworkTransitions` bring it back;
  * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `LocationSharing`;
- * - sound, in `voice/session`: `MediaSession`, `Microphone`, `TalkFloor`, `FloorEvents`, `RemoteSpeakers` and others.
+ * - sound, in `channel/sound`: `MediaSession`, `Microphone`, `TalkFloor`, `FloorEvents`, `RemoteSpeakers` and others.
  */
 export class SocketService extends SessionEvents {
   protected readonly session: VoiceSession;
@@ -57,11 +57,11 @@ export class SocketService extends SessionEvents {
     return this.session.state.currentFloorState;
   }
 
-  /** This person has called for help, and is heard without a press, or about to be. */
   get colleaguesSos(): readonly SosModel[] {
     return this.session.sos.ofColleagues;
   }
 
+  /** This person has called for help, and is heard without a press, or about to be. */
   get isHeardForSos(): boolean {
     return this.session.sos.isHeard;
   }

@@ -52,7 +52,7 @@ export const call = {
 
   oneAtATime: 'One at a time',
   stay: 'Stay on the channel',
-  stopsTheSos: 'Your SOS is on. Taking this call stops it: nobody on {channel} will hear you any more.',
+  stopsTheSos: 'Your SOS is on. If you take this call, nobody on {channel} will hear you any more.',
   take: 'Take the call',
   leaveAndCall: 'Leave and call',
   leaves: 'Answering leaves {channel}',
