@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
 import type { PracticeServer } from '../server/PracticeServer.ts';
+import { middleOf } from './locating.ts';
 import { arriveAt, press, signIn } from './steps.ts';
 
 /** What people do on a talk channel. */
@@ -15,11 +15,11 @@ export async function comeOnTheChannel(page: Page, server: PracticeServer, handl
   await talkButton(page).waitFor();
 }
 
-/** A finger on the talk button. Gives what lifts it. */
-export async function hold(page: Page): Promise<() => Promise<unknown>> {
+/** A finger on the talk button, or on a place where that is known to be. Gives what lifts it. */
+export async function hold(page: Page, place?: [number, number]): Promise<() => Promise<unknown>> {
   const devTools = await page.context().newCDPSession(page);
-  const box = (await talkButton(page).boundingBox()) ?? expect.fail('There is no talk button.');
-  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height / 2 }];
+  const [x, y] = place ?? (await middleOf(talkButton(page)));
+  const touchPoints = [{ x, y }];
   await devTools.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints });
   return async () => {
     await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
-import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
+import { middleOf } from '../../e2e/locating.ts';
+import { comeOnTheChannel, hold, talkButton } from '../../e2e/talking.ts';
 import { fillConversation } from '../../server/chat/verbs.fixture.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { supportAsks } from '../../server/support/verbs.fixture.ts';
@@ -13,6 +14,8 @@ import { bareClient, loadBareClient, openPage, phone, signedInDevice, when } fro
 interface Pair {
   speaker: Page;
   listener: Page;
+  /** Where the speaker's talk button is. To look for it among 500 people keeps the page busy for a second. */
+  button: [number, number];
 }
 
 const talks = 31;
@@ -98,23 +101,24 @@ async function withPairs(
 ): Promise<Measurement[]> {
   const browser = await chromium.launch(options);
   try {
-    const app: Pair = {
-      speaker: await openApp(browser, server, 'amara', size),
-      listener: await openApp(browser, server, 'jonas', size),
-    };
+    const app = await pairOf(
+      await openApp(browser, server, 'amara', size),
+      await openApp(browser, server, 'jonas', size),
+    );
     const code = await bareClient();
-    const bare: Pair = {
-      speaker: await loadBareClient(await openPage(browser), await signedInDevice(server, 'amara'), code, {
+    const openBare = async (handle: string) =>
+      loadBareClient(await openPage(browser), await signedInDevice(server, handle), code, {
         room: channels.bare,
-      }),
-      listener: await loadBareClient(await openPage(browser), await signedInDevice(server, 'jonas'), code, {
-        room: channels.bare,
-      }),
-    };
+      });
+    const bare = await pairOf(await openBare('amara'), await openBare('jonas'));
     return await measure(app, bare);
   } finally {
     await browser.close();
   }
+}
+
+async function pairOf(speaker: Page, listener: Page): Promise<Pair> {
+  return { speaker, listener, button: await middleOf(talkButton(speaker)) };
 }
 
 /** The same aims hold while support watches the speaker's log. */
@@ -191,11 +195,11 @@ async function talk(pair: Pair): Promise<{ granted: number; heard: number }> {
 }
 
 /** Ends when the floor is theirs. Gives what gives it back. */
-async function pressButton({ speaker }: Pair): Promise<() => Promise<void>> {
+async function pressButton({ speaker, button }: Pair): Promise<() => Promise<void>> {
   await speaker.evaluate(() => {
     window.talk = {};
   });
-  const letGo = await hold(speaker);
+  const letGo = await hold(speaker, button);
   await when(speaker, 'granted');
   return async () => {
     await speaker.evaluate(() => {
