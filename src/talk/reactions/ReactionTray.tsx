@@ -1,5 +1,6 @@
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import { type PttReaction, pttReactions } from '../../channel/pttReactions.ts';
+import { useBackStop } from '../../ui/pages/thisPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './ReactionTray.module.css';
 
@@ -9,6 +10,11 @@ interface ReactionTrayProps {
 }
 
 export function ReactionTray({ onSend, onClose }: ReactionTrayProps) {
+  useBackStop(() => {
+    onClose();
+    return true;
+  });
+
   return (
     <fieldset className={styles.tray} aria-label={t('ptt.reactions.title')}>
       {pttReactions.map((reaction) => (
