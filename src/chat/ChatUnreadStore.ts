@@ -7,6 +7,7 @@ import type { ConversationId } from '../messages/ConversationId.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import { activeChannel } from './activeChannel.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import type { UnreadByScope } from './requests/unreadCounts.ts';
 
@@ -57,7 +58,7 @@ export class ChatUnreadStore {
       return false;
     }
     const { generation } = this;
-    const result = await this.service.unreadCounts(prefs().getStringValue('active_channel_id')?.trim() ?? '');
+    const result = await this.service.unreadCounts(activeChannel(prefs()));
     if (result.kind !== 'ok') return false;
     if (generation === this.generation) {
       const { byScope, byGroup } = result.value;
