@@ -47,13 +47,13 @@ export class OwnPosition {
     const { outcome, position } = await DeviceLocation.read({ accuracy: settings.accuracy });
     if (!isWanted()) return;
     if (outcome === 'switchedOff') return locationToasts.switchedOff();
-    if (position) this.take(position);
-    running.add(
-      DeviceLocation.watch(settings).subscribe((fix) => {
-        this.take(fix);
-        this.services.camera()?.move(fix);
-      }),
-    );
+    const follow = (fix: GeoPoint) => {
+      this.take(fix);
+      this.services.camera()?.move(fix);
+    };
+    // While the device lies still, a browser's watch tells nothing.
+    if (position) follow(position);
+    running.add(DeviceLocation.watch(settings).subscribe(follow));
   }
 
   close(): void {

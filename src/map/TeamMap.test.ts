@@ -205,6 +205,12 @@ describe('the own position', () => {
     device.moveTo(hut);
   }
 
+  it('is where the map goes at once, also while the device lies still', async () => {
+    device.now = hut;
+    await map.own.open();
+    expect(camera.centre).toEqual(hut);
+  });
+
   it('is followed and shared after 25 metres, once in 30 seconds, until the map closes', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
     await follow();
