@@ -112,7 +112,9 @@ it("is raised from the talk screen at every size, and leaves a colleague's banne
 
   await press(page, 'SOS');
   await says(page, 'Speak Now');
+  await press(colleague, 'Raise');
   for (const size of [
+    { width: 390, height: 844 },
     { width: 360, height: 640 },
     { width: 740, height: 360 },
   ]) {
