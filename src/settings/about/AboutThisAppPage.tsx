@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import UpdateIcon from '~icons/material-symbols/system-update-alt-rounded';
 import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
+import { buildSettings } from '../../network/buildSettings.ts';
 import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
@@ -15,6 +16,8 @@ import { checkForUpdates } from './checkForUpdates.ts';
 /** Which build this is, and which server it speaks to. */
 export function AboutThisAppPage() {
   const [isChecking, setChecking] = useState(false);
+  const { mapCredit } = buildSettings;
+  const licence = mapCredit.includes('OpenStreetMap') ? ', ODbL' : '';
   const { version, build } = AppUpdateCheck.whatWeAre();
   const panel = ActiveCustomerEndpoint.publicPanelOrigin(prefs())
     .trim()
@@ -44,7 +47,7 @@ export function AboutThisAppPage() {
           <p>{`Panel: ${panel || 'Not signed in'}`}</p>
           {branch && <p>{`Branch: ${branch}`}</p>}
         </SettingsCard>
-        <p className={styles.credit}>Map data © OpenStreetMap contributors, ODbL.</p>
+        <p className={styles.credit}>{`Map data ${mapCredit}${licence}.`}</p>
       </SettingsList>
     </SettingsScaffold>
   );
