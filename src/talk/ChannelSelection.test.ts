@@ -123,11 +123,18 @@ describe('joining', () => {
     expect(selection.state.value).toMatchObject({ isJoining: false, name: 'Ada' });
   });
 
-  it('leaves no connection behind that nobody will join with', async () => {
-    await selection.join();
+  it.each<[string, SocketState[]]>([
+    ['connection', []],
+    ['join', [{ kind: 'SocketConnected' }, { kind: 'SocketJoining', displayName: 'Ada' }]],
+  ])('leaves no %s behind that nobody will go on with', async (_what, comesTo) => {
+    const joinAsFar = async () => {
+      await selection.join();
+      for (const state of comesTo) session.state.next(state);
+    };
+    await joinAsFar();
     await vi.advanceTimersByTimeAsync(12_000);
     expect(session.state.value.kind).toBe('LeaveState');
-    await selection.join();
+    await joinAsFar();
     selection.close();
     expect(session.leave).toHaveBeenCalledTimes(2);
     expect(told()).toEqual(['Joining channel timed out. Please try again.']);

@@ -24,6 +24,7 @@ interface ChannelSelectionServices {
 }
 
 const joinTakesAtMost = 12_000;
+const onTheWay: readonly SocketState['kind'][] = ['SocketConnecting', 'SocketConnected', 'SocketJoining'];
 
 /** What an earlier visit to a channel may have left behind. */
 const leftovers = ['room_name', 'socket_id', 'BackgroundService'];
@@ -141,12 +142,12 @@ export class ChannelSelection {
 
   private stopWaiting(): void {
     const { session } = this.services;
-    const isConnecting = this.pending !== null && session.state.value.kind === 'SocketConnecting';
+    const isOnTheWay = this.pending !== null && onTheWay.includes(session.state.value.kind);
     clearTimeout(this.timeout);
     this.pending = null;
     this.change({ isJoining: false });
-    // Nobody would join with that connection, and the talk screen would wait for it for ever.
-    if (isConnecting) session.leave();
+    // Nobody would go on with it, and the talk screen would wait for it for ever.
+    if (isOnTheWay) session.leave();
   }
 
   /** The list is read anew whenever the server changes something: nobody may end up on another channel by that. */
