@@ -120,6 +120,9 @@ it.each([5, 180])('brings somebody back whose network was gone for %i seconds', 
   // Nobody tells them in the meantime.
   jonas.socket.disconnect();
   await comes('diego');
+  // Whoever was cut off presses the talk key again, and must not press a button of the dialog with it.
+  await page.getByRole('dialog', { name: 'Reconnecting...' }).waitFor();
+  await page.keyboard.press('Space');
   await page.context().setOffline(false);
   await isWith(page, 'Diego Fuentes');
   await sees(page, 'Nobody is speaking.');

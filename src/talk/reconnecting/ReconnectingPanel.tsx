@@ -9,7 +9,10 @@ export function ReconnectingPanel({ reason, onDisconnect }: { reason: string; on
     <div className={styles.panel}>
       <Spinner size={32} />
       <ModalTitle className={styles.title}>{t('ptt.reconnecting')}</ModalTitle>
-      <p className={styles.reason}>{reason}</p>
+      {/* The button is not focused: the space bar, with which people talk, would press it. */}
+      <p className={styles.reason} data-first-focus>
+        {reason}
+      </p>
       <Button kind="outlined" wide data-testid="ptt-reconnecting-disconnect" onClick={onDisconnect}>
         {t('ptt.disconnect')}
       </Button>
