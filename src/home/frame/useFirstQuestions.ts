@@ -57,7 +57,8 @@ async function ask(moment: AbortSignal): Promise<void> {
     // A sheet ends this moment. The next begins when it has closed.
     await PermissionSheets.explainFullScreenCalls(CallsOnALockedPhone.openTheSetting);
   }
-  if (!(await MicrophoneReadiness.shouldAsk(store)) || !(await isTheMoment())) return;
+  // In this order: whoever joins a channel at once has allowed it by then.
+  if (!(await isTheMoment()) || !(await MicrophoneReadiness.shouldAsk(store)) || moment.aborted) return;
   void MicrophoneReadiness.markAsked(store);
   if (await PermissionSheets.explain('microphone')) await MicrophoneReadiness.ask();
 }
