@@ -173,6 +173,16 @@ it('says a refusal aloud, once, to somebody who may not be looking', async () =>
   expect(spoken.slice(1)).toEqual(['You do not have permission to talk right now.']);
 });
 
+it('says it too where a press finds out that the channel is not back, and not where a talk breaks off', async () => {
+  const { presses, spoken } = await onTheChannel();
+  for (const before of [[], [mine('requesting'), mine('granted')]]) {
+    presses.floorChanged(floor({}));
+    presses.toggle('service');
+    for (const state of [...before, floor({ status: 'reconnecting' })]) presses.floorChanged(state);
+    expect(spoken).toEqual(['You do not have permission to talk right now.']);
+  }
+});
+
 describe('the sound of a press', () => {
   const played = () => {
     const sounds: string[] = [];

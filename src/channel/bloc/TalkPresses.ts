@@ -105,6 +105,9 @@ export class TalkPresses {
       void sayOutLoud('ptt.noMicrophone');
     } else if (isRefused && press.isFromElsewhere) {
       void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });
+    } else if (status === 'reconnecting' && press.isFromElsewhere && press.isOn && !press.wasGranted) {
+      // The channel was not back yet, though its floor looked free.
+      void sayYouMayNotTalkNow();
     }
     // Before its own grant, a press may yet cut in on whoever speaks.
     const isTakenOver = status === 'granted' && press.wasGranted;
