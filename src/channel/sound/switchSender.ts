@@ -13,23 +13,19 @@ export async function switchSender(producer: Producer, reason: string): Promise<
   let sending: boolean;
   do {
     sending = !producer.paused;
-    const isDone = await handTheTrack(producer, sending, reason);
-    // An encoding that stays active has the next word out sooner, and without a track it sends nothing.
-    await setActive(producer, sending || isDone, reason);
+    await Promise.all([handTheTrack(producer, sending, reason), setActive(producer, sending, reason)]);
   } while (!producer.closed && sending === producer.paused);
   switching.delete(producer);
 }
 
-async function handTheTrack(producer: Producer, sending: boolean, reason: string): Promise<boolean> {
+async function handTheTrack(producer: Producer, sending: boolean, reason: string): Promise<void> {
   const since = performance.now();
   const what = 'producer.sender_track_switch';
   try {
     await producer.rtpSender?.replaceTrack(sending ? producer.track : null);
     trace(`${what}ed`, producer, { sending, reason, took_ms: Math.round(performance.now() - since) });
-    return true;
   } catch {
     trace(`${what}_failed`, producer, { sending, reason });
-    return false;
   }
 }
 
@@ -38,13 +34,11 @@ async function setActive(producer: Producer, active: boolean, reason: string): P
   if (!rtpSender) return;
   try {
     const parameters = rtpSender.getParameters();
-    // Where the network can, it lets a voice overtake the rest.
-    const wanted = { active, networkPriority: 'high' } as const;
-    const isKept = parameters.encodings.every(
-      (one) => one.active === active && one.networkPriority === wanted.networkPriority,
-    );
-    if (isKept) return;
-    for (const encoding of parameters.encodings) Object.assign(encoding, wanted);
+    for (const encoding of parameters.encodings) {
+      encoding.active = active;
+      // Where the network can, it lets a voice overtake the rest.
+      encoding.networkPriority = 'high';
+    }
     await rtpSender.setParameters(parameters);
     trace('producer.rtp_active_set', producer, { active, reason });
   } catch {
