@@ -13,6 +13,7 @@ export async function switchSender(producer: Producer, reason: string): Promise<
   let sending: boolean;
   do {
     sending = !producer.paused;
+    // Both: left active without a track, it would have the next talk heard up to 0.7 seconds late.
     await Promise.all([handTheTrack(producer, sending, reason), setActive(producer, sending, reason)]);
   } while (!producer.closed && sending === producer.paused);
   switching.delete(producer);
