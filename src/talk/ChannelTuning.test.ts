@@ -6,7 +6,7 @@ import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { OneVoicePath, pendingChannelJoin } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
-import type { ChannelListState } from '../channel/bloc/ChannelListBloc.ts';
+import { type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';
 import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketState } from '../channel/bloc/SocketBloc.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
@@ -339,4 +339,11 @@ it('takes up an invitation once the channels are known', async () => {
   pendingChannelJoin.next('c3');
   pendingChannelJoin.next('c9');
   expect(told()).toEqual(['You are already on Gate.', 'That channel is not on your list.']);
+});
+
+it('says that there are no channels only once it knows, not to somebody whose session has just ended', () => {
+  list.next(loaded());
+  expect(tuning.state.value.isLoading).toBe(false);
+  list.next(notReadYet);
+  expect(tuning.state.value.isLoading).toBe(true);
 });

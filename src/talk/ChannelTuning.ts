@@ -16,7 +16,7 @@ import {
   type TalkChannelHooks,
 } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
-import type { ChannelListBloc, ChannelListState } from '../channel/bloc/ChannelListBloc.ts';
+import { type ChannelListBloc, type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import { channelToMoveToWhenTakenOff } from '../channel/list/channelToMoveToWhenTakenOff.ts';
@@ -267,7 +267,9 @@ export class ChannelTuning {
   }
 
   /** As long as the list is not known, the dial stands where it stood. */
-  private hearOfTheChannels({ channels, isLoading, failure }: ChannelListState): void {
+  private hearOfTheChannels(list: ChannelListState): void {
+    const { channels, failure } = list;
+    const isLoading = list.isLoading || list === notReadYet;
     this.change({ channels, isLoading, failure: failure?.message.trim() || null });
     if (isLoading || failure || channels.length === 0) return;
 

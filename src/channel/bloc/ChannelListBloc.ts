@@ -10,11 +10,12 @@ export interface ChannelListState {
   readonly failure: Failure | null;
 }
 
-const nothing: ChannelListState = { isLoading: false, channels: [], failure: null };
+/** Not the same as a list without channels. */
+export const notReadYet: ChannelListState = { isLoading: false, channels: [], failure: null };
 
 /** The person's channels, for the whole signed-in app. */
 export class ChannelListBloc {
-  readonly state = new BehaviorSubject<ChannelListState>(nothing);
+  readonly state = new BehaviorSubject<ChannelListState>(notReadYet);
 
   private readonly getAllChannels: GetAllChannelsUseCase;
   private lastQuestion = 0;
@@ -44,7 +45,7 @@ export class ChannelListBloc {
   /** The next person has channels of their own; an answer on its way is for the one who left. */
   forget(): void {
     this.lastQuestion++;
-    this.state.next(nothing);
+    this.state.next(notReadYet);
   }
 }
 
