@@ -33,6 +33,8 @@ export const ImageCompressor = {
 
 /** Goes down the ladder until one is small enough, each time from the picture itself. */
 async function smallestJpeg(picture: Blob, encode: Encode): Promise<Blob | null> {
+  // In a task of its own: ten files opened at once would hold up the card that shows them.
+  await new Promise((resolve) => setTimeout(resolve));
   const header = await picture
     .slice(0, headerBytes)
     .arrayBuffer()
