@@ -20,6 +20,7 @@ import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
+import { onTheValleyChannel } from './onTheValleyChannel.fixture.ts';
 import { CallState } from './records/CallState.ts';
 import { calls } from './start.ts';
 import { CallVoiceSession } from './voice/CallVoiceSession.ts';
@@ -190,13 +191,7 @@ it('gives back the sound of a call that nobody answered, also to somebody who on
 
 it('offers the channel back when the other side hangs up while no page shows the call', async () => {
   AppNotifications.instance.hostIsPresent();
-  OneVoicePath.instance.hooks = {
-    isOnAChannel: () => true,
-    channelId: () => '11',
-    channelName: () => 'Valley',
-    joinTheChannel() {},
-    leaveTheChannel() {},
-  };
+  OneVoicePath.instance.hooks = onTheValleyChannel;
   await OneVoicePath.instance.takeTheVoiceForACall();
   await beOnTheCall();
   await ongoing.ended('another');

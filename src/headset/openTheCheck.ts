@@ -1,6 +1,6 @@
 import { firstValueFrom, skip } from 'rxjs';
 import { isOnACallOrAnSos } from '../calls/isOnACallOrAnSos.ts';
-import { openPages } from '../ui/pages/openPages.ts';
+import { isPageOpen, openPages } from '../ui/pages/openPages.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -11,10 +11,7 @@ const path = '/settings/headset-check';
 export async function openTheCheck(): Promise<void> {
   if (isOnACallOrAnSos()) return sayWhatComesFirst();
   // A test may be running on it, under other pages: those close.
-  while (
-    Pages.address !== path &&
-    openPages.value.some((page) => page.kind === 'addressed' && page.path === path)
-  ) {
+  while (Pages.address !== path && isPageOpen(path)) {
     const change = firstValueFrom(openPages.pipe(skip(1)));
     await Pages.leave(Pages.address);
     await change;

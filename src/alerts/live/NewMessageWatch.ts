@@ -19,7 +19,7 @@ import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
 
 const looksEvery = 10_000;
 
-/** It has rung, and a missed one has a notification of its own. */
+/** It has rung. One that was missed is marked on the chat tab, and has a notification if the app was away. */
 const isACall = (kind: string) => kind === 'call';
 
 const isInFront = () => appLifecycle.value === 'resumed';

@@ -6,7 +6,7 @@ import { whileLeading } from '../../host/whileLeading.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
-import { openPages } from '../../ui/pages/openPages.ts';
+import { isPageOpen } from '../../ui/pages/openPages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
@@ -27,8 +27,7 @@ const guard = ActiveCallGuard.instance;
 const notices = CallNotifications.instance;
 const ringtone = RingtoneController.instance;
 
-const isAnSosCountingDown = () =>
-  openPages.value.some((page) => page.kind === 'addressed' && page.path === '/sos');
+const isAnSosCountingDown = () => isPageOpen('/sos');
 
 /** A call that the server named as ringing for this person, and what was done about it. */
 interface Ring {

@@ -4,6 +4,7 @@ import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { CallLauncher } from '../CallLauncher.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
 import { OngoingCall } from '../OngoingCall.ts';
+import { onTheValleyChannel } from '../onTheValleyChannel.fixture.ts';
 import { CallState } from '../records/CallState.ts';
 import { CallPage } from './CallPage.tsx';
 import { callsInTest, wireCall } from './CallsInTest.fixture.ts';
@@ -138,13 +139,7 @@ it.each([
   ['something_new', 'Could not place the call.'],
 ])('offers the channel back when the server refuses with %s', async (code, said) => {
   const leaveTheChannel = vi.fn();
-  OneVoicePath.instance.hooks = {
-    isOnAChannel: () => true,
-    channelId: () => '11',
-    channelName: () => 'Valley',
-    joinTheChannel() {},
-    leaveTheChannel,
-  };
+  OneVoicePath.instance.hooks = { ...onTheValleyChannel, leaveTheChannel };
   here.api.answer = () => ({ status: 409, data: { ok: false, error: { code } } });
   vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
   vi.spyOn(callQuestions, 'leaveToCall').mockResolvedValueOnce(false).mockResolvedValue(true);

@@ -39,7 +39,8 @@ export async function testsAfter(...runs: HeadsetTestRun[]): Promise<LongerTests
 
 /** One of them runs, and its presses had these outcomes. The log knows nothing of it. */
 export async function testsWhile(id: string, ...outcomes: string[]): Promise<LongerTests> {
-  const tests = await testsAfter();
-  tests.rows = pressesWith(...outcomes);
-  return Object.defineProperty(tests, 'running', { value: HeadsetTest.byId(id) });
+  return Object.defineProperties(await testsAfter(), {
+    running: { value: HeadsetTest.byId(id) },
+    rows: { value: pressesWith(...outcomes) },
+  });
 }

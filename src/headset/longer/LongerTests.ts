@@ -24,8 +24,6 @@ export class LongerTests {
   readonly changes = new BehaviorSubject(0);
   /** Whether the page shows the list of them. */
   readonly areShown = new BehaviorSubject(false);
-  /** Of the test that runs. */
-  rows: readonly LiveDebugEvent[] = [];
   /** The last one that ended on this page. */
   lastRun: HeadsetTestRun | null = null;
   /** Of each test, by its id. */
@@ -46,6 +44,11 @@ export class LongerTests {
 
   get running(): HeadsetTest | null {
     return this.log?.test ?? null;
+  }
+
+  /** Of the test that runs. */
+  get rows(): readonly LiveDebugEvent[] {
+    return this.log?.rows ?? [];
   }
 
   /** The first one that was never carried out. */
@@ -125,14 +128,8 @@ export class LongerTests {
 
   private begin(test: HeadsetTest): void {
     const log = new TestInTheLog(test);
-    log.capture.add(
-      debug.rows.pipe(auditTime(redrawEvery)).subscribe(() => {
-        this.rows = log.rows;
-        this.tell();
-      }),
-    );
+    log.capture.add(debug.rows.pipe(auditTime(redrawEvery)).subscribe(() => this.tell()));
     this.log = log;
-    this.rows = [];
     this.lastRun = null;
     this.tell();
   }

@@ -60,7 +60,7 @@ function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
           <FlagIcon aria-hidden="true" />
           {HeadsetTest.expect(test)}
         </p>
-        <HeardLine />
+        <HeardLine isJoined={isJoined} />
         {!isReady && <ChannelFirst isJoined={isJoined} />}
         {isForNothing && (
           <Note warns role="alert" testId="headset-check-warning">

@@ -3,6 +3,7 @@ import '../../ui/texts/homeTexts.ts';
 import { act, cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
+import { onTheValleyChannel } from '../../calls/onTheValleyChannel.fixture.ts';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { HeadsetTest } from '../runs/HeadsetTest.ts';
 import { ranAt, testsAfter, testsWhile } from './HeadsetTests.fixture.ts';
@@ -47,9 +48,8 @@ it.each([
 ])('lets the person do the first step of %s without leaving it', async (id, isJoinedBefore, name) => {
   let isJoined = isJoinedBefore;
   OneVoicePath.instance.hooks = {
+    ...onTheValleyChannel,
     isOnAChannel: () => isJoined,
-    channelName: () => 'Valley',
-    channelId: () => '11',
     joinTheChannel: () => (isJoined = true),
     leaveTheChannel: () => (isJoined = false),
   };

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import type { ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
+import { onTheValleyChannel } from '../../calls/onTheValleyChannel.fixture.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
@@ -22,13 +23,7 @@ getIt.lazySingleton('SharedPrefsStorageService', () => prefs);
 
 beforeEach(() => {
   vi.mocked(askTheServer).mockReset();
-  OneVoicePath.instance.hooks = {
-    isOnAChannel: () => true,
-    channelId: () => '11',
-    channelName: () => 'Valley',
-    joinTheChannel() {},
-    leaveTheChannel() {},
-  };
+  OneVoicePath.instance.hooks = onTheValleyChannel;
 });
 afterEach(() => {
   cleanup();

@@ -27,6 +27,10 @@ export type OpenPage = AddressedPage | PushedPage;
 /** What lies over the frame, the topmost last. `PageStack` draws it, and the browser's history follows it. */
 export const openPages = new BehaviorSubject<readonly OpenPage[]>([]);
 
+/** Also under other pages. */
+export const isPageOpen = (path: string): boolean =>
+  openPages.value.some((page) => page.kind === 'addressed' && page.path === path);
+
 export function setOpenPages(pages: readonly OpenPage[]): void {
   // What was asked on a page must not lie over another.
   if (pages.at(-1) !== openPages.value.at(-1)) dismissAllModals();

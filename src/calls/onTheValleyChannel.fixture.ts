@@ -1,0 +1,9 @@
+import type { TalkChannelHooks } from './OneVoicePath.ts';
+
+export const onTheValleyChannel: TalkChannelHooks = {
+  isOnAChannel: () => true,
+  channelId: () => '11',
+  channelName: () => 'Valley',
+  joinTheChannel() {},
+  leaveTheChannel() {},
+};
