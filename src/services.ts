@@ -1,49 +1,48 @@
-/**
- * The app's long-lived services, each under its name. Empty here: whoever owns a service adds its line
- * beside the class, so that this file knows nobody and everybody can ask it:
- *
- *     declare module '../services.ts' {
- *       interface ServiceTypes {
- *         SocketService: SocketService;
- *       }
- *     }
- */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the owners of the services
-export interface ServiceTypes {}
+/** Stands for a service where the class itself can't: it is only an interface, or too much to load for the question. */
+export class ServiceKey<T> {
+  declare readonly service: T;
+  readonly name: string;
 
-type ServiceName = keyof ServiceTypes & string;
+  constructor(name: string) {
+    this.name = name;
+  }
+}
 
+/** A service is asked for by its class: `getIt.get(SocketBloc)`. */
+type Key<T> = ServiceKey<T> | (abstract new (...args: never[]) => T);
+
+/** The app's long-lived services. */
 export class ServiceContainer {
-  private readonly makers = new Map<string, () => unknown>();
+  private readonly makers = new Map<Key<unknown>, () => unknown>();
 
   /** Built on the first request; the same instance afterwards. */
-  lazySingleton<N extends ServiceName>(name: N, build: () => ServiceTypes[N]): void {
-    let built: { service: ServiceTypes[N] } | undefined;
-    this.add(name, () => {
+  lazySingleton<T>(key: Key<T>, build: () => NoInfer<T>): void {
+    let built: { service: T } | undefined;
+    this.add(key, () => {
       built ??= { service: build() };
       return built.service;
     });
   }
 
   /** A new instance on every request. */
-  factory<N extends ServiceName>(name: N, build: () => ServiceTypes[N]): void {
-    this.add(name, build);
+  factory<T>(key: Key<T>, build: () => NoInfer<T>): void {
+    this.add(key, build);
   }
 
   /** Built, and waited for, while registering. */
-  async builtNow<N extends ServiceName>(name: N, build: () => Promise<ServiceTypes[N]>): Promise<void> {
+  async builtNow<T>(key: Key<T>, build: () => Promise<NoInfer<T>>): Promise<void> {
     const service = await build();
-    this.add(name, () => service);
+    this.add(key, () => service);
   }
 
-  has(name: ServiceName): boolean {
-    return this.makers.has(name);
+  has(key: Key<unknown>): boolean {
+    return this.makers.has(key);
   }
 
-  get<N extends ServiceName>(name: N): ServiceTypes[N] {
-    const make = this.makers.get(name);
-    if (!make) throw new Error(`The service ${name} is not registered.`);
-    return make() as ServiceTypes[N];
+  get<T>(key: Key<T>): T {
+    const make = this.makers.get(key);
+    if (!make) throw new Error(`The service ${key.name} is not registered.`);
+    return make() as T;
   }
 
   /** Tests start from an empty container. */
@@ -51,9 +50,9 @@ export class ServiceContainer {
     this.makers.clear();
   }
 
-  private add(name: string, make: () => unknown): void {
-    if (this.makers.has(name)) throw new Error(`The service ${name} is registered already.`);
-    this.makers.set(name, make);
+  private add(key: Key<unknown>, make: () => unknown): void {
+    if (this.makers.has(key)) throw new Error(`The service ${key.name} is registered already.`);
+    this.makers.set(key, make);
   }
 }
 

@@ -4,7 +4,7 @@ import { PersonPictureStore } from '../../src/account/pictures/PersonPictureStor
 import { CustomerProfileService } from '../../src/account/profile/CustomerProfileService.ts';
 import { signedInPrefs } from '../../src/account/signedInPrefs.fixture.ts';
 import { getIt } from '../../src/services.ts';
-import type { SharedPrefsStorageService } from '../../src/storage/SharedPrefsStorageService.ts';
+import { SharedPrefsStorageService } from '../../src/storage/SharedPrefsStorageService.ts';
 import { AppInTest } from '../account/AppInTest.fixture.ts';
 import { personCalled } from '../organisation/people.ts';
 import type { Person } from '../organisation/records.ts';
@@ -24,7 +24,7 @@ async function signIn(handle: string): Promise<void> {
 
 beforeAll(async () => {
   store = await signedInPrefs();
-  await getIt.builtNow('SharedPrefsStorageService', async () => store);
+  await getIt.builtNow(SharedPrefsStorageService, async () => store);
 });
 beforeEach(async () => {
   server = await PracticeServer.start({ port: 0, voice: false });

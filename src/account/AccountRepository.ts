@@ -107,9 +107,3 @@ export class AccountRepository {
     return this.parts.accounts.getAccounts();
   }
 }
-
-declare module '../services.ts' {
-  interface ServiceTypes {
-    AccountRepository: AccountRepository;
-  }
-}

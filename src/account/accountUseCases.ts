@@ -105,18 +105,6 @@ export class SwitchAccountUseCase implements BaseUseCase<SwitchAccountParams, tr
   }
 }
 
-export class LogoutAccountUseCase implements BaseUseCase<LogoutAccountParams, true> {
-  private readonly repository: AccountRepository;
-
-  constructor(repository: AccountRepository) {
-    this.repository = repository;
-  }
-
-  execute({ accountId }: LogoutAccountParams): Promise<Result<true>> {
-    return attempt(() => this.repository.logoutAccount(accountId).then(() => true));
-  }
-}
-
 export class SwitchServerUseCase implements BaseUseCase<SwitchServerParams, true> {
   private readonly repository: ServerProfileRepository;
 
@@ -161,15 +149,4 @@ function messageOf(error: unknown): string {
   return error instanceof CustomerBootstrapTrustException
     ? signInFailureMessage(error)
     : plainFailureMessage(error);
-}
-
-declare module '../services.ts' {
-  interface ServiceTypes {
-    LoginUseCase: LoginUseCase;
-    GuestLoginUseCase: GuestLoginUseCase;
-    SignupUseCase: SignupUseCase;
-    SwitchAccountUseCase: SwitchAccountUseCase;
-    LogoutAccountUseCase: LogoutAccountUseCase;
-    SwitchServerUseCase: SwitchServerUseCase;
-  }
 }

@@ -7,6 +7,7 @@ import { ChannelsLocalDataSource } from './channels/ChannelsLocalDataSource.ts';
 import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
+import { CustomerAuthRemoteDataSource } from './session/CustomerAuthRemoteDataSource.ts';
 import { handedToTheAccount } from './session/handedToTheAccount.ts';
 import { SessionKeeper } from './session/SessionKeeper.ts';
 import type { SubjectStart } from './visit/SubjectStart.ts';
@@ -25,25 +26,25 @@ const copiedForTheAccount = [
 
 export const account: SubjectStart = {
   register(store) {
-    getIt.lazySingleton('LocalStore', () => new LocalStore());
+    getIt.lazySingleton(LocalStore, () => new LocalStore());
     getIt.lazySingleton(
-      'ChannelsLocalDataSource',
-      () => new ChannelsLocalDataSource(getIt.get('LocalStore'), store),
+      ChannelsLocalDataSource,
+      () => new ChannelsLocalDataSource(getIt.get(LocalStore), store),
     );
     getIt.lazySingleton(
-      'ChannelListRepository',
+      ChannelListRepository,
       () =>
         new ChannelListRepository(
-          getIt.get('ChannelsLocalDataSource'),
-          getIt.get('CustomerAuthRemoteDataSource'),
+          getIt.get(ChannelsLocalDataSource),
+          getIt.get(CustomerAuthRemoteDataSource),
           store,
         ),
     );
-    getIt.factory('NetworkInfoBloc', () => new NetworkInfoBloc());
+    getIt.factory(NetworkInfoBloc, () => new NetworkInfoBloc());
     handedToTheAccount.fill({ heardOfMe: (me) => MyAccount.instance.heard(store, me) });
   },
 
-  later: { localStore: () => getIt.get('LocalStore').warmUp() },
+  later: { localStore: () => getIt.get(LocalStore).warmUp() },
 
   accountCame: {
     sessionKeeper(visit, { store }) {

@@ -2,12 +2,12 @@ import { AccountRepository } from '../account/AccountRepository.ts';
 import {
   GuestLoginUseCase,
   LoginUseCase,
-  LogoutAccountUseCase,
   SignupUseCase,
   SwitchAccountUseCase,
   SwitchServerUseCase,
 } from '../account/accountUseCases.ts';
-import { updateDio } from '../account/requests/updateDio.ts';
+import { RenewsTheSession } from '../account/requests/AuthInterceptor.ts';
+import { makeUpdateDio, updateDio } from '../account/requests/updateDio.ts';
 import { AccountLocalDataSource, type LocalAccountData } from '../account/saved/AccountLocalDataSource.ts';
 import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
 import { EndpointProfileBootstrapDataSource } from '../account/servers/EndpointProfileBootstrapDataSource.ts';
@@ -16,6 +16,7 @@ import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLo
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import {
   GetActiveServerUseCase,
+  type ReportsAFailure,
   SaveServerProfileUseCase,
   ValidateServerUseCase,
 } from '../account/servers/serverUseCases.ts';
@@ -32,6 +33,7 @@ import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
 import { browserBackends } from '../storage/browserBackends.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { reportWhenWeCan } from './guardedZone.ts';
 
 /** Loaded when something happens to an account, and never for the first page. */
 const aroundTheAccount = () => import('./shell/aroundTheAccount.ts');
@@ -52,72 +54,70 @@ const localAccountData: LocalAccountData = {
   deleteAccount: async (id) => (await aroundTheAccount()).localAccountData.deleteAccount(id),
 };
 
+const report: ReportsAFailure = (error, source) => reportWhenWeCan(error, { fatal: false, source });
+
 /** Fills the service container, once. Only the settings store is built here; the others when first asked for. */
 export async function configureDependencies(): Promise<void> {
-  await getIt.builtNow('SharedPrefsStorageService', () =>
+  await getIt.builtNow(SharedPrefsStorageService, () =>
     // Another window may renew the session or change the account, so its tokens are never taken from memory.
     new SharedPrefsStorageService(browserBackends, true).init(),
   );
-  const store = getIt.get('SharedPrefsStorageService');
+  const store = getIt.get(SharedPrefsStorageService);
   // Also those subjects forget that nothing has asked for since the app was opened.
   tellOfLeavings(async (leaving) => (await aroundTheAccount()).letTheSubjectsForget(leaving));
 
-  getIt.lazySingleton('updateDio', () => updateDio(store));
-  getIt.lazySingleton('renewsTheSession', () => ({
+  getIt.lazySingleton(updateDio, () => makeUpdateDio(store));
+  getIt.lazySingleton(RenewsTheSession, () => ({
     renew: (refusedToken) => SessionRenewal.renew(refusedToken),
     renewSoon: () => SessionKeeper.instance.renewSoon(),
   }));
 
-  getIt.lazySingleton('ServerProfileLocalDataSource', () => new ServerProfileLocalDataSource(store));
-  getIt.lazySingleton('ServerBootstrapRemoteDataSource', () => new EndpointProfileBootstrapDataSource());
+  getIt.lazySingleton(ServerProfileLocalDataSource, () => new ServerProfileLocalDataSource(store));
+  getIt.lazySingleton(EndpointProfileBootstrapDataSource, () => new EndpointProfileBootstrapDataSource());
   getIt.lazySingleton(
-    'ServerProfileRepository',
+    ServerProfileRepository,
     () =>
       new ServerProfileRepository(
-        getIt.get('ServerProfileLocalDataSource'),
-        getIt.get('ServerBootstrapRemoteDataSource'),
+        getIt.get(ServerProfileLocalDataSource),
+        getIt.get(EndpointProfileBootstrapDataSource),
       ),
   );
-  getIt.factory('ServerConfigBloc', () => {
-    const servers = getIt.get('ServerProfileRepository');
+  getIt.factory(ServerConfigBloc, () => {
+    const servers = getIt.get(ServerProfileRepository);
     return new ServerConfigBloc(
       new GetActiveServerUseCase(servers),
-      new SaveServerProfileUseCase(servers),
-      new ValidateServerUseCase(servers),
+      new SaveServerProfileUseCase(servers, report),
+      new ValidateServerUseCase(servers, report),
     );
   });
 
-  getIt.lazySingleton('SavedLoginStore', () => new SavedLoginStore(store));
-  getIt.lazySingleton('AccountLocalDataSource', () => new AccountLocalDataSource(store, localAccountData));
-  getIt.lazySingleton('CustomerSessionStore', () => new CustomerSessionStore(store));
+  getIt.lazySingleton(SavedLoginStore, () => new SavedLoginStore(store));
+  getIt.lazySingleton(AccountLocalDataSource, () => new AccountLocalDataSource(store, localAccountData));
+  getIt.lazySingleton(CustomerSessionStore, () => new CustomerSessionStore(store));
   getIt.lazySingleton(
-    'CustomerAuthRemoteDataSource',
-    () => new CustomerAuthRemoteDataSource(getIt.get('updateDio'), store, accountHooks),
+    CustomerAuthRemoteDataSource,
+    () => new CustomerAuthRemoteDataSource(getIt.get(updateDio), store, accountHooks),
   );
   getIt.lazySingleton(
-    'AccountRepository',
+    AccountRepository,
     () =>
       new AccountRepository({
         store,
-        accounts: getIt.get('AccountLocalDataSource'),
-        servers: getIt.get('ServerProfileLocalDataSource'),
-        remote: getIt.get('CustomerAuthRemoteDataSource'),
-        sessions: getIt.get('CustomerSessionStore'),
+        accounts: getIt.get(AccountLocalDataSource),
+        servers: getIt.get(ServerProfileLocalDataSource),
+        remote: getIt.get(CustomerAuthRemoteDataSource),
+        sessions: getIt.get(CustomerSessionStore),
         hooks: accountHooks,
       }),
   );
 
-  getIt.lazySingleton('LoginUseCase', () => new LoginUseCase(getIt.get('AccountRepository')));
-  getIt.lazySingleton('GuestLoginUseCase', () => new GuestLoginUseCase(getIt.get('AccountRepository')));
-  getIt.lazySingleton('SignupUseCase', () => new SignupUseCase(getIt.get('AccountRepository')));
-  getIt.lazySingleton('SwitchAccountUseCase', () => new SwitchAccountUseCase(getIt.get('AccountRepository')));
-  getIt.lazySingleton('LogoutAccountUseCase', () => new LogoutAccountUseCase(getIt.get('AccountRepository')));
-  getIt.lazySingleton(
-    'SwitchServerUseCase',
-    () => new SwitchServerUseCase(getIt.get('ServerProfileRepository')),
-  );
+  getIt.lazySingleton(LoginUseCase, () => new LoginUseCase(getIt.get(AccountRepository)));
+  getIt.lazySingleton(GuestLoginUseCase, () => new GuestLoginUseCase(getIt.get(AccountRepository)));
+  getIt.lazySingleton(SignupUseCase, () => new SignupUseCase(getIt.get(AccountRepository)));
+  getIt.lazySingleton(SwitchAccountUseCase, () => new SwitchAccountUseCase(getIt.get(AccountRepository)));
+  getIt.lazySingleton(SwitchServerUseCase, () => new SwitchServerUseCase(getIt.get(ServerProfileRepository)));
 
-  getIt.lazySingleton('UpdateClient', () => new UpdateClient(getIt.get('updateDio'), store));
-  getIt.lazySingleton('UpdateRepository', () => new UpdateRepository(getIt.get('UpdateClient')));
-  getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
+  getIt.lazySingleton(UpdateClient, () => new UpdateClient(getIt.get(updateDio), store));
+  getIt.lazySingleton(UpdateRepository, () => new UpdateRepository(getIt.get(UpdateClient)));
+  getIt.lazySingleton(ClientErrorReporter, () => new ClientErrorReporter());
 }

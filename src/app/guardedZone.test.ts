@@ -38,7 +38,7 @@ it('reports once there is somebody to report to, and one error at a time', async
   raise('error', { error: new Error('too early') });
   const reporter = new ClientErrorReporter();
   const report = vi.spyOn(reporter, 'captureError');
-  getIt.lazySingleton('ClientErrorReporter', () => reporter);
+  getIt.lazySingleton(ClientErrorReporter, () => reporter);
 
   const [first, second] = [new Error('first'), new Error('second')];
   raise('error', { error: first });

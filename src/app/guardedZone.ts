@@ -42,8 +42,8 @@ export function traceAFailure(what: string, error: unknown, fields: Record<strin
 
 /** Before the services are there, nobody can report; the trace and the console have it then. */
 export function reportWhenWeCan(error: unknown, how: HowItHappened): void {
-  if (!getIt.has('ClientErrorReporter')) return;
-  void ClientErrorReporter.safely(() => getIt.get('ClientErrorReporter').captureError(error, how));
+  if (!getIt.has(ClientErrorReporter)) return;
+  void ClientErrorReporter.safely(() => getIt.get(ClientErrorReporter).captureError(error, how));
 }
 
 /** The lines of the stack that name a place; the message stands above them, on as many lines as it has. */

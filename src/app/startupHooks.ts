@@ -6,9 +6,11 @@ import { CallWatchService } from '../calls/CallWatchService.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
 import { quietly } from '../network/quietly.ts';
+import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../reporting/updates/AppUpdateCheck.ts';
 import { getIt } from '../services.ts';
+import { LocalStore } from '../storage/database/LocalStore.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { speakTheAppsLanguage } from '../ui/texts/speakTheAppsLanguage.ts';
 import { appThemeController } from '../ui/theme/appThemeController.ts';
@@ -40,7 +42,7 @@ export const startupHooks: StartupHooks = {
     TheScreenTurns.instance.decide('first_frame');
     void WhatKindOfDevice.current();
     leaveTheHostItsWords();
-    getIt.get('ClientErrorReporter').installGlobalHandlers();
+    getIt.get(ClientErrorReporter).installGlobalHandlers();
     sendTheReportsThatWaited();
     void prefs().setBoolValue('app_running', true);
   },
@@ -65,14 +67,14 @@ async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void>
 /** The channel list waits for it, so it opens while the pages are still being loaded. */
 function openTheDatabaseEarly(): void {
   AccountVisit.current.pipe(first(Boolean)).subscribe(() => {
-    import('./shell/aroundTheAccount.ts').then(() => getIt.get('LocalStore').warmUp()).catch(() => {});
+    import('./shell/aroundTheAccount.ts').then(() => getIt.get(LocalStore).warmUp()).catch(() => {});
   });
 }
 
 /** Without a configuration nothing may be reported, and the sign-in page does without the reporters' code. */
 function sendTheReportsThatWaited(): void {
   if (!prefs().hasKey('customer_bootstrap_config')) return;
-  void quietly(() => getIt.get('ClientErrorReporter').flushPending());
+  void quietly(() => getIt.get(ClientErrorReporter).flushPending());
   import('../reporting/ClientPresenceAvailabilityReporter.ts')
     .then(({ ClientPresenceAvailabilityReporter }) =>
       ClientPresenceAvailabilityReporter.instance.flushPending(),

@@ -33,7 +33,7 @@ export const CallWatchService = {
   /** The watch is silent for as long as this is said again and again. */
   setForeground: (onScreen: boolean): Promise<void> =>
     quietly(async () => {
-      const store = getIt.has('SharedPrefsStorageService')
+      const store = getIt.has(SharedPrefsStorageService)
         ? prefs()
         : await new SharedPrefsStorageService(browserBackends).init();
       await store.setIntValue(onScreenKey, onScreen ? Date.now() : 0);

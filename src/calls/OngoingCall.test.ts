@@ -1,5 +1,6 @@
 import { NEVER } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import '../ui/texts/homeTexts.ts';
 import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
@@ -61,7 +62,7 @@ beforeEach(async () => {
   await store.removeKey('display_name');
   requestRtcAdmission.mockReset();
   const remote = { requestRtcAdmission } as never;
-  getIt.lazySingleton('CustomerAuthRemoteDataSource', () => remote);
+  getIt.lazySingleton(CustomerAuthRemoteDataSource, () => remote);
   const surroundings = { hooks: noSessionHooks, openSocket: service.openSocket, connectivity: NEVER };
   voice = new CallVoiceSession(() => new SilentChannel(store, remote, surroundings));
   ongoing = new OngoingCall(voice);

@@ -1,3 +1,4 @@
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosCountdownStore } from '../channel/sos/SosCountdownStore.ts';
 import { voicesUnderWay } from '../chat/voicesUnderWay.ts';
@@ -12,4 +13,4 @@ export const isOnACallOrAnSos = (): boolean =>
   voicesUnderWay.value.length > 0 ||
   ['/sos', '/sos_speak'].includes(Pages.address) ||
   SosCountdownStore.readActive(prefs()) !== null ||
-  OwnSos.isOn(getIt.get('SocketBloc').ownSos.value);
+  OwnSos.isOn(getIt.get(SocketBloc).ownSos.value);

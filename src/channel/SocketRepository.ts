@@ -1,3 +1,5 @@
+import type { AccountLeaving } from '../account/visit/AccountLeaving.ts';
+import { ServiceKey } from '../services.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
 import type { SosModel } from './records/SosModel.ts';
@@ -44,10 +46,12 @@ export interface SocketRepository extends ChannelEvents {
   sosStart(): Promise<void>;
   sosEnd(): Promise<void>;
   sendLocation(position: Position): void;
+  sendReaction(reaction: string): void;
+
+  /** Called when the channel can't be joined again. */
+  onRejoinRefused: ((code: string) => unknown) | null;
+  /** Ends the connection of an account that leaves. */
+  forget(leaving: Pick<AccountLeaving, 'elsewhere'>): Promise<void>;
 }
 
-declare module '../services.ts' {
-  interface ServiceTypes {
-    SocketRepository: SocketRepository;
-  }
-}
+export const SocketRepository = new ServiceKey<SocketRepository>('SocketRepository');

@@ -57,9 +57,3 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     this.session.admission.wasJustGranted(admissionToken);
   }
 }
-
-declare module '../services.ts' {
-  interface ServiceTypes {
-    SocketService: SocketRepositoryImpl;
-  }
-}

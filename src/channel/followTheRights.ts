@@ -5,13 +5,15 @@ import { AppPermissionsController } from '../account/rights/AppPermissionsContro
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { ChannelListBloc } from './bloc/ChannelListBloc.ts';
+import { LiveStateService } from './live/LiveStateService.ts';
 
 const refillsSettleWithin = 1_500;
 
 /** Keeps up with what the account may do, whatever page is open. */
 export function followTheRights(visit: AccountVisit, store: SharedPrefsStorageService): Promise<void> {
   const permissions = AppPermissionsController.instance;
-  const { changes } = getIt.get('LiveStateService');
+  const { changes } = getIt.get(LiveStateService);
   visit.add(() => permissions.stop());
   permissions.start(() => askForTheRights(store), store, withoutDoubleRefills(changes));
   return permissions.refresh();
@@ -28,6 +30,6 @@ function withoutDoubleRefills(changes: Observable<LiveStateChange>): Observable<
 
 /** They come with the channels, so that both stay up to date. */
 async function askForTheRights(store: SharedPrefsStorageService): Promise<Readonly<Record<string, boolean>>> {
-  await getIt.get('ChannelListBloc').loadChannelList();
+  await getIt.get(ChannelListBloc).loadChannelList();
   return AppPermissions.of(store).snapshot();
 }

@@ -31,4 +31,7 @@ export const noSocketRepository: SocketRepository = {
   async sosStart() {},
   async sosEnd() {},
   sendLocation() {},
+  sendReaction() {},
+  onRejoinRefused: null,
+  async forget() {},
 };

@@ -13,26 +13,33 @@ import { ClientAuditActionReporter } from '../reporting/ClientAuditActionReporte
 import { ComingAndGoing } from '../reporting/ComingAndGoing.ts';
 import { CustomerSosEventReporter } from '../reporting/CustomerSosEventReporter.ts';
 import { getIt } from '../services.ts';
+import { ChannelListBloc } from './bloc/ChannelListBloc.ts';
+import { MapBloc } from './bloc/MapBloc.ts';
+import { MessageBloc } from './bloc/MessageBloc.ts';
+import { ParticipantsBloc } from './bloc/ParticipantsBloc.ts';
+import { SocketBloc } from './bloc/SocketBloc.ts';
 import { followTheRights } from './followTheRights.ts';
 import { KnownRanks } from './KnownRanks.ts';
 import { leaveChannelThatWasTakenAway } from './list/leaveChannelThatWasTakenAway.ts';
 import { AccountLiveLink } from './live/AccountLiveLink.ts';
+import { LiveStateService } from './live/LiveStateService.ts';
 import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
 import { registerChannelServices } from './registerChannelServices.ts';
+import { SocketRepository } from './SocketRepository.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
 import { SosCountdownStore } from './sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from './sos/SosFromTheHeadset.ts';
 
 const holdSomethingOfTheAccount = [
-  'LiveStateService',
-  'MessageBloc',
-  'MapBloc',
-  'ParticipantsBloc',
-  'ChannelListBloc',
+  LiveStateService,
+  MessageBloc,
+  MapBloc,
+  ParticipantsBloc,
+  ChannelListBloc,
 ] as const;
 
-const leave = () => getIt.get('SocketBloc').leave();
+const leave = () => getIt.get(SocketBloc).leave();
 
 export const channel: SubjectStart = {
   register(store) {
@@ -49,17 +56,17 @@ export const channel: SubjectStart = {
 
   atStart: {
     // They hear what happens on the channel from now on, whether a page shows it or not.
-    stateHolders: () => [getIt.get('MessageBloc'), getIt.get('MapBloc'), getIt.get('ParticipantsBloc')],
+    stateHolders: () => [getIt.get(MessageBloc), getIt.get(MapBloc), getIt.get(ParticipantsBloc)],
     // A channel stays open while the app is stopped for a newer version, so this outlasts the shell as well.
     leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leave),
     lostRights({ store }) {
       const permissions = AppPermissionsController.instance;
       const leaveWhatWasTakenAway = () => leaveChannelThatWasTakenAway(store, leave);
       // A talk by a headset has no button on the screen that would end it.
-      permissions.stopWhenLost('ptt', () => getIt.get('SocketBloc').stopRecord('service'));
-      permissions.stopWhenLost('whisper', () => getIt.get('SocketService').endPttWhispering());
+      permissions.stopWhenLost('ptt', () => getIt.get(SocketBloc).stopRecord('service'));
+      permissions.stopWhenLost('whisper', () => getIt.get(SocketRepository).endPttWhispering());
       permissions.stopWhenLost('channel_join', leaveWhatWasTakenAway);
-      getIt.get('SocketService').onRejoinRefused = leaveWhatWasTakenAway;
+      getIt.get(SocketRepository).onRejoinRefused = leaveWhatWasTakenAway;
     },
     network({ running }) {
       running.add(() => NetworkChangeWatch.instance.stop());
@@ -70,16 +77,16 @@ export const channel: SubjectStart = {
         store
           .follow('whisper', (key) => store.getBoolValue(key, true))
           .pipe(skip(1))
-          .subscribe((isOpen) => getIt.get('SocketService').whisper(isOpen)),
+          .subscribe((isOpen) => getIt.get(SocketRepository).whisper(isOpen)),
       ),
     channelNotices: ({ running }) =>
-      running.add(showChannelNotices(getIt.get('SocketRepository'), getIt.get('SocketBloc').channelLink)),
+      running.add(showChannelNotices(getIt.get(SocketRepository), getIt.get(SocketBloc).channelLink)),
   },
 
   accountCame: {
     myAccount(visit, { store }) {
       visit.add(() => MyAccount.instance.stop());
-      MyAccount.instance.start(store, getIt.get('LiveStateService').changes);
+      MyAccount.instance.start(store, getIt.get(LiveStateService).changes);
     },
     permissions: (visit, { store }) => followTheRights(visit, store),
     liveLink(visit, { store }) {
@@ -93,7 +100,7 @@ export const channel: SubjectStart = {
   },
 
   cameBack: {
-    channel: () => getIt.get('SocketBloc').appCameForeground(),
+    channel: () => getIt.get(SocketBloc).appCameForeground(),
     heartbeat: () => AccountVisit.current.value && PresenceHeartbeat.instance.onScreen(),
     sosFromTheHeadset: () => SosFromTheHeadset.instance.appCameBack(),
   },
@@ -106,12 +113,12 @@ export const channel: SubjectStart = {
     if (!leaving.wasInForce) return;
     // A sign-in opens it, also one that never gets as far as the shell.
     AccountLiveLink.instance.stop();
-    const closed = getIt.get('SocketService').forget(leaving);
-    getIt.get('SocketBloc').forgetOwnSos();
+    const closed = getIt.get(SocketRepository).forget(leaving);
+    getIt.get(SocketBloc).forgetOwnSos();
     SosFromTheHeadset.instance.accountLeft();
     const cleared = leaving.elsewhere || SosCountdownStore.clear(store);
     KnownRanks.instance.clear();
-    for (const name of holdSomethingOfTheAccount) getIt.get(name).forget();
+    for (const service of holdSomethingOfTheAccount) getIt.get<{ forget(): void }>(service).forget();
     await Promise.all([closed, cleared]);
   },
 };

@@ -5,7 +5,7 @@ import { signedInPrefs, trustServer } from '../account/signedInPrefs.fixture.ts'
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
 import { getIt } from '../services.ts';
-import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 export const answerWith = (data: object): FakeAnswer => ({ data: { ok: true, data } });
 export const noNetwork: FakeAnswer = { fails: 'ERR_NETWORK' };
@@ -15,7 +15,7 @@ export class ChatInTest {
   static async start(): Promise<ChatInTest> {
     const store = await signedInPrefs();
     await trustServer(store, 'harbour', 365 * 86_400_000);
-    getIt.lazySingleton('SharedPrefsStorageService', () => store);
+    getIt.lazySingleton(SharedPrefsStorageService, () => store);
     const chat = new ChatInTest(store);
     const { adapter } = axios.defaults;
     axios.defaults.adapter = answering(({ url = '', data }) => {

@@ -33,7 +33,7 @@ it('keeps the last good answer for the next start of the same account', async ()
 
 it('asks again when its answer is old, or the server says that something changed', async () => {
   const live = new LiveStateService();
-  getIt.lazySingleton('LiveStateService', () => live);
+  getIt.lazySingleton(LiveStateService, () => live);
   const groups = GroupChats.of(chat.visit);
   const requestsAfter = async (wait: number, step: () => unknown) => {
     await vi.advanceTimersByTimeAsync(wait);

@@ -1,6 +1,7 @@
 import type { LiveStateAction } from '../account/LiveStateChange.ts';
 import { SessionState } from '../account/SessionState.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { quietly } from '../network/quietly.ts';
@@ -31,9 +32,9 @@ export class KeptFresh {
   start(during: AccountVisit): void {
     void this.refresh();
     during.add(SessionState.instance.subscribe(() => void this.refresh()));
-    if (!getIt.has('LiveStateService')) return;
+    if (!getIt.has(LiveStateService)) return;
     during.add(
-      getIt.get('LiveStateService').changes.subscribe(({ action }) => {
+      getIt.get(LiveStateService).changes.subscribe(({ action }) => {
         // A refill stands in for events that were missed.
         if (action === 'refillNeeded' || this.source.changesWith.includes(action)) void this.refresh();
       }),

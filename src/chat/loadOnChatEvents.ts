@@ -1,5 +1,6 @@
 import { concat, defer, filter, ignoreElements, Subscription, throttle, timer } from 'rxjs';
 import type { LiveStateChange } from '../account/LiveStateChange.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { optionalInt, optionalString } from '../network/contractReaders.ts';
 import { getIt } from '../services.ts';
@@ -15,10 +16,10 @@ const pause = 400;
  * All events that come during a load and its pause lead to one more load.
  */
 export function loadOnChatEvents(followed: Followed, load: () => Promise<unknown>): Subscription {
-  if (!getIt.has('LiveStateService')) return Subscription.EMPTY;
+  if (!getIt.has(LiveStateService)) return Subscription.EMPTY;
   const loadAndPause = () => concat(defer(load).pipe(ignoreElements()), timer(pause));
   return getIt
-    .get('LiveStateService')
+    .get(LiveStateService)
     .changes.pipe(
       filter((change) => mayConcern(followed, change)),
       throttle(loadAndPause, { trailing: true }),

@@ -1,6 +1,8 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { updateDio } from '../account/requests/updateDio.ts';
+import { AccountLocalDataSource } from '../account/saved/AccountLocalDataSource.ts';
 import {
   type PasswordChangeOutcome,
   type PasswordChangeResult,
@@ -148,12 +150,12 @@ export function ChangePasswordScreen({
   );
 }
 
-const signsInAs = (): string => getIt.get('AccountLocalDataSource').getActiveAccount()?.loginEmail ?? '';
+const signsInAs = (): string => getIt.get(AccountLocalDataSource).getActiveAccount()?.loginEmail ?? '';
 
 /** The page that the server sends a person to before anything else. It ends at the sign-in, with the new password. */
 export function RequiredPasswordPage() {
   const navigate = useNavigate();
-  const [service] = useState(() => new PasswordChangeService(getIt.get('updateDio'), prefs()));
+  const [service] = useState(() => new PasswordChangeService(getIt.get(updateDio), prefs()));
 
   const signOut = async (notice?: string) => {
     await service.endTheSession();

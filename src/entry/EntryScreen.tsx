@@ -5,6 +5,7 @@ import UpdateIcon from '~icons/material-symbols/system-update-rounded';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
+import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -22,7 +23,7 @@ export function EntryScreen() {
     () =>
       new EntryFlow({
         store: prefs(),
-        updates: getIt.get('UpdateRepository'),
+        updates: getIt.get(UpdateRepository),
         renew: () => SessionRenewal.renew(),
         isInstalled: inAndroidHost,
       }),

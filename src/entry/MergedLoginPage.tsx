@@ -1,8 +1,18 @@
 import axios from 'axios';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate, useSearchParams } from 'react-router';
+import {
+  GuestLoginUseCase,
+  LoginUseCase,
+  SignupUseCase,
+  SwitchAccountUseCase,
+  SwitchServerUseCase,
+} from '../account/accountUseCases.ts';
+import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
 import { BranchAddressResolver } from '../account/servers/BranchAddressResolver.ts';
 import { PanelCodeResolver } from '../account/servers/PanelCodeResolver.ts';
+import { ServerConfigBloc } from '../account/servers/ServerConfigBloc.ts';
+import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { CustomerHttpPolicy } from '../network/CustomerHttpPolicy.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -85,11 +95,11 @@ function SignIn({ request }: { request: SignInRequest }) {
 function makeFlow(request: SignInRequest, goTo: (path: string) => void): SignInFlow {
   const store = prefs();
   const plainClient = axios.create(CustomerHttpPolicy.baseOptions());
-  const profiles = getIt.get('ServerProfileLocalDataSource');
+  const profiles = getIt.get(ServerProfileLocalDataSource);
   const choice = new ServerChoice({
     store,
     profiles,
-    config: getIt.get('ServerConfigBloc'),
+    config: getIt.get(ServerConfigBloc),
     panelCodes: new PanelCodeResolver(plainClient),
     branches: new BranchAddressResolver(plainClient, store),
   });
@@ -97,12 +107,12 @@ function makeFlow(request: SignInRequest, goTo: (path: string) => void): SignInF
     store,
     choice,
     profiles,
-    savedLogins: getIt.get('SavedLoginStore'),
-    login: getIt.get('LoginUseCase'),
-    guestLogin: getIt.get('GuestLoginUseCase'),
-    signup: getIt.get('SignupUseCase'),
-    switchServer: getIt.get('SwitchServerUseCase'),
-    switchAccount: getIt.get('SwitchAccountUseCase'),
+    savedLogins: getIt.get(SavedLoginStore),
+    login: getIt.get(LoginUseCase),
+    guestLogin: getIt.get(GuestLoginUseCase),
+    signup: getIt.get(SignupUseCase),
+    switchServer: getIt.get(SwitchServerUseCase),
+    switchAccount: getIt.get(SwitchAccountUseCase),
     goTo,
   };
   return new SignInFlow(services, request);

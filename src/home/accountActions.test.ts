@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
@@ -15,9 +16,9 @@ beforeEach(async () => {
   server = new FakeCustomerServer();
   device = await newDevice();
   const { servers, repository } = device;
-  getIt.lazySingleton('ServerProfileLocalDataSource', () => servers);
+  getIt.lazySingleton(ServerProfileLocalDataSource, () => servers);
   getIt.lazySingleton(
-    'ServerProfileRepository',
+    ServerProfileRepository,
     () => new ServerProfileRepository(servers, { validateServer: () => Promise.reject(new Error('asked')) }),
   );
   const login = (loginIdentifier: string) =>

@@ -1,3 +1,4 @@
+import { AccountRepository } from '../account/AccountRepository.ts';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { GuestVisit } from '../account/guests/GuestVisit.ts';
@@ -5,8 +6,11 @@ import { AppPermissionsController } from '../account/rights/AppPermissionsContro
 import { SessionState } from '../account/SessionState.ts';
 import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity.ts';
 import { storedAccounts } from '../account/saved/storedAccounts.ts';
+import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
+import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { quietly } from '../network/quietly.ts';
@@ -47,7 +51,7 @@ export async function accountsWithASession(store: Store): Promise<AccountProfile
 
 /** Where this account's server proves itself again, and the account then goes on; null while its proof holds. */
 export function proofPageFor({ id, serverId }: AccountProfileEntity): string | null {
-  const trusted = getIt.get('ServerProfileLocalDataSource').getServers();
+  const trusted = getIt.get(ServerProfileLocalDataSource).getServers();
   if (trusted.some((server) => server.id === serverId)) return null;
   return `/server_setup?${new URLSearchParams({ add: '1', account: id })}`;
 }
@@ -61,9 +65,9 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
   const hungUp = quietly(() => OngoingCall.instance.hangUp(), hangingUpTakesAtMost);
   await Promise.all([hungUp, endTheSupportSession()]);
   if (serverId !== CustomerAccountScope.activeServerId(store)) {
-    await getIt.get('ServerProfileRepository').switchServer(serverId);
+    await getIt.get(ServerProfileRepository).switchServer(serverId);
   }
-  await getIt.get('AccountRepository').switchAccount(id);
+  await getIt.get(AccountRepository).switchAccount(id);
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
   AppNotifications.instance.clear();
@@ -82,7 +86,7 @@ export async function signOut(store: Store): Promise<void> {
   AccountLiveLink.instance.stop();
   await signOutActiveAccount(store, signOutTakesAtMost);
   const accounts = await accountsWithASession(store);
-  const trusted = getIt.get('ServerProfileLocalDataSource').getServers();
+  const trusted = getIt.get(ServerProfileLocalDataSource).getServers();
   const next = accounts.find(({ serverId }) => trusted.some(({ id }) => id === serverId));
   if (next) await switchToAccount(store, next);
 }
@@ -97,13 +101,13 @@ export async function endGuestVisit(store: Store, { byChoice }: { byChoice: bool
 
 /** First of all: nobody is heard, or listed on a channel, while the server is waited for. */
 function leaveTheChannel(): Promise<void> {
-  return quietly(() => getIt.get('SocketBloc').leave());
+  return quietly(() => getIt.get(SocketBloc).leave());
 }
 
 async function signOutActiveAccount(store: Store, waitAtMost: number): Promise<void> {
   const id = CustomerAccountScope.activeAccountId(store);
   // A server that doesn't answer must not keep anybody signed in.
-  if (id) await quietly(() => getIt.get('AccountRepository').logoutAccount(id), waitAtMost);
+  if (id) await quietly(() => getIt.get(AccountRepository).logoutAccount(id), waitAtMost);
   AppNotifications.instance.clear();
   await BootstrapRouteGuard.clearStaleSignIn(store);
 }

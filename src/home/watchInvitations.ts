@@ -2,6 +2,7 @@ import { filter } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { InvitationWatch } from '../calls/invites/InvitationWatch.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../ui/pages/Pages.ts';
@@ -16,6 +17,6 @@ export function watchInvitations(visit: AccountVisit, store: SharedPrefsStorageS
     },
   });
   watch.start(
-    getIt.get('LiveStateService').changes.pipe(filter(({ action }) => action === 'channelInviteMoved')),
+    getIt.get(LiveStateService).changes.pipe(filter(({ action }) => action === 'channelInviteMoved')),
   );
 }

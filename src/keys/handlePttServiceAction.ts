@@ -1,3 +1,4 @@
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
@@ -11,7 +12,7 @@ import { VoiceTrace } from '../voice/VoiceTrace.ts';
 export async function handlePttServiceAction(action: PttServiceAction, mayTalk = true): Promise<void> {
   traceOnDevice('CorvanePtt', `acting on ${action}`);
   LiveDebug.instance.pressActing(action);
-  const channel = getIt.get('SocketBloc');
+  const channel = getIt.get(SocketBloc);
   const sos = SosFromTheHeadset.instance;
   switch (action) {
     case 'openSession':

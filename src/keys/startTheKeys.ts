@@ -1,5 +1,8 @@
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { Shell } from '../account/visit/Shell.ts';
+import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
+import { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { shownTab } from '../navigation/shownTab.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -26,9 +29,9 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
     talkKey() {
       const hotkeys = new HotkeyController({
         store,
-        session: getIt.get('SocketBloc'),
-        participants: getIt.get('ParticipantsBloc'),
-        channels: getIt.get('ChannelListBloc').state,
+        session: getIt.get(SocketBloc),
+        participants: getIt.get(ParticipantsBloc),
+        channels: getIt.get(ChannelListBloc).state,
         isTalkPageOpen,
       });
       hotkeys.open();

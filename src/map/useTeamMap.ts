@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { avatarUrlOf } from '../account/pictures/avatarUrlOf.ts';
 import { PersonProfileSheet } from '../calls/PersonProfileSheet.tsx';
+import { MapBloc } from '../channel/bloc/MapBloc.ts';
 import { PlaceGazetteer } from '../places/gazetteer/PlaceGazetteer.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -23,7 +24,7 @@ const make = () =>
   new TeamMap({
     store: prefs(),
     gazetteer: PlaceGazetteer.instance,
-    shareFix: (fix) => getIt.get('MapBloc').sendUserLocation(fix),
+    shareFix: (fix) => getIt.get(MapBloc).sendUserLocation(fix),
     openSheetOf(colleague) {
       const { userId, name } = colleague;
       const subtitle = MapPoint.subtitle(colleague);

@@ -4,6 +4,7 @@ import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { getIt } from '../services.ts';
 import { memoryFiles } from '../storage/memoryFiles.fixture.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 /** An answer whose body the test sends piece by piece. */
 export function slowly(total?: number) {
@@ -22,7 +23,7 @@ export class MediaServerInTest {
   static async start(): Promise<MediaServerInTest> {
     const store = await signedInPrefs();
     getIt.clear();
-    getIt.lazySingleton('SharedPrefsStorageService', () => store);
+    getIt.lazySingleton(SharedPrefsStorageService, () => store);
     return new MediaServerInTest();
   }
 

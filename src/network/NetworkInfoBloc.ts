@@ -26,9 +26,3 @@ export class NetworkInfoBloc {
     this.state.complete();
   }
 }
-
-declare module '../services.ts' {
-  interface ServiceTypes {
-    NetworkInfoBloc: NetworkInfoBloc;
-  }
-}

@@ -3,7 +3,9 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { readObject } from '../host/readers.ts';
 import { quietly } from '../network/quietly.ts';
+import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { getIt } from '../services.ts';
+import { LocalStore } from '../storage/database/LocalStore.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import type { NoticeItemEntity } from './NoticeItemEntity.ts';
@@ -20,8 +22,8 @@ export class NoticesBloc {
     (visit) =>
       new NoticesBloc(
         visit,
-        new NoticesLocalDataSource(getIt.get('LocalStore'), visit),
-        new NoticesRemoteDataSource(getIt.get('UpdateClient'), prefs()),
+        new NoticesLocalDataSource(getIt.get(LocalStore), visit),
+        new NoticesRemoteDataSource(getIt.get(UpdateClient), prefs()),
         prefs(),
       ),
   );

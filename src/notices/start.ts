@@ -1,4 +1,5 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { getIt } from '../services.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
@@ -8,7 +9,7 @@ export const notices: SubjectStart = {
   accountCame: {
     notices(visit) {
       visit.add(
-        getIt.get('LiveStateService').changes.subscribe(({ action, event }) => {
+        getIt.get(LiveStateService).changes.subscribe(({ action, event }) => {
           if (action === 'noticeStopped') ANoticeThatWasStopped.heard(textForm(event.data.unique_id));
         }),
       );

@@ -39,7 +39,7 @@ beforeEach(async () => {
   await device.servers.setActiveServer(profile);
   service = new CustomerMembersService(device.store);
   live = new LiveStateService();
-  getIt.lazySingleton('LiveStateService', () => live);
+  getIt.lazySingleton(LiveStateService, () => live);
 });
 afterEach(async () => {
   vi.useRealTimers();

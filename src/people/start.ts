@@ -1,4 +1,5 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { getIt } from '../services.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
@@ -12,7 +13,7 @@ export const people: SubjectStart = {
         lastDirectory.next(null);
       });
       const { DirectoryWatch } = await import('./DirectoryWatch.ts');
-      DirectoryWatch.start(visit, store, getIt.get('LiveStateService').changes);
+      DirectoryWatch.start(visit, store, getIt.get(LiveStateService).changes);
     },
   },
 };

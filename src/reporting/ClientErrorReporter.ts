@@ -47,9 +47,3 @@ export class ClientErrorReporter {
     return this.reports;
   }
 }
-
-declare module '../services.ts' {
-  interface ServiceTypes {
-    ClientErrorReporter: ClientErrorReporter;
-  }
-}

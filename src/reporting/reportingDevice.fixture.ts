@@ -5,6 +5,7 @@ import { serverConfig } from '../account/contract/serverConfig.fixture.ts';
 import { signedInPrefs, trustServer } from '../account/signedInPrefs.fixture.ts';
 import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
 import { getIt } from '../services.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 interface Sent {
   path: string | undefined;
@@ -30,7 +31,7 @@ export async function reportingDevice(policy: object = {}) {
     'customer_bootstrap_config',
     JSON.stringify(config),
   );
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
   onTestFinished(() => {
     getIt.clear();
     vi.restoreAllMocks();

@@ -4,6 +4,7 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import { ClientAuditActionReporter } from './ClientAuditActionReporter.ts';
+import { ClientErrorReporter } from './ClientErrorReporter.ts';
 import { ComingAndGoing } from './ComingAndGoing.ts';
 import { DeviceTelemetryReporter } from './device/DeviceTelemetryReporter.ts';
 import { reportPresence } from './reportPresence.ts';
@@ -15,7 +16,7 @@ export const reporting: SubjectStart = {
       sendPendingReports() {
         // The session is new. Renewing it for a refused report would only bring us here again.
         const once = { renews: false };
-        void quietly(() => getIt.get('ClientErrorReporter').flushPending(once));
+        void quietly(() => getIt.get(ClientErrorReporter).flushPending(once));
         void quietly(() => ClientAuditActionReporter.flushPending(once));
       },
     });

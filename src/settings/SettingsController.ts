@@ -3,6 +3,7 @@ import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { CustomerProfileService } from '../account/profile/CustomerProfileService.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { getIt } from '../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
@@ -23,7 +24,7 @@ export class SettingsController {
   static get instance(): SettingsController {
     SettingsController.shared ??= new SettingsController(
       prefs(),
-      (isOn) => void getIt.get('SocketBloc').whisper(isOn),
+      (isOn) => void getIt.get(SocketBloc).whisper(isOn),
     );
     return SettingsController.shared;
   }

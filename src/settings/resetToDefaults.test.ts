@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+
 import { afterEach, expect, it, vi } from 'vitest';
 import { hardwareKeysChannel } from '../host/channels/hardwareKeysChannel.ts';
 import { volumeKeysControlChannel } from '../host/channels/volumeKeysControlChannel.ts';
@@ -8,6 +9,7 @@ import { ShakeSettingsBus } from '../keys/shake/ShakeSettingsBus.ts';
 import { getIt } from '../services.ts';
 import { TtsService } from '../speech/TtsService.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { HotkeySetting } from './keys/HotkeySetting.ts';
 import { resetToDefaults } from './resetToDefaults.ts';
 import { SettingsController } from './SettingsController.ts';
@@ -20,8 +22,8 @@ afterEach(() => {
 it('gives both keys back to the phone, and puts shaking and reading aloud back', async () => {
   const store = await memoryPrefs();
   const tts = new TtsService(store);
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
-  getIt.lazySingleton('TtsService', () => tts);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  getIt.lazySingleton(TtsService, () => tts);
   const intercept = vi.spyOn(volumeKeysControlChannel, 'setInterceptVolumeKeys');
   const remember = vi.spyOn(hardwareKeysChannel, 'rememberHotkeys');
   const settings = new SettingsController(store, () => {});

@@ -2,6 +2,7 @@ import { defaultShakeSettings } from '../keys/shake/ShakeSettings.ts';
 import { ShakeSettingsBus } from '../keys/shake/ShakeSettingsBus.ts';
 import { chatScopes } from '../messages/ChatScope.ts';
 import { getIt } from '../services.ts';
+import { TtsService } from '../speech/TtsService.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { HotkeySetting } from './keys/HotkeySetting.ts';
@@ -39,7 +40,7 @@ function resetSounds(store: SharedPrefsStorageService): Promise<unknown> {
 }
 
 function resetReadingAloud(store: SharedPrefsStorageService): Promise<unknown> {
-  const speech = getIt.get('TtsService').settings;
+  const speech = getIt.get(TtsService).settings;
   return Promise.all([
     store.removeKey('tts_language'),
     speech.setEnabled(true),

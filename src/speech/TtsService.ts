@@ -251,9 +251,3 @@ export class TtsService {
     ]);
   }
 }
-
-declare module '../services.ts' {
-  interface ServiceTypes {
-    TtsService: TtsService;
-  }
-}

@@ -1,5 +1,6 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { ChatCache } from '../chat/ChatCache.ts';
@@ -12,17 +13,17 @@ import { shareTheAir } from './shareTheAir.ts';
 import { TtsService } from './TtsService.ts';
 
 const air = OnTheAir.instance;
-const tts = () => getIt.get('TtsService');
+const tts = () => getIt.get(TtsService);
 
 export const speech: SubjectStart = {
   register(store) {
     getIt.lazySingleton(
-      'TtsService',
+      TtsService,
       () =>
         new TtsService(store, {
           role: 'follower',
           beforeASound: () => AudioRouteController.instance.beforeASoundOverMedia(),
-          setVoicesVolume: (volume) => getIt.get('SocketRepository').setVoicesVolume(volume),
+          setVoicesVolume: (volume) => getIt.get(SocketRepository).setVoicesVolume(volume),
           knowsDeleted: (id) => ChatCache.of(AccountVisit.current.value).knowsDeleted(id),
         }),
     );
@@ -46,7 +47,7 @@ export const speech: SubjectStart = {
   },
 
   async forget({ scopeId, wasInForce, elsewhere }, store) {
-    if (wasInForce && getIt.has('TtsService')) await tts().forget(scopeId);
+    if (wasInForce && getIt.has(TtsService)) await tts().forget(scopeId);
     if (!elsewhere) await new StoredItems(store).removeAllOf(scopeId);
   },
 };

@@ -218,11 +218,5 @@ export class SharedPrefsStorageService {
   }
 }
 
-declare module '../services.ts' {
-  interface ServiceTypes {
-    SharedPrefsStorageService: SharedPrefsStorageService;
-  }
-}
-
 /** For screens and services that are not handed the store. */
-export const prefs = (): SharedPrefsStorageService => getIt.get('SharedPrefsStorageService');
+export const prefs = (): SharedPrefsStorageService => getIt.get(SharedPrefsStorageService);

@@ -6,7 +6,8 @@ import PersonIcon from '~icons/material-symbols/person-rounded';
 import RefreshIcon from '~icons/material-symbols/refresh-rounded';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
-import type { ChannelState } from '../channel/bloc/ChannelBloc.ts';
+import { ChannelBloc, type ChannelState } from '../channel/bloc/ChannelBloc.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -23,13 +24,13 @@ import styles from './ChannelSelectionPage.module.css';
 /** Where somebody says by which name the channel will know them, and which channel it is. */
 export function ChannelSelectionPage() {
   const navigate = useNavigate();
-  const [channels] = useState(() => getIt.get('ChannelBloc'));
+  const [channels] = useState(() => getIt.get(ChannelBloc));
   const [selection] = useState(
     () =>
       new ChannelSelection({
         store: prefs(),
         channels,
-        session: getIt.get('SocketBloc'),
+        session: getIt.get(SocketBloc),
         onJoined: () => navigate('/ptt', { replace: true }),
       }),
   );

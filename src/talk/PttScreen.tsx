@@ -1,4 +1,5 @@
 import { usePermissions } from '../account/rights/usePermissions.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
 import { LazyPeopleScreen } from '../inbox/LazyPeopleScreen.tsx';
 import { useDueNotices } from '../notices/due/useDueNotices.ts';
@@ -50,7 +51,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const { isWatch } = room;
   const { usersTab: mayShowPeople, chatHasAnything } = usePermissions();
   const showsPeople = mayShowPeople && window.usesPttSidePanels;
-  const isHelpCalledFor = useValue(getIt.get('SocketBloc').sosCalls).length > 0;
+  const isHelpCalledFor = useValue(getIt.get(SocketBloc).sosCalls).length > 0;
   // There is room for one card only, and the call for help comes first.
   const hidesTheFloor = isHelpCalledFor && (isWatch || (isJoined && window.height < 600));
   const isOneRow = isWatch && room.height < 180;

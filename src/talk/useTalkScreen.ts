@@ -1,4 +1,10 @@
 import { useEffect, useState } from 'react';
+import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
+import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
+import { MessageBloc } from '../channel/bloc/MessageBloc.ts';
+import { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
@@ -23,7 +29,7 @@ export function useTalkScreen(): TalkScreen {
     screen.tuning.open();
     screen.pressing.open();
     screen.reactions.open();
-    const messages = showChannelMessages(getIt.get('MessageBloc'));
+    const messages = showChannelMessages(getIt.get(MessageBloc));
     return () => {
       messages.unsubscribe();
       screen.reactions.close();
@@ -37,25 +43,25 @@ export function useTalkScreen(): TalkScreen {
 
 /** A call or a channel can outlive this screen, and keeps the sound that it has. */
 function resetTheSoundUnlessInUse(): void {
-  const isOnAChannel = getIt.get('SocketBloc').channelLink.value !== 'notOnAChannel';
+  const isOnAChannel = getIt.get(SocketBloc).channelLink.value !== 'notOnAChannel';
   if (!isOnAChannel && !AudioRouteController.instance.isInCall) void AudioModeReset.reset();
 }
 
 function make(): TalkScreen {
   const store = prefs();
-  const session = getIt.get('SocketBloc');
+  const session = getIt.get(SocketBloc);
   const tuning = new ChannelTuning({
     store,
-    list: getIt.get('ChannelListBloc'),
+    list: getIt.get(ChannelListBloc),
     session,
-    remote: getIt.get('CustomerAuthRemoteDataSource'),
+    remote: getIt.get(CustomerAuthRemoteDataSource),
     questions: channelQuestions,
   });
-  const participants = getIt.get('ParticipantsBloc');
-  const { myLink } = getIt.get('SocketRepository');
+  const participants = getIt.get(ParticipantsBloc);
+  const { myLink } = getIt.get(SocketRepository);
   return {
     tuning,
-    reactions: new ChannelReactions(getIt.get('SocketService'), tuning),
+    reactions: new ChannelReactions(getIt.get(SocketRepository), tuning),
     pressing: new PressingToTalk({ store, tuning, session, participants, myLink }),
   };
 }

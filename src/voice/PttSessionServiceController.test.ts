@@ -4,6 +4,7 @@ import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { pttSessionServiceChannel as service } from '../host/channels/pttSessionServiceChannel.ts';
 import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import '../ui/texts/homeTexts.ts';
 import { PttSessionServiceController } from './PttSessionServiceController.ts';
 
@@ -17,7 +18,7 @@ let press: (word: string, corr: string | null) => Promise<void>;
 beforeEach(async () => {
   store = await memoryPrefs();
   getIt.clear();
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
   controller = new PttSessionServiceController();
   told = [];
   state = { ...state, running: true, leaveRequested: false };

@@ -94,9 +94,3 @@ function whyNotSynced(error: unknown): { ok: false; failure: PlainFailure } {
 function failed(kind: PlainFailure['kind'], message: string): { ok: false; failure: PlainFailure } {
   return { ok: false, failure: { kind, message } };
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ChannelListRepository: ChannelListRepository;
-  }
-}

@@ -77,9 +77,3 @@ export class ChannelsLocalDataSource {
     ]);
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ChannelsLocalDataSource: ChannelsLocalDataSource;
-  }
-}

@@ -2,7 +2,7 @@ import axios from 'axios';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { PersonPictureStore } from './PersonPictureStore.ts';
@@ -16,7 +16,7 @@ let answer: FakeAnswer;
 
 beforeAll(async () => {
   prefs = await signedInPrefs();
-  await getIt.builtNow('SharedPrefsStorageService', async () => prefs);
+  await getIt.builtNow(SharedPrefsStorageService, async () => prefs);
   axios.defaults.adapter = answering(({ url = '', headers }) => {
     asked.push(`${url.replace(base, '')} ${headers.get('Authorization')}`);
     return answer;

@@ -6,9 +6,10 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { SessionState } from '../SessionState.ts';
 import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
+import { RenewsTheSession } from './AuthInterceptor.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { tokenCarriedBy } from './tokenCarriedBy.ts';
-import { updateDio } from './updateDio.ts';
+import { makeUpdateDio } from './updateDio.ts';
 
 const harbour = 'https://harbour.example/api/customer';
 
@@ -29,7 +30,7 @@ beforeEach(async () => {
     return 'renewed';
   });
   getIt.clear();
-  getIt.lazySingleton('renewsTheSession', () => ({ renew, renewSoon }));
+  getIt.lazySingleton(RenewsTheSession, () => ({ renew, renewSoon }));
 });
 
 function connected(client: AxiosInstance): AxiosInstance {
@@ -39,7 +40,7 @@ function connected(client: AxiosInstance): AxiosInstance {
   });
   return client;
 }
-const lasting = () => connected(updateDio(store));
+const lasting = () => connected(makeUpdateDio(store));
 const shared = () => connected(CustomerApiClient.instance.dioFor(store));
 
 const onlyAccept = (token: string) => (request: InternalAxiosRequestConfig) => ({

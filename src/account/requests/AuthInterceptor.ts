@@ -18,17 +18,11 @@ import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
-export interface RenewsTheSession {
+export abstract class RenewsTheSession {
   /** One renewal at a time, shared by everybody who asks while it runs. */
-  renew(refusedToken: string): Promise<'renewed' | 'refused' | 'unreachable'>;
+  abstract renew(refusedToken: string): Promise<'renewed' | 'refused' | 'unreachable'>;
   /** Tries again in a while. */
-  renewSoon(): void;
-}
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    renewsTheSession: RenewsTheSession;
-  }
+  abstract renewSoon(): void;
 }
 
 declare module 'axios' {
@@ -123,7 +117,7 @@ export class AuthInterceptor {
     }
     if (!this.isOfTheActiveAccount(request)) return null;
 
-    const renewal = getIt.get('renewsTheSession');
+    const renewal = getIt.get(RenewsTheSession);
     const outcome = await renewal.renew(stored);
     const answer = outcome === 'renewed' ? await this.sendAgain(request) : null;
     if (answer || outcome === 'unreachable') return answer;

@@ -2,7 +2,7 @@ import axios from 'axios';
 import { beforeEach, expect, it } from 'vitest';
 import { answering } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
 import { withTheBranch } from './NamesTheBranch.ts';
 import { SessionOnARequest } from './SessionOnARequest.ts';
@@ -15,7 +15,7 @@ beforeEach(async () => {
   store = await signedInPrefs();
   await store.setStringValue('active_customer_panel_code', 'dock');
   getIt.clear();
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
 });
 
 async function headersSentBy(attach: typeof withTheBranch, url: string) {

@@ -6,6 +6,7 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
+import { RenewsTheSession } from './AuthInterceptor.ts';
 import { askTheServer, type Question } from './askTheServer.ts';
 
 let store: SharedPrefsStorageService;
@@ -28,7 +29,7 @@ beforeEach(async () => {
     sent.push(request);
     return answer();
   });
-  getIt.lazySingleton('renewsTheSession', () => ({ renew, renewSoon() {} }));
+  getIt.lazySingleton(RenewsTheSession, () => ({ renew, renewSoon() {} }));
 });
 afterEach(() => {
   AccountVisit.current.next(null);

@@ -1,17 +1,14 @@
 import axios, { type AxiosInstance } from 'axios';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
+import { ServiceKey } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AuthInterceptor } from './AuthInterceptor.ts';
 
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    updateDio: AxiosInstance;
-  }
-}
+export const updateDio = new ServiceKey<AxiosInstance>('updateDio');
 
 /** The client that lasts: it presents the session, follows the trusted server, and retries what fails in passing. */
-export function updateDio(store: SharedPrefsStorageService): AxiosInstance {
+export function makeUpdateDio(store: SharedPrefsStorageService): AxiosInstance {
   const client = axios.create(CustomerHttpPolicy.baseOptions());
   new AuthInterceptor(store, { presentsTheSession: true }).attachTo(client);
   client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);

@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
+
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveRestrictionStore } from './ActiveRestriction.ts';
 import { RestrictionNotice } from './RestrictionNotice.tsx';
 
@@ -15,7 +17,7 @@ afterEach(() => {
 
 it('shows what the server said before the restart, until it ends', async () => {
   const prefs = await memoryPrefs();
-  getIt.lazySingleton('SharedPrefsStorageService', () => prefs);
+  getIt.lazySingleton(SharedPrefsStorageService, () => prefs);
   vi.useFakeTimers({ now: new Date('2030-01-01T09:00:00Z') });
   const stored = { level: 'red', label: 'Listening only', reason: ' ', ends_at: '2030-01-01T09:02:30Z' };
   await prefs.setStringValue('active_restriction', JSON.stringify(stored));

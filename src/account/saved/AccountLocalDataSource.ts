@@ -125,9 +125,3 @@ type Listed = Pick<AccountProfileEntity, 'id' | 'serverId'>;
 function isSame(one: Listed, other: Listed): boolean {
   return one.id === other.id && one.serverId === other.serverId;
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    AccountLocalDataSource: AccountLocalDataSource;
-  }
-}

@@ -112,9 +112,3 @@ function hostOf(address: string): string {
     ? `${hostname}:${port}`.toLowerCase()
     : hostname.toLowerCase();
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    SavedLoginStore: SavedLoginStore;
-  }
-}

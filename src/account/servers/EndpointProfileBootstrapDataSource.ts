@@ -67,9 +67,3 @@ function codeFor({ code, response }: AxiosError): string {
 function refuse(code: string): never {
   throw new CustomerBootstrapTrustException(code);
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ServerBootstrapRemoteDataSource: EndpointProfileBootstrapDataSource;
-  }
-}

@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
-import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrustException.ts';
 import { ServerConfigBloc } from './ServerConfigBloc.ts';
@@ -13,7 +11,6 @@ const now = new Date('2026-05-01T12:00:00Z');
 beforeEach(() => vi.useFakeTimers({ now }));
 afterEach(() => {
   vi.useRealTimers();
-  getIt.clear();
 });
 
 /** Every address leads to a server that is trusted for an hour, but for "liar.example". */
@@ -31,14 +28,16 @@ async function signInPage() {
       };
     },
   });
+  const reports: string[] = [];
+  const report = (_: unknown, source: string) => void reports.push(source);
   const bloc = new ServerConfigBloc(
     new GetActiveServerUseCase(repository),
-    new SaveServerProfileUseCase(repository),
-    new ValidateServerUseCase(repository),
+    new SaveServerProfileUseCase(repository, report),
+    new ValidateServerUseCase(repository, report),
   );
   const states: string[] = [];
   bloc.state.subscribe(({ kind }) => states.push(kind));
-  return { store, local, repository, bloc, states };
+  return { store, local, repository, bloc, states, reports };
 }
 
 describe('ServerConfigBloc', () => {
@@ -60,20 +59,14 @@ describe('ServerConfigBloc', () => {
   });
 
   it('says why one did not, reports it once and leaves the active server alone', async () => {
-    const captureError = vi.fn().mockRejectedValue(new Error('offline'));
-    getIt.lazySingleton('ClientErrorReporter', () =>
-      Object.assign(new ClientErrorReporter(), { captureError }),
-    );
-    const { bloc, local } = await signInPage();
+    const { bloc, local, reports } = await signInPage();
     await bloc.validateAndSaveServer('harbour.example');
     await bloc.validateAndSaveServer('liar.example');
     expect(bloc.state.value).toEqual({
       kind: 'ServerConfigError',
       message: 'This app could not confirm that server is genuine. Ask your panel admin.',
     });
-    expect(captureError.mock.calls.map(([, how]) => how)).toEqual([
-      { fatal: false, source: 'validate_server' },
-    ]);
+    expect(reports).toEqual(['validate_server']);
     expect(local.getActiveServer()?.name).toBe('The harbour.example');
   });
 });

@@ -62,9 +62,3 @@ export class ServerConfigBloc {
     return null;
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ServerConfigBloc: ServerConfigBloc;
-  }
-}

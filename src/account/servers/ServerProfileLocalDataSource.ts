@@ -78,9 +78,3 @@ function isUsable(server: ServerProfileEntity): boolean {
     AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(server.socketUrl)
   );
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ServerProfileLocalDataSource: ServerProfileLocalDataSource;
-  }
-}

@@ -73,9 +73,3 @@ export class ServerProfileRepository {
     return validated.expiresAt;
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ServerProfileRepository: ServerProfileRepository;
-  }
-}

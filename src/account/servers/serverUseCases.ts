@@ -1,6 +1,5 @@
 import type { BaseUseCase, BaseUseCaseNoParams, Result } from '../failure.ts';
 import { plainFailureMessage, signInFailureMessage } from '../failure.ts';
-import { sayWhatHappened } from '../sayWhatHappened.ts';
 import type { ServerBootstrapEntity } from './EndpointProfileBootstrapDataSource.ts';
 import type { ServerProfileEntity } from './ServerProfileEntity.ts';
 import type { ServerProfileRepository } from './ServerProfileRepository.ts';
@@ -14,6 +13,9 @@ export interface SaveServerProfileParams {
   baseUrl: string;
   socketUrl: string;
 }
+
+/** For us: the person is told in any case. Nobody waits for it. */
+export type ReportsAFailure = (error: unknown, source: string) => void;
 
 export class GetActiveServerUseCase implements BaseUseCaseNoParams<ServerProfileEntity | null> {
   private readonly repository: ServerProfileRepository;
@@ -29,28 +31,35 @@ export class GetActiveServerUseCase implements BaseUseCaseNoParams<ServerProfile
 
 export class ValidateServerUseCase implements BaseUseCase<ValidateServerParams, ServerBootstrapEntity> {
   private readonly repository: ServerProfileRepository;
+  private readonly report: ReportsAFailure;
 
-  constructor(repository: ServerProfileRepository) {
+  constructor(repository: ServerProfileRepository, report: ReportsAFailure) {
     this.repository = repository;
+    this.report = report;
   }
 
   execute({ serverUrl }: ValidateServerParams): Promise<Result<ServerBootstrapEntity>> {
-    return attempt(() => this.repository.validateServer(serverUrl), reporting('validate_server'));
+    return attempt(
+      () => this.repository.validateServer(serverUrl),
+      reporting(this.report, 'validate_server'),
+    );
   }
 }
 
 export class SaveServerProfileUseCase implements BaseUseCase<SaveServerProfileParams, ServerProfileEntity> {
   private readonly repository: ServerProfileRepository;
+  private readonly report: ReportsAFailure;
 
-  constructor(repository: ServerProfileRepository) {
+  constructor(repository: ServerProfileRepository, report: ReportsAFailure) {
     this.repository = repository;
+    this.report = report;
   }
 
   /** The saved server becomes the active one. */
   execute({ name, baseUrl, socketUrl }: SaveServerProfileParams): Promise<Result<ServerProfileEntity>> {
     return attempt(
       () => this.repository.saveServer(name, baseUrl, socketUrl),
-      reporting('save_server_profile'),
+      reporting(this.report, 'save_server_profile'),
     );
   }
 }
@@ -63,9 +72,9 @@ async function attempt<T>(work: () => Promise<T>, messageOf: (error: unknown) =>
   }
 }
 
-function reporting(source: string): (error: unknown) => string {
+function reporting(report: ReportsAFailure, source: string): (error: unknown) => string {
   return (error) => {
-    void sayWhatHappened(error, source);
+    report(error, source);
     return signInFailureMessage(error);
   };
 }

@@ -110,9 +110,3 @@ function theFirstAnswer(error: unknown): { data: unknown } {
   if (response?.status === 409 && body?.registration_id && readObject(body.approval)) return { data: body };
   throw error;
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    CustomerAuthRemoteDataSource: CustomerAuthRemoteDataSource;
-  }
-}

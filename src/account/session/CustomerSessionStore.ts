@@ -57,9 +57,3 @@ export class CustomerSessionStore {
 }
 
 type Place = (key: string) => string;
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    CustomerSessionStore: CustomerSessionStore;
-  }
-}

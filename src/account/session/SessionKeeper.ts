@@ -2,6 +2,7 @@ import { parseIsoDate } from '../../network/isoDate.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { AccountRepository } from '../AccountRepository.ts';
 import { SessionRenewal } from './SessionRenewal.ts';
 
 const looksEvery = 120_000;
@@ -67,8 +68,8 @@ export class SessionKeeper {
   }
 
   async refreshPolicy(): Promise<void> {
-    if (getIt.has('AccountRepository')) {
-      await quietly(() => getIt.get('AccountRepository').refreshCustomerPolicy());
+    if (getIt.has(AccountRepository)) {
+      await quietly(() => getIt.get(AccountRepository).refreshCustomerPolicy());
     }
   }
 

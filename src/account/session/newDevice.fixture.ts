@@ -1,8 +1,9 @@
 import { getIt } from '../../services.ts';
 import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
-import type { PlainEntry } from '../../storage/SharedPrefsStorageService.ts';
+import { type PlainEntry, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountRepository } from '../AccountRepository.ts';
-import { updateDio } from '../requests/updateDio.ts';
+import { RenewsTheSession } from '../requests/AuthInterceptor.ts';
+import { makeUpdateDio } from '../requests/updateDio.ts';
 import { AccountLocalDataSource } from '../saved/AccountLocalDataSource.ts';
 import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
 import type { AccountHooks } from './AccountHooks.ts';
@@ -44,7 +45,7 @@ export async function newDevice() {
   /** The app in one more window. The last one opened is where the clients renew a session. */
   async function open(hooks: Partial<AccountHooks> = {}) {
     const store = await memoryPrefs(backends);
-    const http = updateDio(store);
+    const http = makeUpdateDio(store);
     const parts = {
       store,
       http,
@@ -55,9 +56,9 @@ export async function newDevice() {
     };
     const repository = new AccountRepository({ ...parts, hooks: { ...noAccountHooks, ...hooks } });
     getIt.clear();
-    getIt.lazySingleton('SharedPrefsStorageService', () => store);
-    getIt.lazySingleton('AccountRepository', () => repository);
-    getIt.lazySingleton('renewsTheSession', () => ({ renew: SessionRenewal.renew, renewSoon() {} }));
+    getIt.lazySingleton(SharedPrefsStorageService, () => store);
+    getIt.lazySingleton(AccountRepository, () => repository);
+    getIt.lazySingleton(RenewsTheSession, () => ({ renew: SessionRenewal.renew, renewSoon() {} }));
     return { ...parts, repository };
   }
 

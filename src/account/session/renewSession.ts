@@ -6,8 +6,9 @@ import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { audit } from './AccountHooks.ts';
 import type { AccountParts } from './AccountParts.ts';
+import { endsTheSession } from './endsTheSession.ts';
+import { GoodRenewals } from './GoodRenewals.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
-import { endsTheSession, SessionRenewal } from './SessionRenewal.ts';
 import { keepRights, loadConfig } from './whatTheAccountMay.ts';
 
 /** Null when there is nobody whose session could be renewed. */
@@ -45,7 +46,7 @@ async function renew(
     if (!endsTheSession(error)) throw error;
     const newest = await sessions.refreshToken(scopeId);
     if (newest && newest !== sent) return renew(parts, account);
-    if (!SessionRenewal.refusalLooksLikeARace(scopeId)) await endSession(parts, account, scopeId);
+    if (!GoodRenewals.refusalLooksLikeARace(scopeId)) await endSession(parts, account, scopeId);
     throw error;
   }
   // Its owner has signed out, or in anew, while the server was answering: what it sent is nobody's.

@@ -105,12 +105,6 @@ export const CustomerBootstrapTrustVerifier = {
   },
 };
 
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    CustomerBootstrapTrustVerifier: typeof CustomerBootstrapTrustVerifier;
-  }
-}
-
 function refuse(code: string): never {
   throw new CustomerBootstrapTrustException(code);
 }

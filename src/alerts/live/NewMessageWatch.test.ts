@@ -3,6 +3,7 @@ import { colleagueCalls, nobodyAnswers } from '../../../server/calls/verbs.fixtu
 import { emptyAllConversations, reads, systemWrites, writes } from '../../../server/chat/verbs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -23,7 +24,7 @@ async function start() {
   const watch = new NewMessageWatch(AccountVisit.current.value ?? expect.fail('Nobody is in.'), app.store);
   const toasts = vi.spyOn(AppNotifications.instance, 'show');
   const reading = vi.spyOn(TtsService.prototype, 'speakChatMessage').mockResolvedValue(null);
-  getIt.lazySingleton('TtsService', () => new TtsService(app.store));
+  getIt.lazySingleton(TtsService, () => new TtsService(app.store));
   onTestFinished(() => {
     chatScopeOnScreen.next(null);
     ThePhoneIsLocked.instance.locked.next(false);
@@ -134,7 +135,7 @@ it('looks into a channel right after each join, so that the first words there ar
   const toasts = vi.spyOn(AppNotifications.instance, 'show');
   const looks = vi.spyOn(CustomerChatService.prototype, 'history');
   const session = { ...noSocketRepository, ...new SessionEvents() };
-  getIt.lazySingleton('SocketRepository', () => session);
+  getIt.lazySingleton(SocketRepository, () => session);
   LiveEventNotifier.start(AccountVisit.current.value ?? expect.fail('Nobody is in.'), store);
   await vi.waitFor(() =>
     expect(looks.mock.settledResults.map(({ type }) => type)).toEqual(['fulfilled', 'fulfilled']),

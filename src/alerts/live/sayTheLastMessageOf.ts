@@ -2,12 +2,13 @@ import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversa
 import { privatePeerOnScreen } from '../../navigation/chatOnScreen.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
+import { TtsService } from '../../speech/TtsService.ts';
 
 /** Offers a colleague's last message to be read aloud, as the list of conversations tells of it. */
 export function sayTheLastMessageOf(row: PrivateConversation): void {
   // The open conversation reads all of its messages in their order. Said first, the last would silence the others.
-  if (fromSystem(row) || row.userId === privatePeerOnScreen.value || !getIt.has('TtsService')) return;
-  void getIt.get('TtsService').speakChatMessage(
+  if (fromSystem(row) || row.userId === privatePeerOnScreen.value || !getIt.has(TtsService)) return;
+  void getIt.get(TtsService).speakChatMessage(
     ChatSpeechMessage.of({
       scope: 'private',
       senderName: row.displayName,

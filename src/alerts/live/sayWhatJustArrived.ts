@@ -3,13 +3,14 @@ import type { ConversationId } from '../../messages/ConversationId.ts';
 import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
+import { TtsService } from '../../speech/TtsService.ts';
 
 /** Offers colleagues' new messages to be read aloud. The settings decide whether they are. */
 export function sayWhatJustArrived(conversation: ConversationId, arrived: readonly ChatMessage[]): void {
-  if (!getIt.has('TtsService')) return;
+  if (!getIt.has(TtsService)) return;
   for (const message of arrived) {
     if (!message.mine && !message.deleted)
-      void getIt.get('TtsService').speakChatMessage(spoken(conversation, message));
+      void getIt.get(TtsService).speakChatMessage(spoken(conversation, message));
   }
 }
 

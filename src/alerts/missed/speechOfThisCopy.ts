@@ -8,7 +8,7 @@ let visitor: TtsService | undefined;
 
 /** The app's own speech service; in a page that runs beside the app, one that gives way to it. */
 export function speechOfThisCopy(store: SharedPrefsStorageService): TtsService {
-  if (getIt.has('TtsService')) return getIt.get('TtsService');
+  if (getIt.has(TtsService)) return getIt.get(TtsService);
   visitor ??= TtsService.visiting(store);
   return visitor;
 }

@@ -1,5 +1,7 @@
 import { filter, Subscription, skip } from 'rxjs';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { LiveStateService } from '../../channel/live/LiveStateService.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
 import { whileLeading } from '../../host/whileLeading.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
@@ -20,7 +22,7 @@ export const Reachability = {
   start(): Subscription {
     const running = new Subscription();
     running.add(whileLeading(followLiveAlerts));
-    running.add(alertOfSosOnTheChannel(getIt.get('SocketRepository'), centre));
+    running.add(alertOfSosOnTheChannel(getIt.get(SocketRepository), centre));
     running.add(pushChannel.arrivals.subscribe(arrivedWhileOpen));
     running.add(pushChannel.newTokens.subscribe((token) => phone.tokenChanged(token)));
     running.add(
@@ -39,7 +41,7 @@ const catchUp = () => new WakeServiceClient(prefs()).catchUp((alert) => centre.r
 
 const followLiveAlerts = () =>
   getIt
-    .get('LiveStateService')
+    .get(LiveStateService)
     .changes.pipe(filter(({ action }) => action === 'alertRaised'))
     .subscribe(({ event }) => centre.raiseUnlessAnswered(event.data));
 

@@ -1,3 +1,4 @@
+import { RenewsTheSession } from '../../account/requests/AuthInterceptor.ts';
 import { RenewingASessionAnywhere } from '../../account/session/RenewingASessionAnywhere.ts';
 import { getIt } from '../../services.ts';
 import { browserBackends } from '../../storage/browserBackends.ts';
@@ -18,10 +19,10 @@ export function openWithoutTheApp(): Promise<SharedPrefsStorageService> {
 }
 
 async function open(): Promise<SharedPrefsStorageService> {
-  await getIt.builtNow('SharedPrefsStorageService', () =>
+  await getIt.builtNow(SharedPrefsStorageService, () =>
     new SharedPrefsStorageService(browserBackends, true).init(),
   );
-  getIt.lazySingleton('renewsTheSession', () => ({
+  getIt.lazySingleton(RenewsTheSession, () => ({
     // Never "refused": only the app signs anybody out, since only it can say why.
     renew: async (refusedToken) =>
       (await RenewingASessionAnywhere.tryIt(prefs(), refusedToken)) ? 'renewed' : 'unreachable',

@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+
 import { act, render, screen } from '@testing-library/react';
 import { createMemoryRouter, Outlet } from 'react-router';
 import { RouterProvider } from 'react-router/dom';
@@ -7,6 +8,7 @@ import { expect, it, vi } from 'vitest';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 const done = vi.hoisted(() => [] as string[]);
 
@@ -21,7 +23,7 @@ vi.mock('./startShell.ts', () => ({
 const { SignedInPages } = await import('./SignedInPages.tsx');
 
 it('keeps everything running while somebody adds an account, and stops it for a closed app and at sign-out', async () => {
-  await getIt.builtNow('SharedPrefsStorageService', memoryPrefs);
+  await getIt.builtNow(SharedPrefsStorageService, memoryPrefs);
   const isIn = vi.spyOn(BootstrapRouteGuard, 'hasRoutableSignedInAccount').mockReturnValue(true);
   const whileOpen = new Subscription();
   const router = createMemoryRouter([

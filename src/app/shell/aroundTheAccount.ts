@@ -2,6 +2,7 @@ import type { LocalAccountData } from '../../account/saved/AccountLocalDataSourc
 import type { AccountHooks } from '../../account/session/AccountHooks.ts';
 import { handedToTheAccount } from '../../account/session/handedToTheAccount.ts';
 import { getIt } from '../../services.ts';
+import { LocalStore } from '../../storage/database/LocalStore.ts';
 import { ScopedLocalDataCleanup } from '../../storage/ScopedLocalDataCleanup.ts';
 import { registerSubjects } from './registerSubjects.ts';
 import { tellTheSubjects } from './tellTheSubjects.ts';
@@ -16,4 +17,4 @@ export const accountHooks: AccountHooks = {
   noteSignedOut: () => tellTheSubjects('signingOut'),
 };
 
-export const localAccountData: LocalAccountData = new ScopedLocalDataCleanup(getIt.get('LocalStore'));
+export const localAccountData: LocalAccountData = new ScopedLocalDataCleanup(getIt.get(LocalStore));

@@ -3,11 +3,16 @@
 import axios, { AxiosError } from 'axios';
 import { createMemoryRouter } from 'react-router';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { beginVisit } from '../../account/visit/beginVisit.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { KnownRanks } from '../../channel/KnownRanks.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { readObject } from '../../host/readers.ts';
+import { TtsService } from '../../speech/TtsService.ts';
+import { LocalStore } from '../../storage/database/LocalStore.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { subjects } from '../subjects.ts';
@@ -77,14 +82,14 @@ beforeEach(async () => {
   new FakeCustomerServer();
   device = await newDevice();
   vi.spyOn(device.remote, 'listChannels').mockRejectedValue(new Error('no network'));
-  getIt.lazySingleton('CustomerAuthRemoteDataSource', () => device.remote);
-  getIt.lazySingleton('ClientErrorReporter', () => new ClientErrorReporter());
+  getIt.lazySingleton(CustomerAuthRemoteDataSource, () => device.remote);
+  getIt.lazySingleton(ClientErrorReporter, () => new ClientErrorReporter());
   getIt.lazySingleton(
-    'UpdateClient',
+    UpdateClient,
     () => new UpdateClient(axios.create({ adapter: noNetwork }), device.store),
   );
   registerSubjects();
-  vi.spyOn(getIt.get('LocalStore'), 'database', 'get').mockReturnValue(database);
+  vi.spyOn(getIt.get(LocalStore), 'database', 'get').mockReturnValue(database);
   router = createMemoryRouter([{ path: '*' }], { initialEntries: ['/ptt'] });
   Pages.follow(router);
   await signIn();
@@ -119,7 +124,7 @@ it.each([
 });
 
 it("sends no call for help in the next account's name", async () => {
-  const send = vi.spyOn(getIt.get('SocketBloc'), 'userSosStart');
+  const send = vi.spyOn(getIt.get(SocketBloc), 'userSosStart');
   tellOfLeavings(letTheSubjectsForget);
   onTestFinished(() => tellOfLeavings(async () => {}));
   await start();
@@ -217,9 +222,9 @@ it.each([
 ])('ends a talk by a headset when the right "%s" is taken away', async (right, room) => {
   await start();
   await device.store.setStringValue('room_name', 'harbour');
-  vi.spyOn(getIt.get('SocketService'), 'push').mockResolvedValue();
-  const release = vi.spyOn(getIt.get('SocketService'), 'release');
-  getIt.get('SocketBloc').togglePtt('service');
+  vi.spyOn(getIt.get(SocketRepository), 'push').mockResolvedValue();
+  const release = vi.spyOn(getIt.get(SocketRepository), 'release');
+  getIt.get(SocketBloc).togglePtt('service');
   await AppPermissions.store(device.store, { [right]: false });
   expect(release).toHaveBeenCalledOnce();
   expect(device.store.getStringValue('room_name')).toBe(room);
@@ -277,10 +282,10 @@ it('leaves the talk page as it is when it is open, and no countdown behind a cal
 });
 
 it('looks after the channel whichever page is open', async () => {
-  const service = getIt.get('SocketService');
-  const check = vi.spyOn(getIt.get('SocketRepository'), 'ensureChannelSession');
+  const service = getIt.get(SocketRepository);
+  const check = vi.spyOn(getIt.get(SocketRepository), 'ensureChannelSession');
   const warning = vi.spyOn(AppNotifications.instance, 'warning');
-  const speakCue = vi.spyOn(getIt.get('TtsService'), 'speakCue').mockResolvedValue();
+  const speakCue = vi.spyOn(getIt.get(TtsService), 'speakCue').mockResolvedValue();
   await start();
   appLifecycle.next('paused');
   appLifecycle.next('resumed');
@@ -317,7 +322,7 @@ it('gives the device a talk key once', async () => {
 describe("the phone's push-to-talk service", () => {
   function pressed() {
     const done: string[] = [];
-    const channel = getIt.get('SocketBloc');
+    const channel = getIt.get(SocketBloc);
     for (const name of ['startRecord', 'stopRecord', 'togglePtt', 'leave'] as const) {
       vi.spyOn(channel, name).mockImplementation(
         (...from: string[]) => void done.push([name, ...from].join(' ')),

@@ -1,6 +1,7 @@
 import type { AccountLeaving } from '../../account/visit/AccountLeaving.ts';
 import type { Moments, Steps } from '../../account/visit/SubjectStart.ts';
 import { quietly } from '../../network/quietly.ts';
+import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -63,8 +64,6 @@ export async function attempt(source: string, context: string, work: () => unkno
     await work();
   } catch (error) {
     traceAFailure('step_failed', error, { source, step: context });
-    void quietly(() =>
-      getIt.get('ClientErrorReporter').captureError(error, { fatal: false, source, context }),
-    );
+    void quietly(() => getIt.get(ClientErrorReporter).captureError(error, { fatal: false, source, context }));
   }
 }

@@ -2,6 +2,8 @@ import { filter, interval, type Subscription } from 'rxjs';
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { SessionState } from '../../account/SessionState.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
@@ -17,8 +19,8 @@ export function watchTheTrust(store: SharedPrefsStorageService): Subscription {
 /** The channel itself goes on. Nobody loses its page in the middle of their sentence, a call or anybody's SOS. */
 function mustNotBeInterrupted(): boolean {
   if (!ActiveCallGuard.instance.canStartCall) return true;
-  const { floor, sosCalls } = getIt.get('SocketBloc');
+  const { floor, sosCalls } = getIt.get(SocketBloc);
   const { local, status } = floor.value;
   const isTalking = local && (status === 'requesting' || status === 'granted');
-  return isTalking || sosCalls.value.length > 0 || getIt.get('SocketRepository').isHeardForSos;
+  return isTalking || sosCalls.value.length > 0 || getIt.get(SocketRepository).isHeardForSos;
 }

@@ -1,5 +1,6 @@
 import CallIcon from '~icons/material-symbols/call';
 import GroupIcon from '~icons/material-symbols/groups-rounded';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { getIt } from '../../services.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -39,7 +40,7 @@ export const callQuestions = {
     askQuestion({
       ...lockSafePopup,
       title: t('call.oneAtATime'),
-      body: OwnSos.isOn(getIt.get('SocketBloc').ownSos.value)
+      body: OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)
         ? t('call.stopsTheSos', { channel })
         : OneVoicePath.answerWhileOnAChannelQuestion(channel),
       no: { label: t('call.stay'), key: 'stay-on-the-channel' },

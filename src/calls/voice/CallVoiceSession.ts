@@ -1,3 +1,4 @@
+import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import type { SocketService } from '../../channel/SocketService.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
@@ -100,7 +101,7 @@ export class CallVoiceSession {
   }
 
   private async openClient(room: string, isWanted: () => boolean): Promise<boolean> {
-    const admission = await getIt.get('CustomerAuthRemoteDataSource').requestRtcAdmission(room);
+    const admission = await getIt.get(CustomerAuthRemoteDataSource).requestRtcAdmission(room);
     const token = admission.admissionToken?.trim();
     if (admission.decision !== 'granted' || !token || !isWanted()) return false;
     const client = this.newClient();

@@ -57,9 +57,3 @@ export class ChannelBloc {
     }
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ChannelBloc: ChannelBloc;
-  }
-}

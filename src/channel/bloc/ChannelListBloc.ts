@@ -48,9 +48,3 @@ export class ChannelListBloc {
     this.state.next(notReadYet);
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ChannelListBloc: ChannelListBloc;
-  }
-}

@@ -41,9 +41,3 @@ export class MapBloc {
     this.state.complete();
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    MapBloc: MapBloc;
-  }
-}

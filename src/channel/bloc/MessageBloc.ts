@@ -124,9 +124,3 @@ class Conversation<Message extends PttMessage> {
     return true;
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    MessageBloc: MessageBloc;
-  }
-}

@@ -102,9 +102,3 @@ export class ParticipantsBloc {
     return news.socketId ? new Map(known).set(news.socketId, news.status) : known;
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    ParticipantsBloc: ParticipantsBloc;
-  }
-}

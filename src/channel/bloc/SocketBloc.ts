@@ -342,9 +342,3 @@ function isExpiredSession(error: unknown): boolean {
 function whyNotConnected(error: unknown): string {
   return error instanceof AccountRepositoryException ? error.message : t('ptt.voiceUnavailable');
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    SocketBloc: SocketBloc;
-  }
-}

@@ -15,9 +15,3 @@ export class GetAllChannelsUseCase implements BaseUseCaseNoParams<ChannelEntity[
     return { ok: false, failure: { kind: 'DatabaseFailure', message: channels.failure.message } };
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    GetAllChannelsUseCase: GetAllChannelsUseCase;
-  }
-}

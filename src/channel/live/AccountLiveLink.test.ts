@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { getIt } from '../../services.ts';
 import { FakeVoiceService } from '../session/SessionInTest.fixture.ts';
 import { AccountLiveLink } from './AccountLiveLink.ts';
@@ -19,8 +20,8 @@ beforeEach(() => {
     signalingUrl: 'https://voice.example/rtc/signaling',
   });
   const remote = Object.assign(Object.create(null), { requestRtcAdmission });
-  getIt.lazySingleton('CustomerAuthRemoteDataSource', () => remote);
-  getIt.lazySingleton('LiveStateService', () => liveState);
+  getIt.lazySingleton(CustomerAuthRemoteDataSource, () => remote);
+  getIt.lazySingleton(LiveStateService, () => liveState);
 });
 afterEach(() => {
   link.stop();

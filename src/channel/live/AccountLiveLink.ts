@@ -1,4 +1,5 @@
 import { liveEventNames } from '../../account/contract/LiveEvent.ts';
+import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { getIt } from '../../services.ts';
 import {
   type OpenSocket,
@@ -6,6 +7,7 @@ import {
   signalingAddress,
   signalingSockets,
 } from '../session/SignalingSocket.ts';
+import { LiveStateService } from './LiveStateService.ts';
 
 const retriesAfterSeconds = [2, 5, 10, 20, 40, 60];
 const seldom = retriesAfterSeconds.length - 1;
@@ -57,7 +59,7 @@ export class AccountLiveLink {
 
   private async open(): Promise<void> {
     if (!this.isWanted || this.hasYielded || this.opening || this.socket?.connected) return;
-    if (!getIt.has('CustomerAuthRemoteDataSource')) return;
+    if (!getIt.has(CustomerAuthRemoteDataSource)) return;
     const opening = Symbol('opening');
     this.opening = opening;
     const socket = await this.admittedSocket().catch(() => null);
@@ -75,14 +77,14 @@ export class AccountLiveLink {
       if (this.opening) this.attempt = seldom;
       return null;
     }
-    const remote = getIt.get('CustomerAuthRemoteDataSource');
+    const remote = getIt.get(CustomerAuthRemoteDataSource);
     const { signalingUrl, admissionToken } = await remote.requestRtcAdmission('presence', 'presence');
     if (!signalingUrl || !admissionToken) return null;
     return this.openSocket(signalingAddress(signalingUrl), admissionToken);
   }
 
   private listen(socket: SignalingSocket): void {
-    const liveState = getIt.has('LiveStateService') ? getIt.get('LiveStateService') : null;
+    const liveState = getIt.has(LiveStateService) ? getIt.get(LiveStateService) : null;
     for (const name of liveEventNames) socket.on(name, (event) => liveState?.handle(name, event));
     socket.on('connect', () => {
       this.attempt = 0;

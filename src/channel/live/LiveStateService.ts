@@ -115,9 +115,3 @@ function noteProfiles(event: LiveEvent): void {
   }
   OwnProfileSignal.changed();
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    LiveStateService: LiveStateService;
-  }
-}

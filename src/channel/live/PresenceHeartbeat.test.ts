@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { PresenceHeartbeat } from './PresenceHeartbeat.ts';
 
 let store: Awaited<ReturnType<typeof memoryPrefs>>;
@@ -14,7 +15,7 @@ beforeEach(async () => {
   answer = { ok: true, data: {} };
   store = await memoryPrefs();
   await store.setSecureStringValue('api_token', 'secret');
-  await getIt.builtNow('SharedPrefsStorageService', async () => store);
+  await getIt.builtNow(SharedPrefsStorageService, async () => store);
   const http = CustomerApiClient.instance.dioFor(store);
   vi.spyOn(http, 'post').mockImplementation(async (path, body) => {
     said.push([path, body]);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
 import { SosCountdownState, SosCountdownStore } from './SosCountdownStore.ts';
 import { SosFromTheHeadset, type SosHooks } from './SosFromTheHeadset.ts';
@@ -18,7 +18,7 @@ beforeEach(async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'debug').mockReturnValue();
   store = await memoryPrefs();
-  await getIt.builtNow('SharedPrefsStorageService', async () => store);
+  await getIt.builtNow(SharedPrefsStorageService, async () => store);
   did = [];
   isInFront = true;
   page = null;

@@ -50,7 +50,7 @@ it('adds to the texts and the switches that another window has changed meanwhile
   const openWindow = () => new SharedPrefsStorageService(() => openBackends('prepared')).init();
   const [here, there] = [await openWindow(), await openWindow()];
   getIt.clear();
-  getIt.lazySingleton('SharedPrefsStorageService', () => here);
+  getIt.lazySingleton(SharedPrefsStorageService, () => here);
   const [own, settings] = [new GlobalPreparedMessages(), new PreparedMessagesSettings()];
   const following = own.load();
   following.add(settings.load());

@@ -4,6 +4,7 @@ import type { ChatScope } from '../../messages/ChatScope.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeech } from '../../speech/chat/ChatSpeech.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
+import { TtsService } from '../../speech/TtsService.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 
 export function mayReadAloud({ origin }: ChatMessage): boolean {
@@ -12,7 +13,7 @@ export function mayReadAloud({ origin }: ChatMessage): boolean {
 
 /** Because the person asks for it: also their own message, and also while reading aloud is switched off. */
 export function readAloud(scope: ChatScope, { mine, sender, body, language }: ChatMessage): void {
-  const tts = getIt.get('TtsService');
+  const tts = getIt.get(TtsService);
   const words = ChatSpeech.whatToSay(
     ChatSpeechMessage.of({ scope, senderName: mine ? '' : sender, text: body }),
     {

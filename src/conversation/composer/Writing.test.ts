@@ -10,7 +10,7 @@ import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { conversation as subject } from '../start.ts';
@@ -32,7 +32,7 @@ let taken: Record<string, unknown>[];
 
 beforeEach(async () => {
   const store = await signedInPrefs();
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
   const scopeId = CustomerAccountScope.activeScopeId(store) ?? '';
   visit = new AccountVisit({ scopeId, accountId: 'ada', serverId: 'harbour' });
   AccountVisit.current.next(visit);

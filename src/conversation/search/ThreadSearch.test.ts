@@ -4,12 +4,12 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ChatThread } from '../thread/ChatThread.ts';
 
 beforeEach(async () => {
   getIt.clear();
-  await getIt.builtNow('SharedPrefsStorageService', memoryPrefs);
+  await getIt.builtNow(SharedPrefsStorageService, memoryPrefs);
 });
 
 const shown = [

@@ -196,7 +196,7 @@ it('says why it cannot go to a message, and stays where it is', async () => {
 it('loads at once on a live event of its conversation, once more for a burst, and not while it is covered', async () => {
   const { server, history, open } = await threadsInTest();
   const live = new LiveStateService();
-  getIt.lazySingleton('LiveStateService', () => live);
+  getIt.lazySingleton(LiveStateService, () => live);
   let sequence = 0;
   const tell = (data: object, name = 'live:message') =>
     live.handle(name, { event_id: `e${++sequence}`, sequence, data });

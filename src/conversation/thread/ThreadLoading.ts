@@ -9,6 +9,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { getIt } from '../../services.ts';
+import { TtsService } from '../../speech/TtsService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { mergeAnswer } from './mergeAnswer.ts';
@@ -59,8 +60,7 @@ export class ThreadLoading {
     const cached = ChatCache.of(thread.visit).read(conversation);
     if (cached?.length) thread.update({ messages: cached, loading: false });
     thread.add(watched.pipe(skip(1), filter(Boolean)).subscribe(() => void this.refresh()));
-    const isReadAloud =
-      getIt.has('TtsService') && getIt.get('TtsService').settings.isReading(conversation.scope);
+    const isReadAloud = getIt.has(TtsService) && getIt.get(TtsService).settings.isReading(conversation.scope);
     const every = isReadAloud ? pollEveryWhileReadAloud : pollEvery;
     const round = () => this.refresh();
     const poll = new SteadyPoll({ every, round, onlyWhen: () => watched.value, atStart: true });

@@ -5,6 +5,7 @@ import type { ChatFailure } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { getIt } from '../../services.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { ChatThread, type ThreadInputs } from './ChatThread.ts';
 
@@ -12,7 +13,7 @@ import { ChatThread, type ThreadInputs } from './ChatThread.ts';
 export async function threadsInTest() {
   const store = await signedInPrefs();
   getIt.clear();
-  await getIt.builtNow('SharedPrefsStorageService', async () => store);
+  await getIt.builtNow(SharedPrefsStorageService, async () => store);
   const visit = new AccountVisit({ scopeId: 'harbour-ada', accountId: 'ada', serverId: 'harbour' });
   vi.useFakeTimers();
   onTestFinished(() => {

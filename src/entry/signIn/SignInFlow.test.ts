@@ -65,8 +65,8 @@ async function openPage(request: Partial<SignInRequest> = {}): Promise<SignInFlo
   });
   const config = new ServerConfigBloc(
     new GetActiveServerUseCase(servers),
-    new SaveServerProfileUseCase(servers),
-    new ValidateServerUseCase(servers),
+    new SaveServerProfileUseCase(servers, () => {}),
+    new ValidateServerUseCase(servers, () => {}),
   );
   const http = axios.create();
   const choice = new ServerChoice({

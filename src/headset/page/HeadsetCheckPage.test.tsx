@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { firstValueFrom, Subject } from 'rxjs';
@@ -19,7 +20,7 @@ const debug = LiveDebug.instance;
 const asked = () => vi.mocked(askTheServer).mock.calls.map(([path]) => path);
 
 const prefs = await memoryPrefs();
-getIt.lazySingleton('SharedPrefsStorageService', () => prefs);
+getIt.lazySingleton(SharedPrefsStorageService, () => prefs);
 
 beforeEach(() => {
   vi.mocked(askTheServer).mockReset();

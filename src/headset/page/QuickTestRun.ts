@@ -1,6 +1,7 @@
 import { BehaviorSubject, filter, Subscription } from 'rxjs';
 import { isOnACallOrAnSos } from '../../calls/isOnACallOrAnSos.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -112,7 +113,7 @@ export class QuickTestRun {
       const result = await this.untilItEnds(() => liveCode() ?? begunUnder);
       // Whoever has turned away does not see that they are still heard.
       const hasTurnedAway = result.end === 'left_page' || result.end === 'app_paused';
-      if (hasTurnedAway && result.talkMayBeOn) getIt.get('SocketBloc').stopRecord('service');
+      if (hasTurnedAway && result.talkMayBeOn) getIt.get(SocketBloc).stopRecord('service');
       await debug.drain();
       const judge = (summary: PressSummary) => ({
         verdict: verdictOf(result, summary),

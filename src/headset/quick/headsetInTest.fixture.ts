@@ -1,4 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
@@ -37,7 +38,7 @@ export async function headsetInTest({
   vi.useFakeTimers();
   vi.spyOn(console, 'debug').mockReturnValue();
   const store = await memoryPrefs();
-  await getIt.builtNow('SharedPrefsStorageService', async () => store);
+  await getIt.builtNow(SharedPrefsStorageService, async () => store);
 
   const log = new LiveDebug();
   const sos = new SosFromTheHeadset();

@@ -1,3 +1,4 @@
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -12,7 +13,7 @@ const words = {
 
 /** Whether the person is on a channel, for where the talk screen can't be seen. */
 export function ConnectionStatus({ stacked = false }: { stacked?: boolean }) {
-  const link = useValue(getIt.get('SocketBloc').channelLink);
+  const link = useValue(getIt.get(SocketBloc).channelLink);
   return (
     <p className={styles.status} data-link={link} data-stacked={stacked || undefined}>
       {t(words[link])}

@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
+
 import { act, renderHook } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { PermissionSheets } from '../../account/permissions/PermissionSheets.tsx';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { getIt } from '../../services.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { useFirstQuestions } from './useFirstQuestions.ts';
 
 const store = await signedInPrefs();
@@ -12,7 +14,7 @@ const ada = { id: 'ada', serverId: 'harbour', status: 'approved' };
 await store.setStringValue('account_profiles', JSON.stringify([ada]));
 await store.setStringValue('auth_mode', 'logged_in');
 await store.setBoolValue('api_refresh_session_present', true);
-getIt.lazySingleton('SharedPrefsStorageService', () => store);
+getIt.lazySingleton(SharedPrefsStorageService, () => store);
 
 it('explains the microphone, but not to somebody who has allowed it by joining a channel at once', async () => {
   vi.useFakeTimers();

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useState } from 'react';
 import AddIcon from '~icons/material-symbols/person-add-rounded';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -65,7 +66,7 @@ export function AccountsSection({ onSwitch, onAdd, onRemove }: AccountsSectionPr
 
 function hostOf(serverId: string): string {
   const server = getIt
-    .get('ServerProfileLocalDataSource')
+    .get(ServerProfileLocalDataSource)
     .getAllServers()
     .find(({ id }) => id === serverId);
   return server ? URL.parse(server.baseUrl)?.host || server.name : serverId;

@@ -1,6 +1,7 @@
 import EditIcon from '~icons/material-symbols/edit-outline-rounded';
 import type { OwnStanding } from '../../account/profile/MyAccount.ts';
 import { prettyRole } from '../../account/profile/prettyRole.ts';
+import { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
 import { getIt } from '../../services.ts';
 import { ChangePictureButton } from '../../settings/profile/ChangePictureButton.tsx';
 import { OwnPicture } from '../../settings/profile/OwnPicture.tsx';
@@ -25,7 +26,7 @@ export function OwnCard({ standing, canEdit }: { standing: OwnStanding; canEdit:
   const name = ownName(prefs());
   const size = useResponsive().isWatch ? 56 : 96;
   const picture = <OwnPicture name={name} size={size} />;
-  const server = getIt.get('ServerProfileLocalDataSource').getActiveServer()?.name;
+  const server = getIt.get(ServerProfileLocalDataSource).getActiveServer()?.name;
   const place = [role && prettyRole(role), team, server].filter(Boolean).join(' · ');
   return (
     <section className={styles.card} aria-label={t('me.account')}>

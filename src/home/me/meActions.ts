@@ -1,5 +1,7 @@
+import { AccountRepository } from '../../account/AccountRepository.ts';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -33,7 +35,7 @@ export const meActions = {
     // The sign-in page has no call bar: the microphone would be open with nothing to show it.
     if (!ActiveCallGuard.instance.canStartCall)
       return AppNotifications.instance.warning(t('call.refused.busy'));
-    const session = getIt.get('SocketBloc');
+    const session = getIt.get(SocketBloc);
     if (session.channelLink.value !== 'notOnAChannel') {
       if (!(await confirmLeavingTheChannel())) return;
       session.leave();
@@ -43,7 +45,7 @@ export const meActions = {
   },
 
   remove: ({ id, serverId }: AccountProfileEntity): Promise<void> =>
-    getIt.get('AccountRepository').deleteAccount(id, serverId),
+    getIt.get(AccountRepository).deleteAccount(id, serverId),
 
   async logout(): Promise<void> {
     const store = prefs();

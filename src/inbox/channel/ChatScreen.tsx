@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import ForumIcon from '~icons/material-symbols/forum-outline-rounded';
+import { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -17,10 +19,10 @@ import styles from './ChatScreen.module.css';
 /** Texts that last as long as the app runs: with the participant that it was opened for, or else the whole channel. */
 export function ChatScreen() {
   const { state } = useLocation();
-  const [chat] = useState(() => new ChannelChat(partnerIn(state), getIt.get('MessageBloc'), prefs()));
+  const [chat] = useState(() => new ChannelChat(partnerIn(state), getIt.get(MessageBloc), prefs()));
   useEffect(() => {
     const following = chat.follow();
-    following.add(getIt.get('SocketBloc').state.subscribe(() => chat.takeMessages()));
+    following.add(getIt.get(SocketBloc).state.subscribe(() => chat.takeMessages()));
     return () => following.unsubscribe();
   }, [chat]);
   const lines = useValue(chat.lines);

@@ -15,7 +15,7 @@ const rowsAt = (at: number) =>
 it('leaves the open conversation to read its own messages', async () => {
   const tts = new TtsService(await memoryPrefs());
   const speak = vi.spyOn(tts, 'speakChatMessage').mockResolvedValue(null);
-  getIt.lazySingleton('TtsService', () => tts);
+  getIt.lazySingleton(TtsService, () => tts);
   privatePeerOnScreen.next(2);
   onTestFinished(() => {
     privatePeerOnScreen.next(null);

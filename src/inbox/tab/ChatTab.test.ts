@@ -12,7 +12,7 @@ import { keyOf } from '../../messages/ConversationId.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
 import { getIt } from '../../services.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatTab } from './ChatTab.ts';
@@ -44,7 +44,7 @@ let warnings: string[];
 beforeEach(async () => {
   const store = await signedInPrefs();
   getIt.clear();
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
   vi.useFakeTimers();
   running = new Subscription();
   visit = new AccountVisit({ scopeId: 'ada', accountId: 'ada', serverId: 'harbour' });

@@ -1,5 +1,8 @@
 import { useEffect, useState } from 'react';
 import { BehaviorSubject } from 'rxjs';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { SoundRecordingButton } from '../../talk/button/SoundRecordingButton.tsx';
@@ -12,7 +15,7 @@ import styles from './TalkArea.module.css';
 
 /** Talking without leaving the map, by the talk screen's own rules. */
 export function TalkArea() {
-  const link = useValue(getIt.get('SocketBloc').channelLink);
+  const link = useValue(getIt.get(SocketBloc).channelLink);
   if (TuningState.isJoined({ link })) return <TalkButton />;
   return (
     <div className={styles.note}>
@@ -38,7 +41,7 @@ function TalkButton() {
 }
 
 function usePressing(): PressingToTalk {
-  const session = getIt.get('SocketBloc');
+  const session = getIt.get(SocketBloc);
   const [state] = useState(() => new BehaviorSubject({ link: session.channelLink.value }));
   const [pressing] = useState(
     () =>
@@ -46,8 +49,8 @@ function usePressing(): PressingToTalk {
         store: prefs(),
         tuning: { state },
         session,
-        participants: getIt.get('ParticipantsBloc'),
-        myLink: getIt.get('SocketRepository').myLink,
+        participants: getIt.get(ParticipantsBloc),
+        myLink: getIt.get(SocketRepository).myLink,
       }),
   );
   useEffect(() => {

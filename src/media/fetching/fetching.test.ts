@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { RenewsTheSession } from '../../account/requests/AuthInterceptor.ts';
 import { fetchMedia } from '../../account/requests/fetchMedia.ts';
 import { filesChannel, type OpenOutcome } from '../../host/channels/filesChannel.ts';
 import { objectAddressOf } from '../../host/files/objectAddressOf.ts';
@@ -39,7 +40,7 @@ it('renews an ended session and fetches again', async () => {
     prefs()
       .setSecureStringValue('api_token', 'cvses_new')
       .then(() => 'renewed' as const);
-  getIt.lazySingleton('renewsTheSession', () => ({ renew, renewSoon() {} }));
+  getIt.lazySingleton(RenewsTheSession, () => ({ renew, renewSoon() {} }));
   server.answer = ({ headers }) =>
     headers.get('Authorization') === 'Bearer cvses_new' ? new Response('film') : refusing(401, 'ended');
   const answer = await fetchMedia('/chat/attachment/1', { onProgress() {} });

@@ -1,9 +1,11 @@
 import { useEffect, useState, useSyncExternalStore } from 'react';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { SaidMarks } from '../../speech/SaidMarks.ts';
+import { TtsService } from '../../speech/TtsService.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
@@ -33,9 +35,7 @@ export function useDueNotices(): void {
     const due = stored && mayShow && !hasAModal && !pages ? bloc.due : [];
     if (!visit || due.length === 0) return;
     AudioPlayerHelper.playNotif();
-    void quietly(() =>
-      readTheNoticesOut(due, getIt.get('TtsService'), new SaidMarks(prefs(), visit.scopeId)),
-    );
+    void quietly(() => readTheNoticesOut(due, getIt.get(TtsService), new SaidMarks(prefs(), visit.scopeId)));
     void bloc.wereShown(due.map(({ uniqueId }) => uniqueId));
     setPages(new NoticePages(due, bloc));
   }, [visit, bloc, stored, mayShow, hasAModal, pages]);
@@ -51,7 +51,7 @@ export function useDueNotices(): void {
   // A stop that was missed without a connection would leave its notice over the talk button.
   useEffect(() => {
     if (!pages) return;
-    const following = getIt.get('LiveStateService').changes.subscribe(({ action }) => {
+    const following = getIt.get(LiveStateService).changes.subscribe(({ action }) => {
       if (action === 'refillNeeded') void bloc.fetchAndStore();
     });
     return () => following.unsubscribe();

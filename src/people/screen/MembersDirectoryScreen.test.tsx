@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
+
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
-import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
@@ -53,9 +55,9 @@ beforeEach(async () => {
     endPttWhispering: () => void whispers.push('end'),
   };
   const link = { state: new BehaviorSubject(null), channelLink: new BehaviorSubject(null) };
-  getIt.lazySingleton('SharedPrefsStorageService', () => channel.store);
-  getIt.lazySingleton('ParticipantsBloc', () => new ParticipantsBloc(session));
-  getIt.lazySingleton('SocketBloc', () => link as unknown as SocketBloc);
+  getIt.lazySingleton(SharedPrefsStorageService, () => channel.store);
+  getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(session));
+  getIt.lazySingleton(SocketBloc, () => link as unknown as SocketBloc);
 });
 afterEach(() => {
   cleanup();

@@ -3,6 +3,8 @@ import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { pendingPeopleTab } from '../../navigation/pendingPeopleTab.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -24,7 +26,7 @@ import { PeopleTabs } from './PeopleTabs.tsx';
 /** The people of the team, the branch and the joined channel. */
 export function MembersDirectoryScreen({ actions }: { actions: PeopleActions }) {
   const [people] = useState(
-    () => new PeopleDirectory(AccountVisit.current.value, getIt.get('ParticipantsBloc')),
+    () => new PeopleDirectory(AccountVisit.current.value, getIt.get(ParticipantsBloc)),
   );
   useEffect(() => {
     const running = people.start();
@@ -102,7 +104,7 @@ function SearchAndPicks({ people, actions }: { people: PeopleDirectory; actions:
 
 /** Empty off a channel. */
 function useJoinedRoom(): string {
-  const connection = getIt.get('SocketBloc');
+  const connection = getIt.get(SocketBloc);
   useValue(connection.state);
   useValue(connection.channelLink);
   return prefs().getStringValue('room_name')?.trim() ?? '';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { updateDio } from '../../account/requests/updateDio.ts';
+import { makeUpdateDio } from '../../account/requests/updateDio.ts';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { noAccountHooks } from '../../account/session/noAccountHooks.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
@@ -11,8 +11,8 @@ it('sends after 25 metres or two minutes since the last record that was taken, a
   const location = new LocationInTest();
   const { store, server, pass } = await reportingDevice();
   await store.setSecureStringValue('customer_device_id', 'abc');
-  const remote = new CustomerAuthRemoteDataSource(updateDio(store), store, noAccountHooks);
-  getIt.lazySingleton('CustomerAuthRemoteDataSource', () => remote);
+  const remote = new CustomerAuthRemoteDataSource(makeUpdateDio(store), store, noAccountHooks);
+  getIt.lazySingleton(CustomerAuthRemoteDataSource, () => remote);
   const reporter = new DeviceTelemetryReporter();
   const at = (metresNorth: number, seconds = 0) => {
     pass(seconds);

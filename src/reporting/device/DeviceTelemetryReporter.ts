@@ -1,4 +1,5 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -37,7 +38,7 @@ export class DeviceTelemetryReporter {
       const record = (await isSignedIn(store)) && (await DeviceTelemetryCollector.collect());
       if (!record || CustomerAccountScope.activeScopeId(store) !== scopeId) return false;
       if (!this.worthSending(record, scopeId)) return false;
-      const taken = await getIt.get('CustomerAuthRemoteDataSource').reportLocationTelemetry(record);
+      const taken = await getIt.get(CustomerAuthRemoteDataSource).reportLocationTelemetry(record);
       if (taken) this.lastSent = { record, at: Date.now(), scopeId };
       return taken;
     } catch {

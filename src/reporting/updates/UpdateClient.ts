@@ -81,9 +81,3 @@ function text(json: JsonObject, key: string): string {
 function flag(json: JsonObject, key: string): boolean {
   return readBool(json[key]) ?? unreadable(`${key} must be true or false.`);
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    UpdateClient: UpdateClient;
-  }
-}

@@ -1,6 +1,6 @@
 import axios from 'axios';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { updateDio } from '../../account/requests/updateDio.ts';
+import { makeUpdateDio } from '../../account/requests/updateDio.ts';
 import { signedInPrefs, trustServer } from '../../account/signedInPrefs.fixture.ts';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
@@ -20,7 +20,7 @@ let updates: UpdateRepository;
 beforeEach(async () => {
   store = await signedInPrefs();
   sentTo = [];
-  const client = updateDio(store);
+  const client = makeUpdateDio(store);
   client.defaults.adapter = answering((request) => {
     sentTo.push(`${request.method} ${axios.getUri(request)} ${request.headers.get('Authorization')}`);
     return answer;

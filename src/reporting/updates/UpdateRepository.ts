@@ -77,9 +77,3 @@ function appPlatform(word: string): AppSourcesEntity['platform'] {
   const name = word.toLowerCase();
   return name === 'android' || name === 'ios' ? name : 'unknown';
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    UpdateRepository: UpdateRepository;
-  }
-}

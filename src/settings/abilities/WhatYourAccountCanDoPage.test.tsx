@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { createMemoryRouter, RouterProvider } from 'react-router';
@@ -16,7 +17,7 @@ afterEach(() => {
 
 it('puts the latest change first, also when the page is open already', async () => {
   const prefs = await memoryPrefs();
-  getIt.lazySingleton('SharedPrefsStorageService', () => prefs);
+  getIt.lazySingleton(SharedPrefsStorageService, () => prefs);
   const router = createMemoryRouter([
     { path: '/', element: null },
     { path: '/what_your_account_can_do', Component: WhatYourAccountCanDoPage },

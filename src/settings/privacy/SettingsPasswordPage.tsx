@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { updateDio } from '../../account/requests/updateDio.ts';
 import { PasswordChangeService } from '../../account/session/PasswordChangeService.ts';
 import { ChangePasswordScreen } from '../../entry/ChangePasswordScreen.tsx';
 import { rememberNewPassword } from '../../entry/rememberNewPassword.ts';
@@ -12,7 +13,7 @@ const leave = () => Pages.leave('/settings/privacy/password');
 
 /** A change of password that the person wants themselves: this device stays signed in. */
 export function SettingsPasswordPage() {
-  const [service] = useState(() => new PasswordChangeService(getIt.get('updateDio'), prefs()));
+  const [service] = useState(() => new PasswordChangeService(getIt.get(updateDio), prefs()));
   return (
     <ChangePasswordScreen
       service={service}

@@ -6,6 +6,7 @@ import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeat
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { getIt } from '../../services.ts';
+import { TtsService } from '../../speech/TtsService.ts';
 import { Pill } from '../../ui/settingsKit/Pill.tsx';
 import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
@@ -26,7 +27,7 @@ import { VoiceCard } from './VoiceCard.tsx';
 export function SettingsTtsPage() {
   const { store } = useSettings();
   usePermissions();
-  const tts = getIt.get('TtsService');
+  const tts = getIt.get(TtsService);
   const [choice] = useState(() => new LanguageChoice(tts));
   useEffect(() => void choice.ensureReady({ listingIsSlow: inAndroidHost }), [choice]);
   const allowed = CustomerFeaturePolicySnapshot.fromPrefs(store).allows('textToSpeech');

@@ -34,9 +34,3 @@ export class LocalStore {
     }
   }
 }
-
-declare module '../../services.ts' {
-  interface ServiceTypes {
-    LocalStore: LocalStore;
-  }
-}

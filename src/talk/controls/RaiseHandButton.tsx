@@ -1,5 +1,7 @@
 import HandIcon from '~icons/material-symbols/front-hand-outline-rounded';
 import RaisedIcon from '~icons/material-symbols/front-hand-rounded';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -9,7 +11,7 @@ import { PttControlStyle } from '../PttControlStyle.ts';
 import { isMyHandUp } from '../raisedHands.ts';
 
 export function RaiseHandButton() {
-  const { handStatus } = useValue(getIt.get('ParticipantsBloc').state);
+  const { handStatus } = useValue(getIt.get(ParticipantsBloc).state);
   const isRaised = isMyHandUp(handStatus, prefs().getStringValue('socket_id') ?? '');
   return (
     <CircleIconButton
@@ -18,7 +20,7 @@ export function RaiseHandButton() {
       attention={isRaised}
       {...(isRaised && { color: PttControlStyle.alarm, iconColor: '#ffffff' })}
       data-testid="ptt-raise-hand"
-      onTap={() => getIt.get('SocketBloc').sendHandStatus(!isRaised)}
+      onTap={() => getIt.get(SocketBloc).sendHandStatus(!isRaised)}
     />
   );
 }

@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
+import { NetworkInfoBloc } from '../../network/NetworkInfoBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -17,7 +19,7 @@ export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTun
   const { channelJoin } = usePermissions();
   const { channels, isLoading, failure, selected, link } = now;
   if (channels.length === 0) {
-    const retry = failure ? () => void getIt.get('ChannelListBloc').loadChannelList() : undefined;
+    const retry = failure ? () => void getIt.get(ChannelListBloc).loadChannelList() : undefined;
     return <ChannelBarNotice loading={isLoading} failure={failure} retry={retry} compact={compact} />;
   }
   const isJoined = TuningState.isJoined(now);
@@ -43,7 +45,7 @@ export function ChannelControl({ tuning, compact = false }: { tuning: ChannelTun
 
 /** The channels are there without a network too. Nobody should take them for today's. */
 function AsLastSeen() {
-  const [network] = useState(() => getIt.get('NetworkInfoBloc'));
+  const [network] = useState(() => getIt.get(NetworkInfoBloc));
   useEffect(() => () => network.close(), [network]);
   const { isConnected } = useValue(network.state);
   return isConnected ? null : <p className={styles.note}>{t('ptt.channels.asLastSeen')}</p>;

@@ -1,3 +1,4 @@
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { lastDirectory } from '../../people/lastDirectory.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -8,7 +9,7 @@ import { RaisedHandsPanel } from './RaisedHandsPanel.tsx';
 
 /** Who calls for help, and who wants to be heard. */
 export function ChannelNews() {
-  const people = useValue(getIt.get('ParticipantsBloc').state);
+  const people = useValue(getIt.get(ParticipantsBloc).state);
   // The names are the directory's.
   useValue(lastDirectory);
   return (

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
+
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
@@ -17,8 +19,8 @@ afterEach(() => {
 
 it('draws only the row that has news, and says nothing of a channel that was left', async () => {
   const { store, session, events } = await sessionInTest();
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
-  getIt.lazySingleton('ParticipantsBloc', () => new ParticipantsBloc({ ...noSocketRepository, ...events }));
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc({ ...noSocketRepository, ...events }));
   const { container } = render(<ParticipantsList />);
   session.state.wantedRoom = 'harbour';
   act(() => {

@@ -8,6 +8,7 @@ import MutedIcon from '~icons/material-symbols/volume-off-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import { getIt } from '../../services.ts';
@@ -23,7 +24,7 @@ import styles from './ParticipantsList.module.css';
 
 /** Who is on the channel and what each of them is doing. Whoever holds a face whispers to that person. */
 export function ParticipantsList() {
-  const now = useValue(getIt.get('ParticipantsBloc').state);
+  const now = useValue(getIt.get(ParticipantsBloc).state);
   const { participants, micStatus, handStatus, whisperStatus, whisperingTo } = now;
   // Who may whisper is read anew when the rights change.
   usePermissions();
@@ -95,7 +96,7 @@ const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...f
 });
 
 function Face({ member, isMe, isTarget, mayWhisper }: FaceProps) {
-  const people = getIt.get('ParticipantsBloc');
+  const people = getIt.get(ParticipantsBloc);
   const inputs = {
     enabled: !isMe && mayWhisper,
     onPressStart() {

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { showDialog } from '../../ui/layout/modals.ts';
@@ -15,7 +16,7 @@ import { ReconnectingPanel } from './ReconnectingPanel.tsx';
  * must stay within reach of the finger that ends it. Whoever looks at another tab or page is told in passing.
  */
 export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'disconnect'> }) {
-  const isLost = useValue(getIt.get('SocketBloc').channelLink) === 'reconnecting';
+  const isLost = useValue(getIt.get(SocketBloc).channelLink) === 'reconnecting';
   const isInFront = useIsInFront();
   useEffect(() => {
     if (!isLost || !prefs().getBoolValue('connection_warnings', true)) return;

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
@@ -60,7 +61,7 @@ export function SosScreen() {
   );
 }
 
-const ownSos = () => getIt.get('SocketBloc').ownSos.value;
+const ownSos = () => getIt.get(SocketBloc).ownSos.value;
 
 function runOut(): void {
   // The headset's countdown has a timer of its own.

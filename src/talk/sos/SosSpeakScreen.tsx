@@ -1,6 +1,8 @@
 import { useEffect, useState } from 'react';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import type { Position } from '../../channel/session/SessionHooks.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
@@ -25,10 +27,10 @@ const path = '/sos_speak';
 
 /** How the person's call for help stands. Closing the page ends it; opening it sends only a countdown that is over. */
 export function SosSpeakScreen() {
-  const channel = getIt.get('SocketBloc');
+  const channel = getIt.get(SocketBloc);
   const sos = useValue(channel.ownSos);
   const isAnotherOn = useValue(channel.sosCalls).length > 1;
-  const microphoneWorks = useValue(getIt.get('SocketService').microphoneWorks);
+  const microphoneWorks = useValue(getIt.get(SocketRepository).microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);
   const isOut = OwnSos.isOn(sos) && sos.kind !== 'sending';
   const place = useOwnPlace(isOut);

@@ -1,4 +1,6 @@
 import { filter, map, merge, type Observable, pairwise, type Subscription, take } from 'rxjs';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
@@ -11,12 +13,12 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
-  const { ownSos } = getIt.get('SocketBloc');
+  const { ownSos } = getIt.get(SocketBloc);
   const following = ownSos.pipe(filter(OwnSos.hasFailed)).subscribe(tellOfTheFailure);
   following.add(noticeIsOutdated(ownSos).subscribe(() => void SystemNotices.instance.clearOwnSos()));
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
-    getIt.get('SocketRepository').sosSubmission.subscribe(({ status, message }) => {
+    getIt.get(SocketRepository).sosSubmission.subscribe(({ status, message }) => {
       if (status === 'acknowledged') AppNotifications.instance.success(message);
     }),
   );

@@ -1,4 +1,4 @@
-import type { MapBloc } from '../../channel/bloc/MapBloc.ts';
+import { MapBloc } from '../../channel/bloc/MapBloc.ts';
 import type { Position } from '../../channel/session/SessionHooks.ts';
 import { askToReadPosition, lastKnownPosition, readPosition } from '../../host/readPosition.ts';
 import { getIt } from '../../services.ts';
@@ -10,10 +10,7 @@ interface Locating {
 }
 
 /** Tells the channel where somebody who calls for help is. Null when nobody knows. */
-export async function locateSelf({
-  isWanted,
-  map = getIt.get('MapBloc'),
-}: Locating): Promise<Position | null> {
+export async function locateSelf({ isWanted, map = getIt.get(MapBloc) }: Locating): Promise<Position | null> {
   // Not against the clock: somebody in trouble may be slow to answer, and must still be found.
   if (!(await askToReadPosition()) || !isWanted()) return null;
   // A place from before is better than none.

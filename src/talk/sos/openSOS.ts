@@ -1,6 +1,7 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { askForHelp } from '../../conversation/help/askForHelp.tsx';
@@ -13,7 +14,7 @@ import { TuningState } from '../ChannelTuning.ts';
 
 /** For every button, key and gesture that calls for help: begins the countdown, or else turns to the branch chat. */
 export async function openSOS(): Promise<void> {
-  const { ownSos, channelLink } = getIt.get('SocketBloc');
+  const { ownSos, channelLink } = getIt.get(SocketBloc);
   if (OwnSos.isOn(ownSos.value)) return Pages.goTo('/sos_speak');
   if (TuningState.isJoined({ link: channelLink.value }) && prefs().getStringValue('room_name')?.trim()) {
     const refusal = whyNot(prefs());

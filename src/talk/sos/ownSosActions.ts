@@ -1,3 +1,4 @@
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -16,11 +17,11 @@ export function cancelTheCountdown(): void {
 
 export function sendOwnSos(): void {
   clearTheCountdown();
-  void getIt.get('SocketBloc').userSosStart();
+  void getIt.get(SocketBloc).userSosStart();
 }
 
 export function endOwnSos(): void {
-  const channel = getIt.get('SocketBloc');
+  const channel = getIt.get(SocketBloc);
   // The others keep the alert until the connection is back.
   if (channel.channelLink.value === 'reconnecting' && channel.ownSos.value.kind === 'unconfirmed') {
     AppNotifications.instance.warning(t('sos.endedWithoutConnection'));

@@ -1,3 +1,4 @@
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import type { SosHooks } from '../../channel/sos/SosFromTheHeadset.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -17,10 +18,10 @@ export function sosHooks(): SosHooks {
     isInFront: () => appLifecycle.value === 'resumed',
     // The news that a call has failed keeps nobody from trying again.
     isOnAnSosScreen: () =>
-      isOn(countdown) || (isOn(live) && !OwnSos.hasFailed(getIt.get('SocketBloc').ownSos.value)),
+      isOn(countdown) || (isOn(live) && !OwnSos.hasFailed(getIt.get(SocketBloc).ownSos.value)),
     openCountdown: () => void Pages.goTo(countdown, { replace: isOn(live) }),
     closeCountdown: () => void Pages.leave(countdown),
-    sendSos: () => getIt.get('SocketBloc').userSosStart(),
+    sendSos: () => getIt.get(SocketBloc).userSosStart(),
     openSosSpeak: () => void Pages.goTo(live, { replace: isOn(countdown) }),
     isOnSosSpeak: () => isOn(live),
     endSosAndLeave() {

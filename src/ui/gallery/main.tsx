@@ -1,3 +1,4 @@
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '@fontsource-variable/roboto';
 import '../texts/homeTexts.ts';
 import '../theme/theme.css';
@@ -8,7 +9,7 @@ import { ModalHost } from '../layout/ModalHost.tsx';
 import { ToastHost } from '../toasts/ToastHost.tsx';
 import { Gallery } from './Gallery.tsx';
 
-await getIt.builtNow('SharedPrefsStorageService', memoryPrefs);
+await getIt.builtNow(SharedPrefsStorageService, memoryPrefs);
 
 const root = document.getElementById('root');
 if (root) {

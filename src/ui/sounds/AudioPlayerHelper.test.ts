@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } 
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper as sounds } from './AudioPlayerHelper.ts';
 import { callRingbackChoices, callRingtoneChoices } from './CallRingtoneChoice.ts';
 
@@ -60,7 +61,7 @@ afterAll(() => void vi.useRealTimers());
 beforeEach(async () => {
   store = await memoryPrefs();
   getIt.clear();
-  getIt.lazySingleton('SharedPrefsStorageService', () => store);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
 });
 afterEach(() => {
   sounds.stopCallRingtone();

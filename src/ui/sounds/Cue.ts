@@ -1,5 +1,5 @@
 import { getIt } from '../../services.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { loadRecording } from './loadRecording.ts';
 import { SoundPlayer, tooLate } from './SoundPlayer.ts';
 
@@ -68,7 +68,7 @@ export class Cue {
 
 /** All sounds have one switch, and some have further ones: of these counts the first that was ever moved. */
 export function isSwitchedOn(switches: readonly string[]): boolean {
-  if (!getIt.has('SharedPrefsStorageService')) return false;
+  if (!getIt.has(SharedPrefsStorageService)) return false;
   const store = prefs();
   const moved = switches.find((key) => store.hasKey(key));
   return store.getBoolValue('sounds', true) && (!moved || store.getBoolValue(moved, true));

@@ -1,0 +1,13 @@
+import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
+
+/** What the server says when it will not have this session any more. */
+export function endsTheSession(error: unknown): boolean {
+  if (!(error instanceof AccountRepositoryException)) return false;
+  const { errorState, userState } = error;
+  return (
+    errorState === 'sessionExpired' ||
+    errorState === 'invalidCredentials' ||
+    userState === 'signInAgain' ||
+    userState === 'accessDisabled'
+  );
+}
