@@ -18,7 +18,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  * - channel: `Joining`, `JoinAnswer`, `VoiceLifecycle`, `ChannelSync`; `Recovery`, `Rebuilding` and
  *   `NetworkTransitions` bring it back;
  * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `LocationSharing`;
- * - sound, in `channel/sound`: `MediaSession`, `Microphone`, `TalkFloor`, `FloorEvents`, `RemoteSpeakers` and others.
+ * - sound, in `channel/sound`: `MediaSession`, `Microphone`, `FloorRequests`, `FloorEvents`, `RemoteSpeakers` and others.
  */
 export class SocketService extends SessionEvents {
   protected readonly session: VoiceSession;

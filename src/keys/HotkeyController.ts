@@ -7,7 +7,7 @@ import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { mayTalkHere } from '../talk/mayTalkHere.ts';
 import { openModals } from '../ui/layout/modals.ts';
-import { TalkPress, type TalkPressInputs } from '../voice/TalkPress.ts';
+import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { isFreeForAHotkey } from './isFreeForAHotkey.ts';
@@ -25,7 +25,7 @@ export interface HotkeyServices {
 /** Hold a key and talk: one of the keyboard in a browser, one of the phone's own on a phone. */
 export class HotkeyController {
   private readonly services: HotkeyServices;
-  private readonly press: TalkPress;
+  private readonly hold: ButtonHold;
   private readonly following = new Subscription();
   /** The keyboard's key that is down. */
   private held: string | null = null;
@@ -34,7 +34,7 @@ export class HotkeyController {
 
   constructor(services: HotkeyServices) {
     this.services = services;
-    this.press = new TalkPress(this.inputs, 'hardware_ptt');
+    this.hold = new ButtonHold(this.inputs, 'hardware_ptt');
   }
 
   open(): void {
@@ -46,7 +46,7 @@ export class HotkeyController {
     );
     for (const subscription of [
       combineLatest([session.channelLink, participants.state, channels, AppPermissions.changes]).subscribe(
-        () => this.press.take(this.inputs),
+        () => this.hold.take(this.inputs),
       ),
       // Nobody would hear the key come up.
       isOutOfHearing.subscribe(() => this.letGo()),
@@ -63,14 +63,14 @@ export class HotkeyController {
 
   private letGo(): void {
     this.held = null;
-    this.press.end();
+    this.hold.end();
   }
 
   private followThePhone(): Subscription {
     return HardwareKeys.events.subscribe((event) => {
       if (!talkKey.isOnThePhone(this.services.store, event)) return;
-      if (!event.isDown) this.press.up('key', 'phone');
-      else if (event.repeat === 0) this.press.down('key', 'phone');
+      if (!event.isDown) this.hold.up('key', 'phone');
+      else if (event.repeat === 0) this.hold.down('key', 'phone');
     });
   }
 
@@ -103,14 +103,14 @@ export class HotkeyController {
     event.preventDefault();
     if (event.repeat) return;
     this.held = event.code;
-    this.press.down('key', 'keyboard');
+    this.hold.down('key', 'keyboard');
   }
 
   private keyUp(event: KeyboardEvent): void {
     if (event.code !== this.held) return;
     event.preventDefault();
     this.held = null;
-    this.press.up('key', 'keyboard');
+    this.hold.up('key', 'keyboard');
   }
 
   private isForTalking(event: KeyboardEvent): boolean {
@@ -121,7 +121,7 @@ export class HotkeyController {
   }
 
   /** Whether the floor is free, the session decides, and says it out loud if it isn't. */
-  private get inputs(): TalkPressInputs {
+  private get inputs(): ButtonHoldInputs {
     const { store, session, participants } = this.services;
     const link = session.channelLink.value;
     const isJoined = link === 'onTheChannel' || link === 'reconnecting';

@@ -72,8 +72,8 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           {isJoined && !isWatch && <Reactions reactions={screen.reactions} />}
           {isJoined && !isWatch && <ChannelNews />}
           {isWatch && <SosOnTheChannel compact />}
-          {!hidesTheFloor && <FloorStatus pressing={screen.pressing} short={isWatch} />}
-          {!isWatch && <SpeakerLink pressing={screen.pressing} />}
+          {!hidesTheFloor && <FloorStatus talkButton={screen.talkButton} short={isWatch} />}
+          {!isWatch && <SpeakerLink talkButton={screen.talkButton} />}
           {isWatch && (isJoined ? <WatchActionRow compact={isOneRow} /> : <SosButton />)}
         </div>
         <div className={styles.talk}>

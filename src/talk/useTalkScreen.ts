@@ -11,14 +11,14 @@ import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { AudioModeReset } from './AudioModeReset.ts';
 import { ChannelTuning } from './ChannelTuning.ts';
 import { channelQuestions } from './channelQuestions.tsx';
-import { PressingToTalk } from './PressingToTalk.ts';
 import { ChannelReactions } from './reactions/ChannelReactions.ts';
 import { showChannelMessages } from './showChannelMessages.ts';
+import { TalkButtonModel } from './TalkButtonModel.ts';
 
 /** What the parts of the talk screen draw from. Each follows only what it shows. */
 export interface TalkScreen {
   readonly tuning: ChannelTuning;
-  readonly pressing: PressingToTalk;
+  readonly talkButton: TalkButtonModel;
   readonly reactions: ChannelReactions;
 }
 
@@ -27,13 +27,13 @@ export function useTalkScreen(): TalkScreen {
   useEffect(() => {
     resetTheSoundUnlessInUse();
     screen.tuning.open();
-    screen.pressing.open();
+    screen.talkButton.open();
     screen.reactions.open();
     const messages = showChannelMessages(getIt.get(MessageBloc));
     return () => {
       messages.unsubscribe();
       screen.reactions.close();
-      screen.pressing.close();
+      screen.talkButton.close();
       screen.tuning.close();
       resetTheSoundUnlessInUse();
     };
@@ -62,6 +62,6 @@ function make(): TalkScreen {
   return {
     tuning,
     reactions: new ChannelReactions(getIt.get(SocketRepository), tuning),
-    pressing: new PressingToTalk({ store, tuning, session, participants, myLink }),
+    talkButton: new TalkButtonModel({ store, tuning, session, participants, myLink }),
   };
 }

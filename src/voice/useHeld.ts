@@ -1,16 +1,16 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect } from 'react';
 import { useIsInFront } from '../ui/pages/thisPage.ts';
-import type { TalkPress } from './TalkPress.ts';
+import type { ButtonHold } from './ButtonHold.ts';
 
 /**
  * Makes a button one that is held: with a finger, the mouse, Space or Enter. Whoever can hold nothing, such as a screen
  * reader, clicks to begin and clicks to end. The press also ends when nobody would hear the letting go.
  */
-export function useHeld(press: TalkPress) {
+export function useHeld(hold: ButtonHold) {
   const isInFront = useIsInFront();
   useEffect(() => {
     if (!isInFront) return;
-    const end = () => press.end();
+    const end = () => hold.end();
     const endWhenHidden = () => document.visibilityState === 'hidden' && end();
     window.addEventListener('blur', end);
     document.addEventListener('visibilitychange', endWhenHidden);
@@ -19,35 +19,35 @@ export function useHeld(press: TalkPress) {
       document.removeEventListener('visibilitychange', endWhenHidden);
       end();
     };
-  }, [press, isInFront]);
+  }, [hold, isInFront]);
 
   return {
     onPointerDown(event: PointerEvent) {
       if (event.button !== 0) return;
-      press.down(event.pointerId, event.pointerType);
+      hold.down(event.pointerId, event.pointerType);
       event.currentTarget.setPointerCapture(event.pointerId);
     },
     onPointerMove({ pointerId, pointerType, buttons }: PointerEvent) {
       // A mouse tells of no release as long as another of its buttons is down.
-      if (press.isOn && !(buttons & 1)) press.up(pointerId, pointerType);
+      if (hold.isOn && !(buttons & 1)) hold.up(pointerId, pointerType);
     },
-    onPointerUp: ({ pointerId, pointerType }: PointerEvent) => press.up(pointerId, pointerType),
+    onPointerUp: ({ pointerId, pointerType }: PointerEvent) => hold.up(pointerId, pointerType),
     onPointerCancel: ({ pointerId, pointerType }: PointerEvent) =>
-      press.up(pointerId, pointerType, { isCancelled: true }),
+      hold.up(pointerId, pointerType, { isCancelled: true }),
     onKeyDown(event: KeyboardEvent) {
-      if (isTalkKey(event) && !event.repeat) press.down('key', 'keyboard');
+      if (isTalkKey(event) && !event.repeat) hold.down('key', 'keyboard');
     },
     onKeyUp(event: KeyboardEvent) {
-      if (isTalkKey(event)) press.up('key', 'keyboard');
+      if (isTalkKey(event)) hold.up('key', 'keyboard');
     },
     onBlur() {
-      if (press.isOn) press.up('key', 'keyboard', { isCancelled: true });
+      if (hold.isOn) hold.up('key', 'keyboard', { isCancelled: true });
     },
     onClick({ detail }: MouseEvent) {
       // A finger or the mouse has had its press by now.
       if (detail > 0) return;
-      if (press.look.value === 'idle') press.down('screenReader', 'click');
-      else press.up('screenReader', 'click');
+      if (hold.look.value === 'idle') hold.down('screenReader', 'click');
+      else hold.up('screenReader', 'click');
     },
     /** A long press must not open anything. */
     onContextMenu: (event: MouseEvent) => event.preventDefault(),

@@ -5,10 +5,10 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { LiveStateService } from '../live/LiveStateService.ts';
 import { ChannelOutput } from '../sound/ChannelOutput.ts';
 import { FloorEvents } from '../sound/FloorEvents.ts';
+import { FloorRequests } from '../sound/FloorRequests.ts';
 import { MediaSession } from '../sound/MediaSession.ts';
 import { Microphone } from '../sound/Microphone.ts';
 import { RemoteSpeakers } from '../sound/RemoteSpeakers.ts';
-import { TalkFloor } from '../sound/TalkFloor.ts';
 import { VoiceHolds } from '../sound/VoiceHolds.ts';
 import { VoiceMetrics } from '../sound/VoiceMetrics.ts';
 import { VoiceTracing } from '../sound/VoiceTracing.ts';
@@ -75,7 +75,7 @@ export class VoiceSession {
 
   readonly media = new MediaSession(this);
   readonly microphone = new Microphone(this);
-  readonly floor = new TalkFloor(this);
+  readonly floor = new FloorRequests(this);
   readonly floorEvents = new FloorEvents(this);
   readonly speakers = new RemoteSpeakers(this);
   readonly output = new ChannelOutput(this);

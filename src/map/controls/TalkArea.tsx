@@ -8,7 +8,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { SoundRecordingButton } from '../../talk/button/SoundRecordingButton.tsx';
 import { TuningState } from '../../talk/ChannelTuning.ts';
 import { JoinAChannelFirst } from '../../talk/elements/JoinAChannelFirst.tsx';
-import { PressingToTalk } from '../../talk/PressingToTalk.ts';
+import { TalkButtonModel } from '../../talk/TalkButtonModel.ts';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './TalkArea.module.css';
@@ -25,27 +25,27 @@ export function TalkArea() {
 }
 
 function TalkButton() {
-  const pressing = usePressing();
-  const button = useValue(pressing.button);
+  const talkButton = useTalkButtonModel();
+  const button = useValue(talkButton.button);
   const backdrop = SoundRecordingButton.pressableDiameter(useResponsive()) + 20;
   return (
     <div className={styles.backdrop} style={{ width: backdrop, height: backdrop }}>
       <SoundRecordingButton
         {...button}
         howMuchRoom="aCornerOfAMap"
-        onPressStart={() => pressing.start()}
-        onPressEnd={() => pressing.stop()}
+        onPressStart={() => talkButton.start()}
+        onPressEnd={() => talkButton.stop()}
       />
     </div>
   );
 }
 
-function usePressing(): PressingToTalk {
+function useTalkButtonModel(): TalkButtonModel {
   const session = getIt.get(SocketBloc);
   const [state] = useState(() => new BehaviorSubject({ link: session.channelLink.value }));
-  const [pressing] = useState(
+  const [talkButton] = useState(
     () =>
-      new PressingToTalk({
+      new TalkButtonModel({
         store: prefs(),
         tuning: { state },
         session,
@@ -55,9 +55,9 @@ function usePressing(): PressingToTalk {
   );
   useEffect(() => {
     const following = session.channelLink.subscribe((link) => state.next({ link }));
-    following.add(() => pressing.close());
-    pressing.open();
+    following.add(() => talkButton.close());
+    talkButton.open();
     return () => following.unsubscribe();
-  }, [session, state, pressing]);
-  return pressing;
+  }, [session, state, talkButton]);
+  return talkButton;
 }

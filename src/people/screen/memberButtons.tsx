@@ -5,7 +5,7 @@ import InviteIcon from '~icons/material-symbols/person-add-outline-rounded';
 import { askOntoTheChannel } from '../../calls/invites/askOntoTheChannel.ts';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { TalkPress } from '../../voice/TalkPress.ts';
+import { ButtonHold } from '../../voice/ButtonHold.ts';
 import { useHeld } from '../../voice/useHeld.ts';
 import type { DirectoryMember } from '../DirectoryMember.ts';
 import styles from './memberButtons.module.css';
@@ -31,14 +31,14 @@ export function WhisperButton({
     blockedMessage: null,
     externalActive: false,
   };
-  const [press] = useState(() => new TalkPress(inputs, 'ui_whisper'));
+  const [hold] = useState(() => new ButtonHold(inputs, 'ui_whisper'));
   return (
     <button
       type="button"
       className={styles.whisper}
       aria-label={`Hold to whisper to ${member.name}`}
       aria-pressed={isOn}
-      {...useHeld(press)}
+      {...useHeld(hold)}
     >
       <EarIcon aria-hidden="true" />
     </button>

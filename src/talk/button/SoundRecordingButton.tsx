@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { TalkPress, type TalkPressInputs } from '../../voice/TalkPress.ts';
+import { ButtonHold, type ButtonHoldInputs } from '../../voice/ButtonHold.ts';
 import { useHeld } from '../../voice/useHeld.ts';
 import { animateTalk } from './animateTalk.ts';
 import styles from './SoundRecordingButton.module.css';
@@ -15,7 +15,7 @@ import {
 } from './talkButtonSize.ts';
 import { WalkieTalkieMark } from './WalkieTalkieMark.tsx';
 
-export interface SoundRecordingButtonProps extends TalkPressInputs {
+export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   /** Somebody speaks whom this person outranks. */
   mayCutIn: boolean;
   cutInHint: string;
@@ -28,11 +28,11 @@ export interface SoundRecordingButtonProps extends TalkPressInputs {
  */
 export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const { howMuchRoom = 'theWholeScreen' } = props;
-  const [press] = useState(() => new TalkPress(props));
-  useLayoutEffect(() => press.take(props));
-  const held = useHeld(press);
+  const [hold] = useState(() => new ButtonHold(props));
+  useLayoutEffect(() => hold.take(props));
+  const held = useHeld(hold);
 
-  const pressed = useValue(press.look);
+  const pressed = useValue(hold.look);
   const look = lookOf(props, pressed === 'pressed');
   const words = wordsOf(props, look);
   const areShown = words !== '' && (look === 'cutIn' || pressed === 'refused');

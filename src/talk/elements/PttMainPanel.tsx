@@ -7,9 +7,9 @@ import { PttFloorStatusPanel } from './PttFloorStatusPanel.tsx';
 import { SpeakerLinkLine } from './SpeakerLinkLine.tsx';
 
 /** The talk button; until the person is on a channel, the way there. */
-export function PttMainPanel({ tuning, pressing, compact }: TalkScreen & { compact: boolean }) {
+export function PttMainPanel({ tuning, talkButton, compact }: TalkScreen & { compact: boolean }) {
   const now = useValue(tuning.state);
-  if (TuningState.isJoined(now)) return <TalkButton pressing={pressing} />;
+  if (TuningState.isJoined(now)) return <TalkButton talkButton={talkButton} />;
   if (now.channels.length === 0) return null;
   return (
     <JoinAChannelFirst
@@ -20,21 +20,21 @@ export function PttMainPanel({ tuning, pressing, compact }: TalkScreen & { compa
   );
 }
 
-function TalkButton({ pressing }: Pick<TalkScreen, 'pressing'>) {
-  const button = useValue(pressing.button);
+function TalkButton({ talkButton }: Pick<TalkScreen, 'talkButton'>) {
+  const button = useValue(talkButton.button);
   return (
     <SoundRecordingButton
       {...button}
-      onPressStart={() => pressing.start()}
-      onPressEnd={() => pressing.stop()}
+      onPressStart={() => talkButton.start()}
+      onPressEnd={() => talkButton.stop()}
     />
   );
 }
 
-export function SpeakerLink({ pressing }: Pick<TalkScreen, 'pressing'>) {
-  return <SpeakerLinkLine words={useValue(pressing.speakersLink)} />;
+export function SpeakerLink({ talkButton }: Pick<TalkScreen, 'talkButton'>) {
+  return <SpeakerLinkLine words={useValue(talkButton.speakersLink)} />;
 }
 
-export function FloorStatus({ pressing, short }: Pick<TalkScreen, 'pressing'> & { short?: boolean }) {
-  return <PttFloorStatusPanel floor={useValue(pressing.floor)} short={short} />;
+export function FloorStatus({ talkButton, short }: Pick<TalkScreen, 'talkButton'> & { short?: boolean }) {
+  return <PttFloorStatusPanel floor={useValue(talkButton.floor)} short={short} />;
 }

@@ -8,7 +8,7 @@ import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { getIt } from '../../services.ts';
-import { TalkPress } from '../../voice/TalkPress.ts';
+import { ButtonHold } from '../../voice/ButtonHold.ts';
 import { ParticipantsList } from './ParticipantsList.tsx';
 
 afterEach(() => {
@@ -29,7 +29,7 @@ it('draws only the row that has news, and says nothing of a channel that was lef
   expect(screen.getAllByRole('listitem')).toHaveLength(3);
 
   // Each face hands its press what it was drawn with.
-  const drawn = vi.spyOn(TalkPress.prototype, 'take');
+  const drawn = vi.spyOn(ButtonHold.prototype, 'take');
   act(() => session.watches.linkReportArrived({ socket_id: 'Ben', quality: 'poor' }));
   expect(drawn).toHaveBeenCalledOnce();
 

@@ -18,7 +18,7 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { TalkPress } from '../../voice/TalkPress.ts';
+import { ButtonHold } from '../../voice/ButtonHold.ts';
 import { useHeld } from '../../voice/useHeld.ts';
 import styles from './ParticipantsList.module.css';
 
@@ -112,9 +112,9 @@ function Face({ member, isMe, isTarget, mayWhisper }: FaceProps) {
     blockedMessage: null,
     externalActive: false,
   };
-  const [press] = useState(() => new TalkPress(inputs, 'ui_whisper'));
-  useLayoutEffect(() => press.take(inputs));
-  const held = useHeld(press);
+  const [hold] = useState(() => new ButtonHold(inputs, 'ui_whisper'));
+  useLayoutEffect(() => hold.take(inputs));
+  const held = useHeld(hold);
   const symbol = <PersonIcon aria-hidden="true" />;
   const address = member.avatarUrl?.trim() || ownPictureFor(member, isMe);
   const picture = /^https?:/.test(address) ? (

@@ -12,7 +12,7 @@ import { mayTalkHere } from './mayTalkHere.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
 
-export interface PressingToTalkServices {
+export interface TalkButtonModelServices {
   readonly store: SharedPrefsStorageService;
   readonly tuning: { readonly state: Observable<unknown> & { readonly value: Pick<TuningState, 'link'> } };
   readonly session: Pick<
@@ -24,18 +24,18 @@ export interface PressingToTalkServices {
 }
 
 /** What the talk button shows and does, and who speaks. */
-export class PressingToTalk {
+export class TalkButtonModel {
   /** Each changes only when something about it does, so that a press draws nothing else anew. */
   readonly button: BehaviorSubject<TalkButtonState>;
   readonly floor: BehaviorSubject<PttFloorStatusViewModel>;
   readonly speakersLink = new BehaviorSubject<string | null>(null);
 
-  private readonly services: PressingToTalkServices;
+  private readonly services: TalkButtonModelServices;
   private following: Subscription | undefined;
   /** What the finger that is down does. */
   private press: 'none' | 'talk' | 'whisper' = 'none';
 
-  constructor(services: PressingToTalkServices) {
+  constructor(services: TalkButtonModelServices) {
     this.services = services;
     const now = this.situation;
     this.button = new BehaviorSubject(TalkSituation.button(now));

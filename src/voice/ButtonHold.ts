@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import { VoiceTrace } from './VoiceTrace.ts';
 
 /** What a press does, and what stands in its way now. */
-export interface TalkPressInputs {
+export interface ButtonHoldInputs {
   /** Run once when a press begins. */
   readonly onPressStart: () => void;
   /** Run once when that press ends, however it ends. */
@@ -31,17 +31,17 @@ export type Holder = number | 'key' | 'screenReader';
 const longestPress = 120_000;
 
 /** Turns what happens to the talk button into presses, each with one start and one end. */
-export class TalkPress {
+export class ButtonHold {
   readonly look = new BehaviorSubject<PressLook>('idle');
 
   private readonly what: string;
-  private inputs: TalkPressInputs;
+  private inputs: ButtonHoldInputs;
   /** Whose letting go ends the press: the last one that came down. */
   private holder: Holder | null = null;
   private limit: ReturnType<typeof setTimeout> | undefined;
 
   /** `what` is pressed, for the trace. */
-  constructor(inputs: TalkPressInputs, what = 'ui_ptt') {
+  constructor(inputs: ButtonHoldInputs, what = 'ui_ptt') {
     this.inputs = inputs;
     this.what = what;
   }
@@ -51,7 +51,7 @@ export class TalkPress {
   }
 
   /** A press ends when somebody else takes the floor, when the service ends it, and when the right to talk is lost. */
-  take(inputs: TalkPressInputs): void {
+  take(inputs: ButtonHoldInputs): void {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.look.value === 'refused' && inputs.enabled) this.show('idle');
@@ -105,4 +105,4 @@ export class TalkPress {
   }
 }
 
-const mayTalk = ({ enabled, whisperedTo }: TalkPressInputs): boolean => enabled || whisperedTo;
+const mayTalk = ({ enabled, whisperedTo }: ButtonHoldInputs): boolean => enabled || whisperedTo;

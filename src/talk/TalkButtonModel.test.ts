@@ -11,7 +11,7 @@ import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import type { TuningState } from './ChannelTuning.ts';
-import { PressingToTalk } from './PressingToTalk.ts';
+import { TalkButtonModel } from './TalkButtonModel.ts';
 
 type Floor = Partial<PttFloorControlState>;
 
@@ -28,7 +28,7 @@ const tuned = (link: ChannelLink): TuningState => ({
 let store: SharedPrefsStorageService;
 let log: string[];
 let tuning: { state: BehaviorSubject<TuningState> };
-let pressing: PressingToTalk;
+let model: TalkButtonModel;
 const session = {
   floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
   voiceWay: new BehaviorSubject<VoiceWay>('open'),
@@ -63,11 +63,11 @@ beforeEach(async () => {
   session.floor.next(PttFloorControlState.idle);
   hearWhisper(null);
   tuning = { state: new BehaviorSubject(tuned('onTheChannel')) };
-  pressing = new PressingToTalk({ store, tuning, session, participants, myLink });
-  pressing.open();
+  model = new TalkButtonModel({ store, tuning, session, participants, myLink });
+  model.open();
 });
 afterEach(() => {
-  pressing.close();
+  model.close();
   vi.restoreAllMocks();
 });
 
@@ -106,44 +106,44 @@ it.each<[string, Floor, boolean, string, string | null]>([
   ['the connection is being made again', { status: 'reconnecting' }, false, 'Reconnecting...', null],
 ])('when %s', (_what, floor, enabled, line, blockedMessage) => {
   session.floor.next({ ...PttFloorControlState.idle, ...floor });
-  expect(pressing.button.value).toMatchObject({ enabled, blockedMessage });
-  expect(pressing.floor.value.line).toBe(line);
+  expect(model.button.value).toMatchObject({ enabled, blockedMessage });
+  expect(model.floor.value.line).toBe(line);
 });
 
 it('lets whoever ranks higher cut in, and asks them to think twice', () => {
   session.floor.next({ ...PttFloorControlState.idle, ...ada, myPriority: 410 });
-  const { mayCutIn, cutInHint } = pressing.button.value;
+  const { mayCutIn, cutInHint } = model.button.value;
   expect([mayCutIn, cutInHint.startsWith('Your rank is higher than Ada.')]).toEqual([true, true]);
 });
 
 it('keeps the channel quiet while somebody whispers to the person', () => {
   hearWhisper(whisper);
-  expect(pressing.button.value).toMatchObject({
+  expect(model.button.value).toMatchObject({
     enabled: false,
     whisperedTo: true,
     blockedMessage: 'Ben is speaking. You cannot talk right now.',
   });
-  expect(pressing.floor.value.line).toBe('Ben is whispering to you...');
-  pressing.start();
+  expect(model.floor.value.line).toBe('Ben is whispering to you...');
+  model.start();
   hearWhisper(null);
-  pressing.stop();
+  model.stop();
   expect(log).toEqual(['whisper to s-ben', 'end whisper']);
 });
 
 it('ends every talk that it began, whatever has changed meanwhile', async () => {
-  pressing.start();
+  model.start();
   await store.removeKey('room_name');
   tuning.state.next(tuned('notOnAChannel'));
-  pressing.stop();
+  model.stop();
   expect(log).toEqual(['start ui', 'stop ui']);
-  pressing.start();
-  pressing.stop();
+  model.start();
+  model.stop();
   expect(log).toHaveLength(2);
 });
 
 it('says nothing new to the screen as long as nothing on it changes', () => {
   const drawn = vi.fn();
-  pressing.button.subscribe(drawn);
+  model.button.subscribe(drawn);
   participants.state.next({ ...participants.state.value });
   session.floor.next({ ...PttFloorControlState.idle, status: 'released', name: 'Ada' });
   expect(drawn).toHaveBeenCalledTimes(1);
@@ -152,7 +152,7 @@ it('says nothing new to the screen as long as nothing on it changes', () => {
 it('ends a press that the service refuses or ends, and not one that waits for the speaker to stop', () => {
   const isCutOff = (floor: Floor) => {
     session.floor.next({ ...PttFloorControlState.idle, ...floor });
-    return pressing.button.value.isCutOff;
+    return model.button.value.isCutOff;
   };
   expect(isCutOff({ status: 'requesting', local: true })).toBe(false);
   expect(isCutOff({ status: 'released', name: 'Ada' })).toBe(false);
@@ -163,33 +163,33 @@ it('ends a press that the service refuses or ends, and not one that waits for th
 it('asks for a touch where the browser plays nothing without one', () => {
   session.floor.next({ ...PttFloorControlState.idle, ...ada });
   voicesWaitForATouch.next(true);
-  expect(pressing.floor.value.line).toBe('Tap to hear the channel');
+  expect(model.floor.value.line).toBe('Tap to hear the channel');
   voicesWaitForATouch.next(false);
-  expect(pressing.floor.value.line).toBe('Ada is speaking...');
+  expect(model.floor.value.line).toBe('Ada is speaking...');
 });
 
 it('says so when the speaker is hard to hear', () => {
   session.floor.next({ ...PttFloorControlState.idle, ...ada, holderSocketId: 's-ada' });
   const member = Participant.fromJson({ socket_id: 's-ada', link_quality: 'bad' });
   participants.state.next({ ...participants.state.value, participants: member ? [member] : [] });
-  expect(pressing.speakersLink.value).toBe("Ada's network is very weak");
+  expect(model.speakersLink.value).toBe("Ada's network is very weak");
 
   session.floor.next({ ...PttFloorControlState.idle, status: 'granted', local: true });
   myLink.next({ ...LinkReading.unknown, quality: 'weak' });
-  expect(pressing.speakersLink.value).toBe('Your network is weak');
+  expect(model.speakersLink.value).toBe('Your network is weak');
   myLink.next(LinkReading.unknown);
 });
 
 it('calls no floor free while the channel is not back', () => {
   tuning.state.next(tuned('reconnecting'));
-  expect([pressing.button.value.enabled, pressing.floor.value.line]).toEqual([false, 'Reconnecting...']);
+  expect([model.button.value.enabled, model.floor.value.line]).toEqual([false, 'Reconnecting...']);
 });
 
 it('lets nobody talk on a channel that their list has lost', async () => {
   await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 2, channels: [] }));
   tuning.state.next(tuned('onTheChannel'));
-  pressing.start();
-  expect([pressing.button.value.enabled, log]).toEqual([false, []]);
+  model.start();
+  expect([model.button.value.enabled, log]).toEqual([false, []]);
 });
 
 it('tells listeners that they are', async () => {
@@ -201,11 +201,11 @@ it('tells listeners that they are', async () => {
     tuning.state.next(tuned('onTheChannel'));
   };
   await open(true);
-  expect(pressing.button.value.enabled).toBe(true);
+  expect(model.button.value.enabled).toBe(true);
   await open(false);
-  expect(pressing.button.value).toMatchObject({
+  expect(model.button.value).toMatchObject({
     enabled: false,
     blockedMessage: 'You are a listener on this channel',
   });
-  expect(pressing.floor.value.hint).toBe('Your manager has not given you the talk button here.');
+  expect(model.floor.value.hint).toBe('Your manager has not given you the talk button here.');
 });

@@ -20,7 +20,7 @@ interface Press {
 }
 
 /** Asks for the floor when the talk button goes down, and gives it back when it comes up. */
-export class TalkFloor extends SessionPart {
+export class FloorRequests extends SessionPart {
   private readonly generations = new PressGenerations();
   private press: Press | null = null;
   /** The last press that was granted, and those since that were not refused. A release must name the right one. */
