@@ -13,7 +13,7 @@ export const customerClientPlatformWords = {
 export type CustomerClientPlatform = keyof typeof customerClientPlatformWords;
 
 /** What kind of client is calling, as it travels to the customer server. */
-export interface CustomerClientPlatformDescriptor {
+export interface CustomerClientPlatformDescriptorModel {
   os_family: string;
   os_version: string;
   form_factor: string;
@@ -35,7 +35,7 @@ export const ThisAppsPlatformDescriptor = {
   build(
     platform: 'android' | 'web' = legacyPlatform,
     version: string = appVersion,
-  ): CustomerClientPlatformDescriptor {
+  ): CustomerClientPlatformDescriptorModel {
     const onPhone = platform === 'android';
     const deviceKind = WhatKindOfDevice.guessedNow();
     const [name, build] = version.split('+');

@@ -12,7 +12,7 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 import { useScreenSecurity } from '../ui/useScreenSecurity.ts';
 import { useValue } from '../ui/useValue.ts';
 import styles from './ChatScopesScreen.module.css';
-import { ChatList } from './list/ChatList.tsx';
+import { ChatListView } from './list/ChatListView.tsx';
 import { OpenChatPage } from './OpenChatPage.tsx';
 import { SearchResults } from './search/SearchResults.tsx';
 import type { ChatTab } from './tab/ChatTab.ts';
@@ -107,7 +107,7 @@ function ListOrResults({ tab, selected }: { tab: ChatTab; selected: string | nul
       {query.trim() ? (
         <SearchResults tab={tab} selected={selected} />
       ) : (
-        <ChatList tab={tab} selected={selected} onStartPrivateChat={() => field.current?.focus()} />
+        <ChatListView tab={tab} selected={selected} onStartPrivateChat={() => field.current?.focus()} />
       )}
     </>
   );

@@ -20,7 +20,7 @@ const categoryWords = {
   configRefresh: 'config_refresh',
 } as const;
 
-export interface ClientAuditAction {
+export interface ClientAuditActionPayload {
   readonly category: keyof typeof categoryWords;
   readonly outcome: 'requested' | 'succeeded' | 'denied' | 'failed' | 'skipped' | 'queued';
   readonly trigger?: string;
@@ -40,7 +40,7 @@ let lastMicroseconds = 0;
 
 /** Tells the organisation's server of what matters to its security: sign-ins, joins, refusals, calls for help. */
 export const ClientAuditActionReporter = {
-  async record(action: ClientAuditAction): Promise<Delivery | NotWanted> {
+  async record(action: ClientAuditActionPayload): Promise<Delivery | NotWanted> {
     const occurredAt = new Date();
     // The clock has whole milliseconds, and the server would take two actions with one key for the same.
     lastMicroseconds = Math.max(occurredAt.getTime() * 1000, lastMicroseconds + 1);
@@ -55,7 +55,7 @@ export const ClientAuditActionReporter = {
   flushPending: (options?: SendOptions): Promise<number> => ReportOutbox.flush(rules, options),
 };
 
-function toSanitizedJson(action: ClientAuditAction, occurredAt: Date) {
+function toSanitizedJson(action: ClientAuditActionPayload, occurredAt: Date) {
   const word = (text?: string) =>
     text === undefined ? text : Cli001SensitiveDataGuard.sanitizeClassificationToken(text, 'unspecified');
   return {

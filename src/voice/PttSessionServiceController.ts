@@ -2,7 +2,7 @@ import { MicrophoneReadiness } from '../account/permissions/MicrophoneReadiness.
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import {
   type PttServiceAction,
-  type PttServiceState,
+  type PttServiceSessionSnapshot,
   readPttServiceAction,
   pttSessionServiceChannel as service,
 } from '../host/channels/pttSessionServiceChannel.ts';
@@ -93,7 +93,7 @@ export class PttSessionServiceController {
   }
 
   /** What the service kept while the app was away. */
-  async activeSessionSnapshot(): Promise<PttServiceState> {
+  async activeSessionSnapshot(): Promise<PttServiceSessionSnapshot> {
     void this.initializeActionBridge();
     const { isStarted: active, channelName, status } = this;
     const known = { active, running: false, channelName, content: status || null, leaveRequested: false };

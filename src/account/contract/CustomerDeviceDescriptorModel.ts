@@ -1,6 +1,6 @@
 import type {
   CustomerClientPlatform,
-  CustomerClientPlatformDescriptor,
+  CustomerClientPlatformDescriptorModel,
 } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { customerClientPlatformWords } from '../../host/ThisAppsPlatformDescriptor.ts';
 
@@ -13,7 +13,7 @@ export interface CustomerDeviceDescriptorModel {
   readonly deviceFingerprintHash: string;
   readonly displayName: string;
   readonly osName: string;
-  readonly clientPlatform: CustomerClientPlatformDescriptor;
+  readonly clientPlatform: CustomerClientPlatformDescriptorModel;
 }
 
 const hashPrefix = 'sha256:';

@@ -1,4 +1,4 @@
-import type { CustomerClientPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
+import type { CustomerClientPlatformDescriptorModel } from '../../host/ThisAppsPlatformDescriptor.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { CustomerDeviceDescriptorModel } from './CustomerDeviceDescriptorModel.ts';
 
@@ -47,7 +47,7 @@ export const CustomerGuestLoginRequestModel = {
 
 export interface CustomerRefreshSessionRequestModel {
   readonly refreshToken: string;
-  readonly clientPlatform: CustomerClientPlatformDescriptor;
+  readonly clientPlatform: CustomerClientPlatformDescriptorModel;
 }
 
 export const CustomerRefreshSessionRequestModel = {

@@ -7,8 +7,8 @@ import { type BubbleContent, contentOf } from './body/contentOf.ts';
 import { MessageBody } from './body/MessageBody.tsx';
 import { QuotedBlock } from './body/QuotedBlock.tsx';
 import styles from './MessageBubble.module.css';
+import { MiniAvatar } from './MiniAvatar.tsx';
 import { MessageReactionsStrip } from './reactions/MessageReactionsStrip.tsx';
-import { SenderFace } from './SenderFace.tsx';
 import { roomForTime, SentAt, type TimePlace } from './SentAt.tsx';
 import { WhoSentItLine } from './WhoSentItLine.tsx';
 
@@ -50,7 +50,7 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
       data-emergency={message.emergencyAlert ? true : undefined}
       data-system-colour={systemColour === null ? undefined : systemColour % systemColours}
     >
-      {lastOfRun && !message.mine && <SenderFace message={message} onOpen={actions.openPerson} />}
+      {lastOfRun && !message.mine && <MiniAvatar message={message} onOpen={actions.openPerson} />}
       {/* biome-ignore lint/a11y: the keyboard opens the menu from the row around the bubble */}
       <div
         className={styles.bubble}

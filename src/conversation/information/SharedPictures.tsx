@@ -30,7 +30,7 @@ export function SharedPictures({
         <div key={row[0]?.index} className={styles.row}>
           {row.map(({ index, ...size }) => {
             const one = shown[index];
-            return one && <Tile key={one.message.id} {...one} size={size} actions={actions} />;
+            return one && <OneOfThem key={one.message.id} {...one} size={size} actions={actions} />;
           })}
         </div>
       ))}
@@ -38,14 +38,14 @@ export function SharedPictures({
   );
 }
 
-interface TileProps {
+interface OneOfThemProps {
   message: ChatMessage;
   media: ChatMedia;
   size: Size;
   actions: SharedActions;
 }
 
-function Tile({ message, media, size, actions }: TileProps) {
+function OneOfThem({ message, media, size, actions }: OneOfThemProps) {
   const presses = useSharedPresses(message, actions, () => actions.open(message));
   const isVideo = media.kind === 'video';
   return (

@@ -17,7 +17,7 @@ export const pttServiceActions = [
 
 export type PttServiceAction = (typeof pttServiceActions)[number];
 
-export interface PttServiceState {
+export interface PttServiceSessionSnapshot {
   active: boolean;
   running: boolean;
   channelName: string | null;
@@ -45,7 +45,7 @@ export const pttSessionServiceChannel = {
   },
 
   /** Null when the service can't be asked. */
-  async getSessionState(): Promise<PttServiceState | null> {
+  async getSessionState(): Promise<PttServiceSessionSnapshot | null> {
     const state = readObject(await hostLink.call(name, 'getSessionState'));
     return (
       state && {

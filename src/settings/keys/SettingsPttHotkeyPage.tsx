@@ -6,7 +6,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useSettings } from '../useSettings.ts';
 import { CurrentHotkey } from './CurrentHotkey.tsx';
 import { HotkeySetting } from './HotkeySetting.ts';
-import { KeyChoice } from './KeyChoice.tsx';
+import { KeyGroup } from './KeyGroup.tsx';
 import styles from './keyPages.module.css';
 
 const words = {
@@ -32,7 +32,7 @@ export function SettingsPttHotkeyPage() {
           />
           <CurrentHotkey hotkey={hotkey} />
         </Card>
-        <KeyChoice hotkey={hotkey} other={HotkeySetting.sos(settings)} words={words} />
+        <KeyGroup hotkey={hotkey} other={HotkeySetting.sos(settings)} words={words} />
       </SettingsList>
     </SettingsScaffold>
   );

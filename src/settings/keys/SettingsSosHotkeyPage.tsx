@@ -7,7 +7,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useSettings } from '../useSettings.ts';
 import { CurrentHotkey } from './CurrentHotkey.tsx';
 import { HotkeySetting } from './HotkeySetting.ts';
-import { KeyChoice } from './KeyChoice.tsx';
+import { KeyGroup } from './KeyGroup.tsx';
 import styles from './keyPages.module.css';
 
 const words = {
@@ -34,7 +34,7 @@ export function SettingsSosHotkeyPage() {
           {/* A keyboard's key stands in no list. */}
           {!inAndroidHost && <CurrentHotkey hotkey={hotkey} />}
         </Card>
-        <KeyChoice hotkey={hotkey} other={HotkeySetting.talk(settings)} words={words} />
+        <KeyGroup hotkey={hotkey} other={HotkeySetting.talk(settings)} words={words} />
       </SettingsList>
     </SettingsScaffold>
   );

@@ -27,7 +27,7 @@ export function OwnSentences() {
       {texts.length > 0 && (
         <ol className={styles.list}>
           {texts.map((text, place) => (
-            <OwnSentence key={text} text={text} place={place} isLast={place === texts.length - 1} />
+            <MineRow key={text} text={text} place={place} isLast={place === texts.length - 1} />
           ))}
         </ol>
       )}
@@ -52,7 +52,7 @@ export function OwnSentences() {
   );
 }
 
-function OwnSentence({ text, place, isLast }: { text: string; place: number; isLast: boolean }) {
+function MineRow({ text, place, isLast }: { text: string; place: number; isLast: boolean }) {
   return (
     <li className={styles.sentence}>
       <p dir="auto">{text}</p>

@@ -61,14 +61,14 @@ export function ParticipantsList() {
   );
 }
 
-interface FaceProps {
+interface ParticipantAvatarProps {
   member: Participant;
   isMe: boolean;
   isTarget: boolean;
   mayWhisper: boolean;
 }
 
-interface RowProps extends FaceProps {
+interface RowProps extends ParticipantAvatarProps {
   mayChat: boolean;
   isMuted: boolean;
   takesWhispers: boolean;
@@ -79,7 +79,7 @@ interface RowProps extends FaceProps {
 const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
   return (
     <li className={styles.member}>
-      <Face {...face} />
+      <ParticipantAvatar {...face} />
       <span className={styles.name}>{face.member.name}</span>
       {mayChat && !face.isMe && (
         <IconButton
@@ -95,7 +95,7 @@ const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...f
   );
 });
 
-function Face({ member, isMe, isTarget, mayWhisper }: FaceProps) {
+function ParticipantAvatar({ member, isMe, isTarget, mayWhisper }: ParticipantAvatarProps) {
   const people = getIt.get(ParticipantsBloc);
   const inputs = {
     enabled: !isMe && mayWhisper,

@@ -2,21 +2,21 @@ import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { callRingbackChoice, callRingtoneChoice } from './CallRingtoneChoice.ts';
-import { Cue, isSwitchedOn } from './Cue.ts';
 import { Ringing } from './Ringing.ts';
+import { isSwitchedOn, SfxCue } from './SfxCue.ts';
 
-const press = new Cue('press');
-const release = new Cue('release');
-const notification = new Cue('notif');
-const message = new Cue('message');
-const sent = new Cue('sent');
-const channelChanged = new Cue('channel_changed');
-const dialTick = new Cue('dial_tick', 28);
-const alert = new Cue('alert', 500);
-const whisper = new Cue('whisper');
-const channelInvite = new Cue('ringtones/channel_invite');
-const callEnded = new Cue('ringtones/call_ended');
-const callConnected = new Cue('ringtones/two_note');
+const press = new SfxCue('press');
+const release = new SfxCue('release');
+const notification = new SfxCue('notif');
+const message = new SfxCue('message');
+const sent = new SfxCue('sent');
+const channelChanged = new SfxCue('channel_changed');
+const dialTick = new SfxCue('dial_tick', 28);
+const alert = new SfxCue('alert', 500);
+const whisper = new SfxCue('whisper');
+const channelInvite = new SfxCue('ringtones/channel_invite');
+const callEnded = new SfxCue('ringtones/call_ended');
+const callConnected = new SfxCue('ringtones/two_note');
 
 const previewLasts = 2_000;
 const ringsAtMost = 60_000;
@@ -116,7 +116,7 @@ export const AudioPlayerHelper = {
   setHeadsetOn: (isOn: boolean) => follow('onHeadset', isOn),
 };
 
-function playNotice(cue: Cue, switches: readonly string[], volume?: number): void {
+function playNotice(cue: SfxCue, switches: readonly string[], volume?: number): void {
   if (!noticesAreSilent) cue.play(switches, volume);
 }
 
@@ -140,5 +140,5 @@ function ringBack(ringbackId?: string): () => boolean {
 function follow(part: keyof typeof voice, isOn: boolean): void {
   if (voice[part] === isOn) return;
   voice[part] = isOn;
-  Cue.reopen();
+  SfxCue.reopen();
 }

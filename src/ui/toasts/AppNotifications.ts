@@ -20,7 +20,7 @@ export interface ToastOptions {
   onAction?: (() => void) | undefined;
 }
 
-export interface AppToast {
+export interface ToastData {
   readonly id: number;
   readonly key: string;
   readonly message: string;
@@ -51,8 +51,8 @@ export class AppNotifications {
   static readonly instance = new AppNotifications();
 
   /** The cards on screen, the oldest first. */
-  readonly showing = new BehaviorSubject<readonly AppToast[]>([]);
-  private waiting: AppToast[] = [];
+  readonly showing = new BehaviorSubject<readonly ToastData[]>([]);
+  private waiting: ToastData[] = [];
   private readonly quietUntil = new Map<string, number>();
   private readonly suppressed = new Map<string, number>();
   private hosts = 0;
@@ -159,7 +159,7 @@ export class AppNotifications {
     return () => void this.hosts--;
   }
 
-  private admit(toast: AppToast): void {
+  private admit(toast: ToastData): void {
     const showing = this.showing.value;
     if (showing.length < mostShowing) {
       this.showing.next([...showing, toast]);
@@ -170,7 +170,7 @@ export class AppNotifications {
     if (displaced) this.showing.next([...showing.filter((other) => other !== displaced), toast]);
   }
 
-  private enqueue(toast: AppToast): void {
+  private enqueue(toast: ToastData): void {
     this.waiting.push(toast);
     if (this.waiting.length <= mostWaiting) return;
     const dropped = lowest(this.waiting.filter(({ priority }) => priority !== 'critical'));
@@ -178,7 +178,7 @@ export class AppNotifications {
   }
 
   /** What waits never has the key of a card on screen: a repeat is counted there and makes no new toast. */
-  private promoteFromQueue(showing: readonly AppToast[]): void {
+  private promoteFromQueue(showing: readonly ToastData[]): void {
     const oldest = Date.now() - staleAfter;
     const fresh = this.waiting.filter(
       ({ priority, createdAt }) => priority === 'critical' || createdAt >= oldest,
@@ -199,12 +199,12 @@ export class AppNotifications {
 }
 
 /** The least important; among equals the earliest. */
-function lowest(toasts: readonly AppToast[]): AppToast | undefined {
+function lowest(toasts: readonly ToastData[]): ToastData | undefined {
   return toasts.toSorted((a, b) => rank[a.priority] - rank[b.priority])[0];
 }
 
 /** The card's time on screen. Who sees no animations, or moves through the app by ear, gets twice as long. */
-export function visibleFor(toast: AppToast, slower: boolean): number {
+export function visibleFor(toast: ToastData, slower: boolean): number {
   const factor = { normal: 1, high: 1.5, critical: 2.5 }[toast.priority];
   const repeated = toast.repeatCount.value > 1 ? 1000 : 0;
   return toast.duration * factor * (slower ? 2 : 1) + repeated;

@@ -9,7 +9,7 @@ import { IconButton } from '../controls/IconButton.tsx';
 import { readableAccent } from '../theme/colourRules.ts';
 import { useValue } from '../useValue.ts';
 import { wantsLessMotion } from '../wantsLessMotion.ts';
-import { type AppToast, visibleFor } from './AppNotifications.ts';
+import { type ToastData, visibleFor } from './AppNotifications.ts';
 import styles from './ToastCard.module.css';
 
 const looks = {
@@ -22,7 +22,7 @@ const looks = {
 /** As long as the animation of the stylesheet. */
 const leavingTakes = 260;
 
-export function ToastCard({ toast, onGone }: { toast: AppToast; onGone: () => void }) {
+export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => void }) {
   const { title, message, action, priority } = toast;
   const times = useValue(toast.repeatCount);
   const [leaving, setLeaving] = useState(false);

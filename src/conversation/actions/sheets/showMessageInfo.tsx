@@ -18,14 +18,14 @@ export function showMessageInfo(thread: ChatThread, message: ChatMessage): Promi
   return showAdaptiveModal(
     whileOpen(thread, () => (
       <SheetFrame title="Message info">
-        <Receipts load={() => thread.chat.info(message.id)} />
+        <MessageInfoSheet load={() => thread.chat.info(message.id)} />
       </SheetFrame>
     )),
     { maxWidth: 520 },
   );
 }
 
-function Receipts({ load }: { load: () => Promise<ChatResult<MessageInfo>> }) {
+function MessageInfoSheet({ load }: { load: () => Promise<ChatResult<MessageInfo>> }) {
   const answer = useLoaded(load);
   if (answer?.kind !== 'ok') return <SheetNote>{answer && 'Could not load message info.'}</SheetNote>;
   const { recipientCount, deliveredCount, readCount, receipts } = answer.value;

@@ -16,7 +16,7 @@ import styles from './overPictures.module.css';
 import { ProgressRing } from './ProgressRing.tsx';
 import { pictureBoxFor } from './pictureBoxFor.ts';
 import { usePictureWidth } from './usePictureWidth.ts';
-import { VideoPlayButton } from './VideoPlayMark.tsx';
+import { PlayBadge } from './VideoPlayMark.tsx';
 import { VideoPoster } from './VideoPoster.tsx';
 
 interface VideoInABubbleProps {
@@ -36,7 +36,7 @@ export function VideoInABubble(props: VideoInABubbleProps) {
     <div className={styles.box} style={pictureBoxFor(width, height, usePictureWidth())}>
       <VideoPoster message={message} />
       <span className={styles.shade} />
-      <VideoPlayButton testId="video-play" onPlay={onPlay} />
+      <PlayBadge testId="video-play" onPlay={onPlay} />
       <WhatAndHowMuch {...props} />
       {onCorner && (
         <button

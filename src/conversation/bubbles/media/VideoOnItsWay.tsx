@@ -7,7 +7,7 @@ import { preciseBytes } from '../../../messages/readableBytes.ts';
 import styles from './overPictures.module.css';
 import { ProgressRing } from './ProgressRing.tsx';
 import { type Box, pictureBoxFor } from './pictureBoxFor.ts';
-import { VideoPlayButton } from './VideoPlayMark.tsx';
+import { PlayBadge } from './VideoPlayMark.tsx';
 
 interface VideoOnItsWayProps {
   /** In pixels; 0 while it is not known. */
@@ -55,7 +55,7 @@ export function VideoOnItsWay(props: VideoOnItsWayProps) {
         </div>
       ) : (
         <>
-          {onPlay && <VideoPlayButton testId="video-on-its-way-play" onPlay={onPlay} />}
+          {onPlay && <PlayBadge testId="video-on-its-way-play" onPlay={onPlay} />}
           <HowFarAlong {...props} />
           <span className={styles.delivery}>
             <Delivery role="img" aria-label={arrived ? 'Sent' : 'Sending'} width={12} height={12} />

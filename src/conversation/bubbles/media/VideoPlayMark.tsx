@@ -10,7 +10,7 @@ export function VideoPlayMark({ size = 30 }: { size?: number }) {
   );
 }
 
-export function VideoPlayButton({ testId, onPlay }: { testId: string; onPlay: () => void }) {
+export function PlayBadge({ testId, onPlay }: { testId: string; onPlay: () => void }) {
   return (
     <button
       type="button"

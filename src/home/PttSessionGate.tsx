@@ -6,7 +6,7 @@ import { useValue } from '../ui/useValue.ts';
 import { PttHomeShell } from './PttHomeShell.tsx';
 
 /** The frame with the pages that lie over it. All of them begin anew with each account's visit, and only then. */
-export function HomeFrame() {
+export function PttSessionGate() {
   // A page may have changed what the frame shows, such as the person's name.
   useLocation();
   const visit = useValue(AccountVisit.current);

@@ -10,7 +10,7 @@ import styles from './keyPages.module.css';
 import { LearnAPhoneKeySheet } from './learn/LearnAPhoneKeySheet.tsx';
 import { usePhoneKeys } from './usePhoneKeys.ts';
 
-interface KeyChoiceProps {
+interface KeyGroupProps {
   hotkey: HotkeySetting;
   /** A key has one job only. */
   other: HotkeySetting;
@@ -18,7 +18,7 @@ interface KeyChoiceProps {
 }
 
 /** The two ways to choose a key: from a list, or by pressing it. */
-export function KeyChoice({ hotkey, other, words }: KeyChoiceProps) {
+export function KeyGroup({ hotkey, other, words }: KeyGroupProps) {
   const offered = usePhoneKeys();
   const learn = () =>
     LearnAPhoneKeySheet.open({

@@ -9,7 +9,7 @@ const lastsAtMost = 2_000;
 let player: SoundPlayer | undefined;
 
 /** One short sound. All that use it also share how soon it may be heard again. */
-export class Cue {
+export class SfxCue {
   private readonly asset: string;
   private readonly interval: number;
   private playedAt = Number.NEGATIVE_INFINITY;

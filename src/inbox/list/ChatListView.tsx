@@ -16,7 +16,7 @@ import { GroupChatTile } from './GroupChatTile.tsx';
 import { ThinDivider } from './ThinDivider.tsx';
 import { whatToDoWith } from './whatToDoWith.ts';
 
-interface ChatListProps {
+interface ChatListViewProps {
   tab: ChatTab;
   /** The `keyOf` of the conversation beside the list. */
   selected: string | null;
@@ -24,7 +24,7 @@ interface ChatListProps {
 }
 
 /** The conversations of many, and below them the private ones. */
-export function ChatList(props: ChatListProps) {
+export function ChatListView(props: ChatListViewProps) {
   const { tab, selected } = props;
   const cards = useValue(tab.cards);
   const { chatPrivate } = useValue(tab.rights);
@@ -50,7 +50,7 @@ export function ChatList(props: ChatListProps) {
   );
 }
 
-function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListProps) {
+function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListViewProps) {
   const { rows, loading, failed } = useValue(tab.list.state);
   if (rows.length > 0) {
     return (

@@ -1,11 +1,11 @@
 import CampaignIcon from '~icons/material-symbols/campaign-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { BubbleActions } from './BubbleProps.ts';
+import styles from './MiniAvatar.module.css';
 import { PersonFace } from './PersonFace.tsx';
-import styles from './SenderFace.module.css';
 
 /** Stands beside the last bubble of somebody else's run, and leads to their profile. */
-export function SenderFace({
+export function MiniAvatar({
   message,
   onOpen,
 }: {
