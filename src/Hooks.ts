@@ -1,6 +1,6 @@
 /**
  * What a subject needs of those that it may not import. Each of them fills its share in its own `start.ts`. Nothing
- * stands in for a hook that nobody has filled.
+ * stands in for a hook that has not been filled.
  */
 export class Hooks<T extends object> {
   private readonly hooks: Record<keyof T, unknown>;

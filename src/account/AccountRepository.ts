@@ -54,7 +54,7 @@ export class AccountRepository {
     return signUp(this.parts, params);
   }
 
-  /** Null when there is nobody whose session could be renewed. */
+  /** Null when there is no session that could be renewed. */
   refreshSession(refusedToken?: string): Promise<AccountProfileEntity | null> {
     return renewSession(this.parts, refusedToken);
   }

@@ -87,7 +87,7 @@ export const BootstrapRouteGuard = {
     const scopeId = CustomerAccountScope.activeScopeId(store);
     // A guest never comes back with the session of an earlier visit.
     const takesTheSession = clearSecureSession || authMode(store) === 'guest';
-    // In one go, since nobody waits for it: a sign-in that follows at once must not lose its keys to it.
+    // In one go, since the caller may not wait for it: a sign-in that follows at once must not lose its keys to it.
     const takeAway = () =>
       Promise.all([
         // The account's copy of the session would pass for one that it can come back with.

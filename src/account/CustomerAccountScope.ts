@@ -38,7 +38,7 @@ const textKeys = [
 ];
 const flagKeys = ['api_session_present', 'api_refresh_session_present'];
 const uploadLimitKey = 'upload_limit_mb';
-/** Whose they are, nobody can tell from them. */
+/** They don't say whose they are. */
 const channelKeys = ['room_name', 'socket_id', 'customer_channel_cache', 'approved_map_tile_url_template'];
 const activeAccountKey = 'active_account_id';
 
@@ -229,7 +229,7 @@ function normalize(id: string): string {
 
 /**
  * The secrets are read first, past the cache, since another window may have renewed the session. The rest then
- * happens in one go: nobody reads half of one account and half of another.
+ * happens in one go: no code reads half of one account and half of another.
  */
 async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place }): Promise<void> {
   const secrets = await Promise.all(

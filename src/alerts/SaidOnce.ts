@@ -17,7 +17,7 @@ export class SaidOnce {
     this.store = store;
   }
 
-  /** True when the caller may announce it; nobody else then may. */
+  /** True when the caller may announce it; no other page then may. */
   claim(scope: ChatScope, messageId: number, peer = 0): boolean {
     if (this.already(scope, messageId, peer)) return false;
     void this.remember(scope, messageId, peer);

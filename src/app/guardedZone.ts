@@ -3,7 +3,7 @@ import { ClientErrorReporter, type HowItHappened } from '../reporting/ClientErro
 import { getIt } from '../services.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 
-/** From here on, an error that nobody else caught is traced, printed and reported; the app goes on. */
+/** From here on, an error that was not caught is traced, printed and reported; the app goes on. */
 export function enterGuardedZone(page: Window): void {
   // The browser's own print of an error shows every secret in it: ours takes its place.
   page.addEventListener('error', (event) => {
@@ -40,7 +40,7 @@ export function traceAFailure(what: string, error: unknown, fields: Record<strin
   console.error(error);
 }
 
-/** Before the services are there, nobody can report; the trace and the console have it then. */
+/** Before the services are there, nothing can be reported; the trace and the console have it then. */
 export function reportWhenWeCan(error: unknown, how: HowItHappened): void {
   if (!getIt.has(ClientErrorReporter)) return;
   void ClientErrorReporter.safely(() => getIt.get(ClientErrorReporter).captureError(error, how));

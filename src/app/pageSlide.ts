@@ -15,7 +15,7 @@ type Router = ReturnType<typeof createBrowserRouter>;
 
 let isSliding = false;
 
-/** Pages of these paths slide in from the right, whoever opens them. The router itself slides them out again. */
+/** Pages of these paths slide in from the right, whatever opens them. The router itself slides them out again. */
 export function letPagesSlide<R extends Router>(router: R, paths: readonly string[]): R {
   const { navigate, subscribe } = router;
   const slides = (to: To | null) =>

@@ -26,7 +26,7 @@ export const calls: SubjectStart = {
     firstFrameOverTheKeyguard: ({ running }) => running.add(TheFirstFrameOverTheKeyguard.start()),
   },
 
-  // A call's notice may have been pressed while nobody here could hear it.
+  // A call's notice may have been pressed while nothing here listened for it.
   cameBack: { missedPress: () => CallNotifications.instance.takeUpAnyPressThatDidNotLand() },
 
   signingOut: {

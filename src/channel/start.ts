@@ -123,7 +123,7 @@ export const channel: SubjectStart = {
   },
 };
 
-/** That everybody reads anew, the channel's session sees to. */
+/** The channel's session sees to it that everything is read anew. */
 function comeToAnotherNetwork(): void {
   CustomerApiClient.instance.reset();
   // Without this it may be a minute until the next attempt, and nobody would hear of an alert.

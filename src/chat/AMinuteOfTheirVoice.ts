@@ -23,7 +23,7 @@ export class AMinuteOfTheirVoice {
   readonly soFar = new BehaviorSubject(0);
   /** From 0 to 1. */
   readonly howLoud = new BehaviorSubject(0);
-  /** What came of a recording, however it ended. Whoever promised that it is sent must say when it was not. */
+  /** What came of a recording, however it ended. The screen that promised it must say when it was not sent. */
   readonly outcome = new Subject<'sent' | 'notSent'>();
 
   private readonly visit: AccountVisit;

@@ -20,12 +20,12 @@ const nearAPress = 3_000;
 interface StartOptions {
   /** A session of the app's own with fewer ms left is begun anew. */
   atLeast?: number;
-  /** Asked once the server has agreed: a session that nobody waits for any more never begins. */
+  /** Asked once the server has agreed: a session that is no longer wanted never begins. */
   isWanted?: () => boolean;
 }
 
 /**
- * The one log of what headset, sound and connection do. Anybody may write to it at any time: a row is kept only while
+ * The one log of what headset, sound and connection do. Any code may write to it at any time: a row is kept only while
  * a support session streams, or a test on this device holds a capture.
  */
 export class LiveDebug {

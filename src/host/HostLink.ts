@@ -11,7 +11,7 @@ import { readInt, readJson, readObject, readText } from './readers.ts';
  *
  *     a call, either way      { id, channel, method, arguments }    arguments: an object, or left out
  *     its answer              { id, result } or { id, error }       error: a text; `not_available` for a call
- *                                                                   that nobody takes
+ *                                                                   that is not taken
  *     app to host             { channel, listen }                   true: send the channel's events; false: stop
  *     host to app             { channel, event }                    one event
  *                             { channel, error }                    no such events, or no more of them

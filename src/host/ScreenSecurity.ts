@@ -1,6 +1,6 @@
 import { screenSecurityChannel } from './channels/screenSecurityChannel.ts';
 
-/** Keeps the screen out of captures for as long as anybody asks for it. Only a phone can. */
+/** Keeps the screen out of captures for as long as any screen asks for it. Only a phone can. */
 export class ScreenSecurity {
   static readonly instance = new ScreenSecurity();
 

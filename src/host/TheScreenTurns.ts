@@ -43,7 +43,7 @@ export class TheScreenTurns {
     try {
       this.reporter?.({ why, kind, asked: kind === 'tablet' ? 'any' : 'upright', ...measure.toJson() });
     } catch {
-      // The screen turns whether or not anybody can write it down.
+      // The screen turns whether or not it can be written down.
     }
   }
 

@@ -31,7 +31,7 @@ export interface PositionWish {
   readonly mayAsk?: boolean;
 }
 
-/** Where the device is now, or why nobody knows. Never fails, and never takes longer than it was given. */
+/** Where the device is now, or why that is unknown. Never fails, and never takes longer than it was given. */
 export function readPosition({
   accuracy,
   timeout = 15_000,

@@ -30,7 +30,7 @@ let bridge = Subscription.EMPTY;
 /** The keys of the phone itself and of what is connected to it. */
 export const HardwareKeys = {
   events: new Subject<HwKeyEvent>(),
-  /** While somebody listens here, a key that goes down is theirs alone. Its coming up still ends a talk. */
+  /** While something listens here, a key that goes down is for that listener alone. Its coming up still ends a talk. */
   captured: new Subject<HwKeyEvent>(),
 
   async init(): Promise<void> {

@@ -48,7 +48,7 @@ export class HotkeyController {
       combineLatest([session.channelLink, participants.state, channels, AppPermissions.changes]).subscribe(
         () => this.hold.take(this.inputs),
       ),
-      // Nobody would hear the key come up.
+      // The key's coming up would go unheard.
       isOutOfHearing.subscribe(() => this.letGo()),
       inAndroidHost ? this.followThePhone() : this.followTheKeyboard(),
     ]) {

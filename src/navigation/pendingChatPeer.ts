@@ -1,7 +1,8 @@
 import { BehaviorSubject } from 'rxjs';
 import type { ChatScope } from '../messages/ChatScope.ts';
 
-// Whoever asks leaves a request here, the frame shows the chat tab, and that tab empties the value as it takes it.
+// To have a conversation opened, leave a request here. The frame then shows the chat tab, which takes it and empties
+// the value.
 
 export interface ChatPeerRequest {
   /** 0 for the system's messages. */

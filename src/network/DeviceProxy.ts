@@ -5,7 +5,7 @@ import { deviceProxyChannel } from '../host/channels/deviceProxyChannel.ts';
  * asks why a server can't be reached.
  */
 export const DeviceProxy = {
-  /** Its host and port; null when the device has none, undefined when nobody can tell, as in a browser. */
+  /** Its host and port; null when the device has none, undefined when that can't be known, as in a browser. */
   async describe(): Promise<string | null | undefined> {
     const proxy = await deviceProxyChannel.current();
     if (proxy === undefined) return undefined;

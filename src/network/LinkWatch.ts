@@ -36,7 +36,7 @@ export const LinkReading = {
   /** Nothing is known of the connection yet, and nothing speaks against it. */
   unknown: { quality: 'good', road: 'unknown', roundTripTime: 0, loss: 0, connected: false },
 
-  /** Numbers change all the time. Somebody who watches the link wants to know when it changes its kind. */
+  /** Numbers change all the time. What watches the link is told when it changes its kind. */
   equals: (one: LinkReading, other: LinkReading): boolean =>
     one.quality === other.quality && one.road === other.road && one.connected === other.connected,
 

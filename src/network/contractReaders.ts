@@ -3,7 +3,7 @@ import { parseIsoDate } from './isoDate.ts';
 
 /**
  * What the server's documents have in common. A field that must be there and isn't fails with a text that
- * names it, in the same kind of error as a text that is no JSON: whoever reads an answer catches both at once.
+ * names it, in the same kind of error as a text that is no JSON: the code that reads an answer catches both at once.
  */
 export function unreadable(message: string): never {
   throw new SyntaxError(message);

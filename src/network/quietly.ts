@@ -1,4 +1,4 @@
-/** For what may fail without anybody being the worse for it. It is waited for no longer than given. */
+/** For what may fail without harm. It is waited for no longer than given. */
 export async function quietly(work: () => unknown, waitAtMost?: number): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<void>((resolve) => {

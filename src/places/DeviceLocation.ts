@@ -45,7 +45,7 @@ export const DeviceLocation = {
     return status === 'denied' ? 'refused' : 'ready';
   },
 
-  /** The positions of a device that moves, until nobody listens. Asks for no permission. */
+  /** The positions of a device that moves, until nothing listens. Asks for no permission. */
   watch({ accuracy, distanceFilterMetres, intervalSeconds }: WatchSettings): Observable<PositionFix> {
     return watchPosition({ accuracy }).pipe(
       mergeMap(({ fix }) => (fix ? [fix] : [])),

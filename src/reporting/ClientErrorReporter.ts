@@ -25,7 +25,7 @@ export class ClientErrorReporter {
     }
   }
 
-  /** A page has one hook for what nobody caught, and that is the guarded zone's: a second would report it twice. */
+  /** A page has one hook for uncaught errors, and that is the guarded zone's: a second would report it twice. */
   installGlobalHandlers(): void {
     ClientErrorReporter.onToolkitError = (error, context) =>
       void ClientErrorReporter.safely(() =>

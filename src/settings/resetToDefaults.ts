@@ -9,7 +9,7 @@ import { HotkeySetting } from './keys/HotkeySetting.ts';
 import type { SettingsController } from './SettingsController.ts';
 import { soundSwitches } from './soundSwitches.ts';
 
-/** Puts every setting back, and tells whoever runs by it. What was learned about the device stays. */
+/** Puts every setting back, and tells the code that runs by it. What was learned about the device stays. */
 export function resetToDefaults(settings: SettingsController): Promise<void> {
   const { store } = settings;
   // The server's answer may take long, and is told by itself when it is no.

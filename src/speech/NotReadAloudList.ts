@@ -19,7 +19,7 @@ const mostEntries = 30;
 
 /** The messages and notices that one account should have heard, and did not. */
 export class NotReadAloudList {
-  /** Counts the changes; whoever shows the list reads it anew. */
+  /** Counts the changes; the screens that show the list read it anew. */
   static readonly changes = new BehaviorSubject(0);
 
   private readonly store: SharedPrefsStorageService;

@@ -63,7 +63,7 @@ export class SharedPrefsStorageService {
   private readonly openBackends: () => Promise<StorageBackends>;
   private readonly readTokensFresh: boolean;
 
-  /** Whoever runs beside the app, a worker or a second window, reads the session tokens fresh. */
+  /** What runs beside the app, a worker or a second window, reads the session tokens fresh. */
   constructor(openBackends: () => Promise<StorageBackends>, readTokensFresh = false) {
     this.openBackends = openBackends;
     this.readTokensFresh = readTokensFresh;
@@ -133,7 +133,7 @@ export class SharedPrefsStorageService {
     return this.plain.remove(key);
   }
 
-  /** Whoever must see what another window wrote a moment ago reloads before it reads. */
+  /** To see what another window wrote a moment ago, reload before you read. */
   async reload(): Promise<void> {
     await this.backends?.plain.reload();
   }
@@ -142,7 +142,7 @@ export class SharedPrefsStorageService {
     return this.plain.changedElsewhere;
   }
 
-  /** For whoever runs by a setting: what is read of it now, and again whenever another window has changed it. */
+  /** For code that runs by a setting: what is read of it now, and again whenever another window has changed it. */
   follow<T>(key: string, read: (key: string) => T): Observable<T> {
     return this.changedElsewhere.pipe(
       filter((changed) => changed === key),
@@ -193,7 +193,7 @@ export class SharedPrefsStorageService {
     await (await this.open()).secure.remove(key);
   }
 
-  /** The session token for headers that must be built at once; null until somebody has read it. */
+  /** The session token for headers that must be built at once; null until it has been read. */
   secureValueAlreadyRead(): string | null {
     return this.secureCache.get('api_token') ?? null;
   }

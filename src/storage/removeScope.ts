@@ -1,6 +1,6 @@
 import type { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 
-/** Every setting, secret and cache whose name ends in `::` and the scope id, whoever put it there. */
+/** Every setting, secret and cache whose name ends in `::` and the scope id, whatever put it there. */
 export async function removeScope(store: SharedPrefsStorageService, scopeId: string): Promise<void> {
   const isOwn = (name: string) => name.endsWith(`::${scopeId}`);
   await store.reload();

@@ -17,7 +17,7 @@ export async function isLocked(name: string): Promise<boolean> {
   return locks.request(name, patience, async () => false).catch(() => true);
 }
 
-/** One at a time within this window or worker, in the order of the calls. A failure holds up nobody else. */
+/** One at a time within this window or worker, in the order of the calls. A failure doesn't hold up the others. */
 export function inTurn<T>(name: string, work: () => Promise<T>): Promise<T> {
   const turn = (tails.get(name) ?? Promise.resolve()).then(work);
   const tail = turn

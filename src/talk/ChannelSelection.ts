@@ -146,7 +146,7 @@ export class ChannelSelection {
     clearTimeout(this.timeout);
     this.pending = null;
     this.change({ isJoining: false });
-    // Nobody would go on with it, and the talk screen would wait for it for ever.
+    // Nothing would go on with it, and the talk screen would wait for it for ever.
     if (isOnTheWay) session.leave();
   }
 

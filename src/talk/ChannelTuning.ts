@@ -110,7 +110,7 @@ export class ChannelTuning {
 
   close(): void {
     this.following.unsubscribe();
-    // Nobody would go on with it.
+    // Nothing would go on with it.
     if (this.pending || this.isSettingOut) this.disconnect();
   }
 

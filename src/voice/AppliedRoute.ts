@@ -21,7 +21,7 @@ export class AppliedRoute {
     this.phone = phone;
   }
 
-  /** Gives where the sound goes after that, as far as anybody knows; null when the phone was told otherwise since. */
+  /** Gives where the sound goes after that, as far as that is known; null when the phone was told otherwise since. */
   async apply({ route, deviceId }: AudioOutputOption): Promise<AudioRoute | null> {
     const before = { route: this.route, deviceId: this.deviceId };
     this.set(route, deviceId, false);

@@ -8,7 +8,7 @@ export interface AudioOutputOption {
   readonly deviceId: string | null;
   /** Whether calls can go there too. */
   readonly available: boolean;
-  /** The device's hardware address; empty when nobody knows it. */
+  /** The device's hardware address; empty when it is unknown. */
   readonly address: string;
 }
 

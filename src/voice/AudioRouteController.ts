@@ -90,10 +90,10 @@ export class AudioRouteController {
     return this.givenHooks ?? audioRouteHooks.all;
   }
 
-  /** Takes the phone's sound from whoever arranges it besides the app. In a web view nobody does. */
+  /** Takes the phone's sound from what arranges it besides the app. In a web view nothing does. */
   static async takeTheAudioFromWebRtc(): Promise<void> {}
 
-  /** A call has the sound, and whoever leaves a page must not take it away. */
+  /** A call has the sound, and leaving a page must not take it away. */
   get isInCall(): boolean {
     return this.phone?.session === 'call';
   }

@@ -34,7 +34,7 @@ export class OnTheAir {
     return new Set(counting.map(([, { kind }]) => kind));
   }
 
-  /** Milliseconds until a voice stops counting, of which nobody is told. */
+  /** Milliseconds until a voice stops counting, which no event tells. */
   get lookAgainIn(): number | null {
     const waits = [...this.holds.values()]
       .filter(({ kind }) => kind === 'voiceArriving')

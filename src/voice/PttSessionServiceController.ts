@@ -21,12 +21,12 @@ type OnAction = (action: PttServiceAction) => Promise<void>;
 export class PttSessionServiceController {
   static readonly instance = new PttSessionServiceController();
 
-  /** Whoever looks into a fault hears of every press, `corr` being the service's own mark for it. */
+  /** Told of every press, for the log of a support session. `corr` is the service's own mark for it. */
   pressReceived: (word: string, corr: string | null, isKnown: boolean) => void = () => {};
 
   private onAction: OnAction | undefined;
   private isInstalled = false;
-  /** What came before anybody could act on it. */
+  /** What came before the app could act on it. */
   private waiting: PttServiceAction[] = [];
 
   private isStarted = false;

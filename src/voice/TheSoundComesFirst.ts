@@ -3,7 +3,7 @@ import { audioModeChannel } from '../host/channels/audioModeChannel.ts';
 const givesWayAfter = 1500;
 
 /**
- * Whoever lets voices be heard holds the phone's sound here, under a name of their own. While anybody does, other apps
+ * What lets voices be heard holds the phone's sound here, under a name of its own. While anything does, other apps
  * are quiet. Between two sentences they stay so.
  */
 export class TheSoundComesFirst {
@@ -13,7 +13,7 @@ export class TheSoundComesFirst {
   private isFirst = false;
   private givingWay: ReturnType<typeof setTimeout> | undefined;
 
-  /** Takes the phone's sound from whoever arranges it besides the app. In a web view nobody does. */
+  /** Takes the phone's sound from what arranges it besides the app. In a web view nothing does. */
   static async leaveTheSoundToUs(): Promise<void> {}
 
   hold(name: string, isOn: boolean): void {
@@ -27,7 +27,7 @@ export class TheSoundComesFirst {
     this.settle();
   }
 
-  /** Everything is over: nobody need wait for the next sentence. */
+  /** Everything is over: no next sentence is waited for. */
   giveBackNow(): void {
     this.holds.clear();
     this.giveWay();

@@ -47,12 +47,12 @@ export const VoiceTrace = {
     try {
       sink?.(what, event);
     } catch {
-      // Whoever looks into a fault must not cause another one.
+      // The log of a fault must not cause another one.
     }
     console.debug(`corvane.voice ${asLine(event, what)}`);
   },
 
-  /** Whoever looks into a fault right now gets every event as well. */
+  /** Gives every event to the log of a support session as well. */
   handOnTo(next: Sink | null): void {
     sink = next;
   },

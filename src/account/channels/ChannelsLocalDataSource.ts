@@ -44,7 +44,7 @@ export class ChannelsLocalDataSource {
         await new Promise((resolve) => setTimeout(resolve));
         const { whose, list } = this.waiting;
         this.waiting = null;
-        // Whoever has left in the meantime may be deleted, and must not come back.
+        // An account that has left in the meantime may be deleted, and must not come back.
         if (whose.scopeId === CustomerAccountScope.databaseScopeId(this.store)) await this.keep(whose, list);
       }
     } finally {

@@ -16,7 +16,7 @@ const patience = 36_000;
 export class PersonPictureStore {
   static readonly instance = new PersonPictureStore();
 
-  /** Counts the pictures that changed; whoever shows one asks for its freshest address again. */
+  /** Counts the pictures that changed; the elements that show one ask for its freshest address again. */
   readonly changes = new BehaviorSubject(0);
   private readonly kept = new Map<string, Blob>();
   private readonly fetching = new InFlight<Blob | null>();

@@ -126,7 +126,7 @@ export class MyAccount {
     ]);
   }
 
-  /** The name stays stored: whoever changes the account writes it. */
+  /** The name stays stored: the code that changes the account writes it. */
   async clear(store: Store | null): Promise<void> {
     this.standing.next(unknown);
     if (!store) return;

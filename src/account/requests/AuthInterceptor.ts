@@ -19,7 +19,7 @@ import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
 export abstract class RenewsTheSession {
-  /** One renewal at a time, shared by everybody who asks while it runs. */
+  /** One renewal at a time, shared by all requests that need one while it runs. */
   abstract renew(refusedToken: string): Promise<'renewed' | 'refused' | 'unreachable'>;
   /** Tries again in a while. */
   abstract renewSoon(): void;

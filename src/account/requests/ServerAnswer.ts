@@ -16,7 +16,7 @@ export interface Offline {
   readonly why: 'network' | 'timeout' | 'untrusted';
 }
 
-/** Nobody is there to hear of it: nothing is shown or stored. It may have reached the server all the same. */
+/** The account that asked has gone: nothing is shown or stored. The request may have reached the server all the same. */
 export interface Dropped {
   readonly kind: 'dropped';
   readonly why: 'accountChanged' | 'noSession' | 'cancelled';

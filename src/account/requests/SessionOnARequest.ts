@@ -2,7 +2,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { NamesTheBranch, panelCodeHeader } from './NamesTheBranch.ts';
 
-/** The session for whoever fetches an address by other means than the app's clients. Other servers get nothing. */
+/** The session for requests that don't go through the app's clients. Other servers get nothing. */
 export const SessionOnARequest = {
   /** At once, with the session token that was read last. */
   headersFor(

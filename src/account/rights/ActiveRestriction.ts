@@ -70,7 +70,7 @@ export class ActiveRestrictionStore {
 
   readonly current = new BehaviorSubject<ActiveRestriction | null>(null);
 
-  /** Whoever follows it hears only of real changes: the server repeats a restriction at every sync. */
+  /** It tells only of real changes: the server repeats a restriction at every sync. */
   update(restriction: ActiveRestriction | null): void {
     const next = restriction && !ActiveRestriction.hasExpired(restriction) ? restriction : null;
     if (encoded(next) !== this.encode()) this.current.next(next);

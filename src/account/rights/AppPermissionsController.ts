@@ -86,7 +86,7 @@ export class AppPermissionsController {
     if (this.startedWith) this.start(...this.startedWith);
   }
 
-  /** One question at a time. Whoever asks meanwhile shares the next one: the answer on its way may be too old. */
+  /** One question at a time. Callers that ask meanwhile share the next one: the answer on its way may be too old. */
   refresh(): Promise<void> {
     this.nextQuestion ??= this.asking.then(() => {
       this.nextQuestion = undefined;

@@ -111,7 +111,7 @@ export class AccountLocalDataSource {
     if (token) await store.setSecureStringValue('api_token', token);
     await store.setStringValue('display_name', displayName);
     await CustomerAccountScope.saveActiveRuntimeToScope(store, scopeId);
-    // After a sign-in, more is to be written before anybody looks.
+    // After a sign-in, more is to be written before the screens may read it.
     if (isAnother && !token) await accountCameBack(store);
   }
 

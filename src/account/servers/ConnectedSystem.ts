@@ -22,7 +22,7 @@ export const connectedSystemKey = 'connected_system';
 const notConnected: ConnectedSystem = { connected: false, name: '', features: new Set(), systems: [] };
 
 export const ConnectedSystem = {
-  /** Counts the changes of what is stored; whoever shows it reads it anew. */
+  /** Counts the changes of what is stored; the screens that show it read it anew. */
   changes: new BehaviorSubject(0),
 
   fromJson(value: unknown): ConnectedSystem {

@@ -14,7 +14,7 @@ export interface SaveServerProfileParams {
   socketUrl: string;
 }
 
-/** For us: the person is told in any case. Nobody waits for it. */
+/** For us: the person is told in any case. The caller doesn't wait for it. */
 export type ReportsAFailure = (error: unknown, source: string) => void;
 
 export class GetActiveServerUseCase implements BaseUseCaseNoParams<ServerProfileEntity | null> {

@@ -33,7 +33,7 @@ export interface AccountHooks {
   keepFixForLater(fix: MissedFix): Promise<unknown>;
 }
 
-/** Nobody waits for it. */
+/** The caller doesn't wait for it. */
 export function audit(hooks: AccountHooks, action: AuditedAction): void {
   void quietly(() => hooks.recordAction(action));
 }

@@ -16,7 +16,7 @@ export type SessionRenewalOutcome = 'renewed' | 'refused' | 'unreachable';
 
 const running = new InFlight<SessionRenewalOutcome>();
 
-/** The one door to a renewal: whoever comes while one runs gets its outcome. It never fails. */
+/** The one door to a renewal: a request that comes while one runs gets its outcome. It never fails. */
 export const SessionRenewal = {
   /** Counts the renewals that went well. */
   sessionsCameGood: new BehaviorSubject(0),

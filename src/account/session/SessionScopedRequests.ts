@@ -34,7 +34,7 @@ export interface ConnectActionDetails {
   panelCode?: string;
 }
 
-/** What the app asks the customer's server for while somebody is signed in, and what it reports to it. */
+/** The requests and reports to the customer's server that need the signed-in account's session. */
 export class SessionScopedRequests {
   protected readonly http: AxiosInstance;
   protected readonly store: SharedPrefsStorageService;
@@ -109,7 +109,7 @@ export class SessionScopedRequests {
     return false;
   }
 
-  /** What arrives after a change of account is nobody's any more, and counts as cancelled. */
+  /** An answer that arrives after a change of account counts as cancelled. */
   private ask<T>(
     path: string,
     requestedScope: JsonObject,
@@ -150,7 +150,7 @@ export class SessionScopedRequests {
     });
   }
 
-  /** Past the cache: another window may have renewed the session, or signed somebody in. */
+  /** Past the cache: another window may have renewed the session, or signed in. */
   protected async secret(key: string): Promise<string> {
     return (await this.store.getSecureStringValueFresh(key))?.trim() ?? '';
   }
@@ -184,7 +184,7 @@ export class SessionScopedRequests {
   }
 }
 
-/** Null when it says nowhere, or in a way that nobody can send later. */
+/** Null when it holds no position, or one that can't be kept to be sent later. */
 function missedFix(accountId: string, telemetry: JsonObject): MissedFix | null {
   const latitude = telemetry.lat ?? telemetry.latitude;
   const longitude = telemetry.lng ?? telemetry.longitude;

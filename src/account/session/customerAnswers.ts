@@ -42,7 +42,7 @@ export function sessionIsMissing(code: string): never {
 }
 
 /**
- * One kind of failure for everybody who asks the customer's server. The HTTP client's own error goes no further: it
+ * One kind of failure for all requests to the customer's server. The HTTP client's own error goes no further: it
  * holds the whole request, with its password or token.
  */
 export function customerFailure(error: unknown, malformedCode = 'malformed_response'): unknown {

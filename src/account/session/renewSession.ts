@@ -11,7 +11,7 @@ import { GoodRenewals } from './GoodRenewals.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
 import { keepRights, loadConfig } from './whatTheAccountMay.ts';
 
-/** Null when there is nobody whose session could be renewed. */
+/** Null when there is no session that could be renewed. */
 export async function renewSession(
   parts: AccountParts,
   refusedToken?: string,
@@ -49,7 +49,7 @@ async function renew(
     if (!GoodRenewals.refusalLooksLikeARace(scopeId)) await endSession(parts, account, scopeId);
     throw error;
   }
-  // Its owner has signed out, or in anew, while the server was answering: what it sent is nobody's.
+  // Its owner has signed out, or in anew, while the server was answering: its answer is for a session that is gone.
   if ((await sessions.refreshToken(scopeId)) !== sent) return isInForce() ? account : null;
 
   const renewed = AccountProfileModel.fromCustomerLogin(answer, { ...account, name: account.displayName });

@@ -30,7 +30,7 @@ export class AccountVisit implements WhichAccount {
     this.whole = whole ?? this;
   }
 
-  /** The same visit, for what ends with somebody else as well, such as the steps of one shell. */
+  /** The same visit, for what something else may end as well, such as the steps of one shell. */
   part(alsoEndsWith: Subscription): AccountVisit {
     const part = new AccountVisit(this, this.whole);
     this.things.add(part.things);

@@ -36,12 +36,12 @@ export function accountLeaves(
   return told;
 }
 
-/** Whoever comes next waits for this: a late `forget` would take what is theirs. */
+/** The next sign-in waits for this: a late `forget` would take what belongs to the new account. */
 export async function leavingsAreTold(): Promise<void> {
   while (beingTold.size > 0) await Promise.allSettled(beingTold);
 }
 
-/** Whoever is in force now has not left yet, even if it is the one who left last. */
+/** The account in force now has not left yet, even if it is the one that left last. */
 export function accountsHaveSettled(store: Store): void {
   goneAlready.delete(store);
 }

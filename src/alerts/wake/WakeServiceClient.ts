@@ -27,7 +27,7 @@ export class WakeServiceClient {
     return new AnsweredOnce(this.store);
   }
 
-  /** Hands each unanswered event to `raise`, and gives their number. Whoever comes meanwhile shares the run. */
+  /** Hands each unanswered event to `raise`, and gives their number. A call that comes meanwhile shares the run. */
   catchUp(raise: (alert: AppAlert) => void): Promise<number> {
     return catchingUp.share(CustomerAccountScope.databaseScopeId(this.store), async () => {
       const { answered } = this;

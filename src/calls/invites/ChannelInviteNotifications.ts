@@ -97,7 +97,7 @@ export class ChannelInviteNotifications {
     await write(store, { [keys.owner]: '', [keys.payload]: '', [keys.raisedAt]: '' });
   }
 
-  /** Writes the press down, so that it is not lost where nobody is there yet to act on it. */
+  /** Writes the press down, so that it is not lost when no page is open yet that could act on it. */
   async takePress(payload: string, actionId: string | null, store = prefs()): Promise<void> {
     if (!ChannelInviteNotifications.isOurs(payload)) return;
     const action = actionId?.trim() || 'invite-open';

@@ -3,7 +3,7 @@ import { parseInteger } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { ChannelInvitesService } from './ChannelInvitesService.ts';
 
-/** A press that nobody has acted on: the action, the invitation and the channel, with `|` between them. */
+/** A press that no page has acted on yet: the action, the invitation and the channel, with `|` between them. */
 export const pendingActionKey = 'channel_invite_pending_action';
 /** The channel of an invitation that was accepted by a press, until the app goes onto it. */
 export const pendingJoinKey = 'channel_invite_pending_join';

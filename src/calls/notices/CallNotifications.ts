@@ -22,7 +22,7 @@ export interface CallNoticePress {
 }
 
 const noticeId = 908171;
-/** A press that nobody has acted on: the action and the call's id, with `|` between them. */
+/** A press that no page has acted on yet: the action and the call's id, with `|` between them. */
 export const pendingPressKey = 'call_notice_pending_action';
 const retiredChannels = ['', '_v2', '_classic', ...callRingtoneChoices.map(({ id }) => `_${id}`)].map(
   (ending) => `corvane_incoming_calls${ending}`,
@@ -34,9 +34,9 @@ const trace = (text: string) => traceOnDevice('CorvaneRing', text);
 export class CallNotifications {
   static readonly instance = new CallNotifications();
 
-  /** Whoever takes a press up sets this back to null. */
+  /** Set back to null by the code that acts on the press. */
   readonly pressed = new BehaviorSubject<CallNoticePress | null>(null);
-  /** Somebody takes up what comes into `pressed`. */
+  /** Whether presses in `pressed` are acted on. */
   listening = false;
 
   private hasRetiredChannels = false;
@@ -49,7 +49,7 @@ export class CallNotifications {
   async showIncoming(call: CallState, store = prefs()): Promise<void> {
     this.retireChannels();
     startTheRing(store);
-    // Side by side, so that whoever takes the ring down a moment later takes all of it.
+    // Side by side, so that a ring which is taken down a moment later goes altogether.
     await Promise.all([LocalNotifications.show(noticeFor(call)), writeTheRingDown(store, call)]);
   }
 
@@ -81,7 +81,7 @@ export class CallNotifications {
     trace(`said a call from ${call?.peerName || 'somebody'} was missed`);
   }
 
-  /** The press that opened the app, or that was made while nobody here could hear it. It is given once. */
+  /** The press that opened the app, or that was made while nothing here listened for it. It is given once. */
   async pressedWhileAway(store = prefs()): Promise<CallNoticePress | null> {
     const launch = await LocalNotifications.takeLaunchPress(isOfACall);
     const onThePanel = await firstFrameOverKeyguardChannel.takePressed();

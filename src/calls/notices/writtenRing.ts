@@ -25,7 +25,7 @@ export function ringingRightNow(store: SharedPrefsStorageService): CallState | n
 export const hasARingOutlivedItsCall = (store: SharedPrefsStorageService): boolean =>
   Boolean(store.getStringValue(ringKey)?.trim()) && !ringingRightNow(store);
 
-/** Of a ring that nobody has taken down, however old. Empty when there is none. */
+/** Of a ring that has not been taken down, however old. Empty when there is none. */
 export const lastRingId = (store: SharedPrefsStorageService): string =>
   store.getStringValue(callIdKey)?.trim() || (ringingRightNow(store)?.callId ?? '');
 

@@ -56,7 +56,7 @@ export class MessageBloc {
     this.tell(isSent || !toMember.takeBack(message), { kind: 'SocketPrivateMessageSent' });
   }
 
-  /** Whoever has shown the newest message says so, and it is not shown again. */
+  /** A screen that has shown the newest message says so, and it is not shown again. */
   empty(): void {
     this.state.next({ kind: 'MessageEmptyState' });
   }

@@ -10,7 +10,7 @@ import { LiveEventGate, RecentKeys } from './LiveEventGate.ts';
 
 /**
  * Tells the app what the server changes for this account, each change once. Where something may have been missed it
- * asks for a refill instead: whoever shows the account's state then reads it anew.
+ * asks for a refill instead: the screens that show the account's state then read it anew.
  */
 export class LiveStateService {
   readonly changes: Observable<LiveStateChange>;
@@ -41,7 +41,7 @@ export class LiveStateService {
     return true;
   }
 
-  /** Asks everybody to read anew, as after a time without a connection. */
+  /** Asks all listeners to read anew, as after a time without a connection. */
   refillNeeded(reason: string): void {
     const event: LiveEvent = {
       name: 'live:resync-required',
@@ -102,7 +102,7 @@ function changeFor(event: LiveEvent): LiveStateChange {
   return { action, event, channelId: aboutNoChannel.includes(action) ? null : channelId };
 }
 
-/** Pictures are kept by everybody who showed them; a new one must take their place. */
+/** Pictures that were shown are kept; a new one must take their place. */
 function noteProfiles(event: LiveEvent): void {
   const operation = LiveEvent.operation(event);
   if (event.name === 'live:members-changed' && operation === 'avatar') {

@@ -56,7 +56,7 @@ export class PresenceHeartbeat {
     if (this.timer === undefined) await this.say(false);
   }
 
-  /** For whoever runs in the app's place while it is away. */
+  /** For the page that runs in the app's place while it is away. */
   static async sayAway(store: SharedPrefsStorageService): Promise<void> {
     await quietly(() => report(store, { on_screen: false }));
   }

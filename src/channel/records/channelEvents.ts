@@ -29,6 +29,6 @@ export interface WhisperStatusEvent extends OnTheChannel {
 export interface PttReactionEvent {
   /** Its id, as it was sent. */
   readonly reaction: string;
-  /** Whose it is; empty when nobody knows. */
+  /** Whose it is; empty when that is unknown. */
   readonly name: string;
 }

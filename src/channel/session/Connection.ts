@@ -35,7 +35,7 @@ export class Connection extends SessionPart {
     return attempt;
   }
 
-  /** Drops the connection, and the attempt to make one. The service is not told; nobody here hears of it either. */
+  /** Drops the connection, and the attempt to make one. Neither the service nor the listeners here are told. */
   drop(): void {
     this.generation += 1;
     this.inFlight = null;
@@ -67,7 +67,7 @@ export class Connection extends SessionPart {
   private tearDown(): void {
     const { socket } = this.state;
     this.state.socket = null;
-    // Its listeners first: this is no loss that anybody has to mend.
+    // Its listeners first: this is no loss that has to be mended.
     socket?.off();
     socket?.disconnect();
   }

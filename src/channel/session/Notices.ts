@@ -40,7 +40,7 @@ export class Notices extends SessionPart {
     this.session.events.guardrailNotice.next({ text, quality });
   }
 
-  /** Nobody waits for it. */
+  /** The caller doesn't wait for it. */
   recordAuditAction(action: ChannelAction): void {
     void quietly(() => this.session.hooks.recordAction(action));
   }

@@ -67,7 +67,7 @@ export class Recovery extends SessionPart {
     this.rejoinAttempt = 0;
   }
 
-  /** From now on somebody looks every ten seconds whether the session still stands. */
+  /** From now on it is checked every ten seconds whether the session still stands. */
   startRecoveryWatchdog(): void {
     this.watchdog ??= setInterval(() => this.lookAfterTheSession(), 10 * seconds);
   }
@@ -78,7 +78,7 @@ export class Recovery extends SessionPart {
     this.missingSince = null;
   }
 
-  /** It should be there and isn't. Somebody looks after it from now on. */
+  /** It should be there and isn't. From now on it is looked after. */
   missSession(): void {
     this.state.reconnecting = true;
     this.missingSince ??= Date.now();
@@ -100,7 +100,7 @@ export class Recovery extends SessionPart {
     session.events.soundLost.next();
   }
 
-  /** The connection broke without anybody here having closed it. */
+  /** The connection broke, and was not closed from here. */
   handleUnexpectedDisconnect(reasonCode = 'socket_disconnected'): void {
     const { state, session } = this;
     const { hasActiveJoinSession: has_session, currentRoom: room } = state;

@@ -8,7 +8,7 @@ const waitsFor = 10_000;
 type Payload = Readonly<Record<string, unknown>>;
 
 interface Acknowledgement {
-  /** Handed the answer whenever it comes, also when nobody waits for it any more. */
+  /** Handed the answer whenever it comes, also when the request has been given up. */
   take?: ((answer: unknown) => void) | undefined;
   /** An acknowledgement that says nothing counts as none. */
   mustSaySomething?: boolean;

@@ -77,7 +77,7 @@ export class Roster extends SessionPart {
     return PttFloorControlState.payloadMatchesRoom(payload, this.state.roomName);
   }
 
-  /** A floor state without its holder's name gets it from wherever somebody knows it. */
+  /** A floor state without its holder's name gets it from wherever it is known. */
   namedFromRoster(floor: PttFloorControlState, payload: unknown): PttFloorControlState {
     const json = readObject(payload);
     if (floor.name?.trim() || !json) return floor;

@@ -24,7 +24,7 @@ export interface PeerLinkReport {
   readonly name: string;
 }
 
-/** Everything that a session tells. Once it is closed, what still comes is heard by nobody. */
+/** Everything that a session tells. Once it is closed, what still comes reaches no listener. */
 export class SessionEvents {
   /** The channel was joined, or joined again after a break. */
   readonly joinedRoom = new Subject<void>();

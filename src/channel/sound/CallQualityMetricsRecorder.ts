@@ -22,7 +22,7 @@ export class CallQualityMetricsRecorder {
     this.iceFailures += 1;
   }
 
-  /** Nobody measures round trips here: the link's own reading knows them. */
+  /** Round trips are not measured here: the link's own reading knows them. */
   snapshot({
     recentReconnects,
   }: Pick<ClientOperationDiagnostics, 'recentReconnects'>): CallQualityMetricsSnapshot {

@@ -121,7 +121,7 @@ export class Microphone extends SessionPart {
     if (stopLocalStream) this.closeMicrophone();
   }
 
-  /** Whoever needs them makes both anew. */
+  /** Both are made anew when they are needed. */
   dropCapture(): void {
     this.closeProducer();
     this.closeMicrophone();

@@ -11,7 +11,7 @@ const attempts = 6;
 
 /** The others' voices: fetches each one, plays it, and lets it go. */
 export class RemoteSpeakers extends SessionPart {
-  /** The voices that are being fetched. Whoever finds another mark than their own is not wanted any more. */
+  /** The voices that are being fetched. A fetch that finds another mark than its own is not wanted any more. */
   private readonly fetching = new Map<string, symbol>();
 
   /** Goes on trying for as long as the voice is there. */
@@ -90,7 +90,7 @@ export class RemoteSpeakers extends SessionPart {
       const pause = this.state.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt;
       if (pause + delay > 0) await new Promise((resolve) => setTimeout(resolve, pause + delay));
       if (!isWanted()) return;
-      // Between two sessions there is nobody to ask, which is no fault of the connection.
+      // Between two sessions there is no service to ask, which is no fault of the connection.
       if (!this.state.recvTransport) continue;
       const answer = await this.requestConsumer(producerId);
       if (!isWanted()) return;

@@ -1,6 +1,6 @@
 /**
- * Does a job once for everybody who asks for it while it runs. After the sound of a channel was closed, what began
- * before that serves nobody any more, and the job is begun anew.
+ * Does a job once for all callers that ask for it while it runs. After the sound of a channel was closed, what began
+ * before that is of no use any more, and the job is begun anew.
  */
 export class SingleFlight {
   private running: { readonly generation: number; readonly job: Promise<void> } | null = null;

@@ -18,7 +18,7 @@ export interface CheckStep {
 }
 
 export interface ConnectionReport {
-  /** Null when the phone has none, undefined where nobody can tell. */
+  /** Null when the phone has none, undefined where that can't be known. */
   readonly proxy: string | null | undefined;
   readonly network: string | null;
   readonly steps: readonly CheckStep[];

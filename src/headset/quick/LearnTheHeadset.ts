@@ -30,7 +30,7 @@ const leeway = 200;
 export class LearnTheHeadset {
   /** Counts up. */
   readonly changes = new BehaviorSubject(0);
-  /** Its name, as soon as somebody knows it. */
+  /** Its name, as soon as it is known. */
   headset: string | null = null;
   /** It stays through the pause that follows it. */
   step: GestureStep | null = null;

@@ -13,7 +13,7 @@ export const appLinks: Observable<string> = merge(
   filter((link) => link !== null),
 );
 
-/** Whether an app of the phone took the address. A browser can't tell which addresses anybody takes. */
+/** Whether an app of the phone took the address. A browser can't tell which addresses an app takes. */
 export async function openInAnotherApp(address: string): Promise<boolean> {
   return (await hostLink.call(name, 'openInAnotherApp', { address })) === true;
 }

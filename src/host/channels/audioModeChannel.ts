@@ -90,7 +90,7 @@ export const audioModeChannel = {
     return readText(await hostLink.call(name, 'inputIdFor', { which }));
   },
 
-  /** Whether a Bluetooth headset is ready to carry a voice; null when nobody knows. */
+  /** Whether a Bluetooth headset is ready to carry a voice; null when that is unknown. */
   async voiceLinkUp(): Promise<boolean | null> {
     return readBool(await hostLink.call(name, 'voiceLinkUp'));
   },

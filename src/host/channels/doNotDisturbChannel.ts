@@ -4,7 +4,7 @@ const name = 'com.quenlo.corvane/do_not_disturb';
 
 /** The phone's Do Not Disturb, as it bears on one notification channel. A browser knows nothing of it. */
 export const doNotDisturbChannel = {
-  /** Undefined where nobody answers. */
+  /** Undefined where there is no answer. */
   state: (channel: string): Promise<unknown> => hostLink.call(name, 'state', { channel }),
 
   openDoNotDisturb: async (): Promise<boolean> => (await hostLink.call(name, 'openDoNotDisturb')) === true,

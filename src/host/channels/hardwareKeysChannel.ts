@@ -47,7 +47,7 @@ export const hardwareKeysChannel = {
 
 function readKeyEvent(event: unknown): HwKeyEvent | null {
   const key = readObject(event);
-  // 0 for down, 1 for up; of anything else nobody could tell when it ends.
+  // 0 for down, 1 for up; of anything else it would be unknown when it ends.
   if (!key || (key.action !== 0 && key.action !== 1)) return null;
   const text = (field: string) => readText(key[field])?.trim() ?? '';
   return {

@@ -4,7 +4,7 @@ const outcomes = ['connected', 'failed', 'timeout'] as const;
 export type PortProbe = (typeof outcomes)[number];
 
 export const portProbeChannel = {
-  /** Whether a plain TCP connection opens. Undefined where nobody can try, as in a browser. */
+  /** Whether a plain TCP connection opens. Undefined where it can't be tried, as in a browser. */
   async connect(host: string, port: number, timeoutMs: number): Promise<PortProbe | undefined> {
     const answer = await hostLink.call(
       'corvane/port_probe',

@@ -26,7 +26,7 @@ export const pushChannel = {
     await hostLink.call(name, 'deleteToken');
   },
 
-  /** The data of each push. One that nobody listens for is the host's to deal with. */
+  /** The data of each push. One that the app doesn't listen for is the host's to deal with. */
   arrivals: arrivals.asObservable(),
   newTokens: newTokens.asObservable(),
 };

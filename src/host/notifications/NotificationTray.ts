@@ -16,7 +16,7 @@ export interface NotificationTray {
   show(notification: LocalNotification): Promise<boolean>;
   cancel(id: number): Promise<void>;
   showing(): Promise<ShownNotification[]>;
-  /** A press that comes while nobody listens is kept for `takeKeptPress`. */
+  /** A press that comes while nothing listens is kept for `takeKeptPress`. */
   readonly presses: Observable<NotificationPress>;
   takeKeptPress(): Promise<NotificationPress | null>;
 }

@@ -15,7 +15,7 @@ export class BrowserSpeech implements TextToSpeech {
   private voices = new Map<string, SpeechSynthesisVoice>();
   private started: Promise<void> | undefined;
   private stops = 0;
-  /** A browser tells nothing more of an utterance that nobody holds. */
+  /** A browser tells nothing more of an utterance that the page holds no reference to. */
   private readonly underWay = new Set<SpeechSynthesisUtterance>();
 
   async setUp(settings: { volume: number; pitch: number }): Promise<void> {

@@ -120,7 +120,7 @@ export class PrivateConversationList {
     return true;
   }
 
-  /** A request under way is shared with whoever asks meanwhile, and its answer is too old. */
+  /** A request under way is shared by all that ask meanwhile, and its answer is too old. */
   private async loadAfterAChange(): Promise<void> {
     this.changes++;
     await this.asking;

@@ -69,7 +69,7 @@ export async function cutOutSquare(
   return canvas.convertToBlob({ type: 'image/png' }).catch(() => null);
 }
 
-/** Upright. Whoever takes it closes it. */
+/** Upright. The caller closes it. */
 export function decodePicture(bytes: Blob): Promise<ImageBitmap | null> {
   return createImageBitmap(bytes).catch(() => null);
 }

@@ -5,7 +5,7 @@ export type VideoHere = 'no' | 'coming' | 'yes';
 
 export interface VideoState {
   readonly here: VideoHere;
-  /** In bytes, like the total, which is 0 when nobody announced one. */
+  /** In bytes, like the total, which is 0 when none was announced. */
   readonly got: number;
   readonly total: number;
   /** The last download failed; one that was stopped did not. */

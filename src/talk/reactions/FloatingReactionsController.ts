@@ -5,7 +5,7 @@ import type { PttReaction } from '../../channel/pttReactions.ts';
 export interface ReactionFlight {
   readonly key: string;
   readonly reaction: PttReaction;
-  /** Empty when nobody knows who sent it. */
+  /** Empty when the sender is unknown. */
   readonly from: string;
   /** Counts from 1, and decides its path. */
   readonly seq: number;

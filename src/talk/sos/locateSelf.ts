@@ -9,7 +9,7 @@ interface Locating {
   readonly map?: Pick<MapBloc, 'sendUserLocation'>;
 }
 
-/** Tells the channel where somebody who calls for help is. Null when nobody knows. */
+/** Tells the channel where somebody who calls for help is. Null when that is unknown. */
 export async function locateSelf({ isWanted, map = getIt.get(MapBloc) }: Locating): Promise<Position | null> {
   // Not against the clock: somebody in trouble may be slow to answer, and must still be found.
   if (!(await askToReadPosition()) || !isWanted()) return null;

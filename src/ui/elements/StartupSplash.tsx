@@ -1,7 +1,7 @@
 import { AppLoadingIndicator } from './AppLoadingIndicator.tsx';
 import styles from './StartupSplash.module.css';
 
-/** One picture from the app's first line to its first page, whoever is at work. It does without the app's texts. */
+/** One picture from the app's first line to its first page. It does without the app's texts. */
 export function StartupSplash({ slow = false }: { slow?: boolean }) {
   return (
     <main className={styles.splash}>

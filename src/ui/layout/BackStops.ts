@@ -25,7 +25,7 @@ export const BackStops = {
   /** The frame's turn comes when no page lies over it. A press that it doesn't take leaves the app. */
   addForTheFrame: (stop: BackStop): (() => void) => addTo(ofTheFrame, stop),
 
-  /** Offers one back press, to the newest first. True when somebody took it. */
+  /** Offers one back press, to the newest first. True when one took it. */
   offer: (): boolean => dismissTopModal() || offerTo(stops),
 
   offerToTheFrame: (): boolean => offerTo(ofTheFrame),

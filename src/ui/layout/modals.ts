@@ -10,7 +10,7 @@ export interface ModalOptions {
   label?: string;
   /** False for a modal that only the app itself takes away: no Escape, back press, swipe or tap outside. */
   dismissible?: boolean;
-  /** Names the modal for whoever watches what lies over a page. */
+  /** Names the modal for the code that watches what lies over a page. */
   routeName?: string;
 }
 

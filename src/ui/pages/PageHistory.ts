@@ -113,7 +113,7 @@ export class PageHistory {
     }
     const isSameAddress = key === this.address.entry.key && location.href === this.address.url;
     this.wentForward = idx > this.at;
-    // An entry without a record is somebody else's.
+    // An entry without a record is not ours.
     if (!history.state || this.isLent) return false;
     if (this.wentForward) return isSameAddress;
 

@@ -69,7 +69,7 @@ export const Pages = {
     setOpenPages(openPages.value.slice(-1));
   },
 
-  /** For whoever makes the router. */
+  /** Called where the router is made. */
   follow(router: DataRouter, options: FollowOptions = {}): void {
     const { standsAlone, slides, wentForward, stepBack = () => router.navigate(-1) } = options;
     followed = { router, stepBack };

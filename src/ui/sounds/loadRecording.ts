@@ -11,7 +11,7 @@ const loaded = new Map<string, Promise<AudioBuffer>>();
 export function loadRecording(asset: string): Promise<AudioBuffer> {
   const recording = loaded.get(asset) ?? load(asset);
   loaded.set(asset, recording);
-  // Whoever wants it next tries again.
+  // The next call tries again.
   recording.catch(() => loaded.delete(asset));
   return recording;
 }

@@ -153,7 +153,7 @@ export class AppNotifications {
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
   }
 
-  /** Toasts raised while nobody draws them are dropped. Returns how the host takes its leave. */
+  /** Toasts raised while no host draws them are dropped. Returns how the host takes its leave. */
   hostIsPresent(): () => void {
     this.hosts++;
     return () => void this.hosts--;
