@@ -85,7 +85,8 @@ export class AccountRepository {
     const { store, accounts, servers, hooks } = this.parts;
     const scopeId = CustomerAccountScope.scopeId(id, serverId);
     const isInForce = scopeId === CustomerAccountScope.activeScopeId(store);
-    const own = (key: string) => (isInForce ? key : CustomerAccountScope.scopedKey(key, scopeId));
+    const own = <Key extends string>(key: Key) =>
+      isInForce ? key : CustomerAccountScope.scopedKey(key, scopeId);
     const removed = {
       token: (await store.getSecureStringValueFresh(own('api_token'))) ?? '',
       panelCode: store.getStringValue(own('active_customer_panel_code')) ?? '',

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { memoryPrefs, type StoredInTest, storeAll } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../storage/withLock.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
@@ -31,12 +31,9 @@ function listOf(...accounts: unknown[]): string {
   return JSON.stringify(accounts);
 }
 
-async function storeWith(values: Record<string, string | boolean>): Promise<SharedPrefsStorageService> {
+async function storeWith(values: StoredInTest): Promise<SharedPrefsStorageService> {
   const store = await memoryPrefs();
-  for (const [key, value] of Object.entries({ ...signedIn, ...values })) {
-    if (typeof value === 'boolean') await store.setBoolValue(key, value);
-    else await store.setStringValue(key, value);
-  }
+  await storeAll(store, { ...signedIn, ...values });
   return store;
 }
 

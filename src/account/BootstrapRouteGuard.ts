@@ -1,6 +1,7 @@
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { GuestVisit } from './guests/GuestVisit.ts';
 import { SessionState } from './SessionState.ts';
@@ -110,11 +111,12 @@ export const BootstrapRouteGuard = {
   clearActiveBootstrap: (store: Store): Promise<void> =>
     CustomerAccountScope.oneChangeAtATime(store, async () => {
       if (CustomerAccountScope.activeAccountId(store)) await CustomerAccountScope.putActiveAccountAway(store);
-      await Promise.all([...activeBootstrapKeys, 'active_account_id'].map((key) => store.removeKey(key)));
+      await Promise.all(activeBootstrapKeys.map((key) => store.removeKey(key)));
     }),
 };
 
-const activeBootstrapKeys = [
+const activeBootstrapKeys: readonly PlainKey[] = [
+  'active_account_id',
   'active_server_id',
   'active_base_url',
   'active_socket_url',
@@ -127,7 +129,7 @@ function authMode(store: Store): string {
   return store.getStringValue('auth_mode')?.trim() ?? '';
 }
 
-function timeLeft(store: Store, key: string): number {
+function timeLeft(store: Store, key: PlainKey): number {
   return (parseIsoDate(store.getStringValue(key) ?? '')?.getTime() ?? never) - Date.now();
 }
 

@@ -12,8 +12,7 @@ it("keeps the next account's texts out of the copies of the one before", async (
     store.setStringValue('my_bio', 'On call'),
   ]);
   await keeping;
-  expect(['display_name', 'my_bio'].map((key) => store.getStringValue(`${key}::harbour::ada`))).toEqual([
-    'Ada',
-    'Ships first',
-  ]);
+  expect(
+    (['display_name', 'my_bio'] as const).map((key) => store.getStringValue(`${key}::harbour::ada`)),
+  ).toEqual(['Ada', 'Ships first']);
 });

@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey, SecretKey } from '../storage/StoredKey.ts';
 import { inTurn, withLock } from '../storage/withLock.ts';
 import { GuestVisit } from './guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from './rights/ActiveRestriction.ts';
@@ -11,7 +12,7 @@ import { accountLeaves, accountsHaveSettled, leavingsAreTold } from './visit/acc
 
 type Store = SharedPrefsStorageService;
 
-const secretKeys = [
+const secretKeys: readonly SecretKey[] = [
   'api_token',
   'api_refresh_token',
   'api_token_expires_at',
@@ -19,7 +20,7 @@ const secretKeys = [
   'rtc_admission_token',
   'rtc_admission_expires_at',
 ];
-const textKeys = [
+const textKeys: readonly PlainKey[] = [
   'customer_bootstrap_config',
   'customer_bootstrap_config_cached_at',
   'display_name',
@@ -36,10 +37,15 @@ const textKeys = [
   'api_session_expires_at',
   'password_from',
 ];
-const flagKeys = ['api_session_present', 'api_refresh_session_present'];
-const uploadLimitKey = 'upload_limit_mb';
+const flagKeys: readonly PlainKey[] = ['api_session_present', 'api_refresh_session_present'];
+const uploadLimitKey: PlainKey = 'upload_limit_mb';
 /** They don't say whose they are. */
-const channelKeys = ['room_name', 'socket_id', 'customer_channel_cache', 'approved_map_tile_url_template'];
+const channelKeys: readonly PlainKey[] = [
+  'room_name',
+  'socket_id',
+  'customer_channel_cache',
+  'approved_map_tile_url_template',
+];
 const activeAccountKey = 'active_account_id';
 
 /**
@@ -49,14 +55,14 @@ const activeAccountKey = 'active_account_id';
  */
 export const CustomerAccountScope = {
   /** Another account is in force: the plain texts that read differently now. */
-  restored: new Subject<ReadonlySet<string>>(),
+  restored: new Subject<ReadonlySet<PlainKey>>(),
 
   defaultServerId: (): string => `endpoint-profile-${AppEndpointRegistry.resolveCurrent().name}`,
 
   activeServerId: (store: Store): string =>
     store.getStringValue('active_server_id')?.trim() || CustomerAccountScope.defaultServerId(),
 
-  activeAccountKeyForServer: (serverId: string): string => `${activeAccountKey}::${normalize(serverId)}`,
+  activeAccountKeyForServer: (serverId: string): PlainKey => `${activeAccountKey}::${normalize(serverId)}`,
 
   activeAccountIdForServer: (store: Store, serverId: string): string | null =>
     CustomerAccountScope.ownActiveAccountId(store, serverId) ??
@@ -82,7 +88,7 @@ export const CustomerAccountScope = {
 
   scopeId: (accountId: string, serverId: string): string => `${normalize(serverId)}::${normalize(accountId)}`,
 
-  scopedKey: (key: string, scopeId: string): string => `${key}::${scopeId}`,
+  scopedKey: <Key extends string>(key: Key, scopeId: string): `${Key}::${string}` => `${key}::${scopeId}`,
 
   activeScopeId(store: Store): string | null {
     const accountId = CustomerAccountScope.activeAccountId(store);
@@ -106,7 +112,7 @@ export const CustomerAccountScope = {
   databaseScopeId: (store: Store | null): string =>
     (store && CustomerAccountScope.activeScopeId(store)) ?? 'legacy_single_account',
 
-  async writeForActiveAccount(store: Store, key: string, value: string | null): Promise<void> {
+  async writeForActiveAccount(store: Store, key: PlainKey, value: string | null): Promise<void> {
     await putText(store, key, value);
     await CustomerAccountScope.keepActiveAccountInStep(store, [key]);
   },
@@ -118,7 +124,7 @@ export const CustomerAccountScope = {
     if (scopeId) await putLimit(store, CustomerAccountScope.scopedKey(uploadLimitKey, scopeId), megabytes);
   },
 
-  async keepActiveAccountInStep(store: Store, keys: readonly string[]): Promise<void> {
+  async keepActiveAccountInStep(store: Store, keys: readonly PlainKey[]): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
     if (!scopeId) return;
     // In one go: a moment later the plain keys may be another account's.
@@ -214,7 +220,7 @@ export const CustomerAccountScope = {
   },
 };
 
-type Place = (key: string) => string;
+type Place = <Key extends string>(key: Key) => Key | `${Key}::${string}`;
 
 const plain: Place = (key) => key;
 
@@ -247,11 +253,11 @@ async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place 
   ]);
 }
 
-function putText(store: Store, key: string, value: string | null): Promise<void> {
+function putText(store: Store, key: PlainKey, value: string | null): Promise<void> {
   return value === null ? store.removeKey(key) : store.setStringValue(key, value);
 }
 
-function putLimit(store: Store, key: string, value: number): Promise<void> {
+function putLimit(store: Store, key: PlainKey, value: number): Promise<void> {
   return value < 1 ? store.removeKey(key) : store.setIntValue(key, value);
 }
 
@@ -259,11 +265,11 @@ function removeSecrets(store: Store, place: Place): Promise<unknown> {
   return Promise.all(secretKeys.map((key) => store.removeSecureKey(place(key))));
 }
 
-function removeKeys(store: Store, keys: readonly string[]): Promise<unknown> {
+function removeKeys(store: Store, keys: readonly PlainKey[]): Promise<unknown> {
   return Promise.all(keys.map((key) => store.removeKey(key)));
 }
 
-function tellWhatChanged(store: Store, changed: ReadonlySet<string>): void {
+function tellWhatChanged(store: Store, changed: ReadonlySet<PlainKey>): void {
   showRestriction(store);
   if (changed.has(connectedSystemKey)) ConnectedSystem.changes.next(ConnectedSystem.changes.value + 1);
   CustomerAccountScope.restored.next(changed);

@@ -45,7 +45,10 @@ it('goes on as whoever came in elsewhere, and leaves alone what is stored of the
   expect(AppPermissions.changes.value).toBe(permissions + 1);
   expect(GuestVisit.isLive).toBe(false);
   await there.reload();
-  expect(['my_bio', 'my_role'].map((key) => there.getStringValue(key))).toEqual(['On call', 'Medic']);
+  expect((['my_bio', 'my_role'] as const).map((key) => there.getStringValue(key))).toEqual([
+    'On call',
+    'Medic',
+  ]);
 
   // What this window does itself is no news to it.
   await here.setStringValue('active_account_id', 'ada');

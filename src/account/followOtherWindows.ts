@@ -1,5 +1,6 @@
 import { debounceTime, filter, map, merge, type Subscription, tap } from 'rxjs';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
@@ -12,9 +13,14 @@ import { beginVisitWithinAChange } from './visit/beginVisit.ts';
 
 type Store = SharedPrefsStorageService;
 
-const keysOfWhoIsIn = ['active_server_id', 'active_account_id', 'is_user_login', 'auth_mode'];
+const keysOfWhoIsIn: readonly PlainKey[] = [
+  'active_server_id',
+  'active_account_id',
+  'is_user_login',
+  'auth_mode',
+];
 /** They matter only while the account in force is kept waiting here. */
-const keysOfWhoMayEnter = ['api_session_present', 'active_bootstrap_trust_expires_at'];
+const keysOfWhoMayEnter: readonly PlainKey[] = ['api_session_present', 'active_bootstrap_trust_expires_at'];
 /** One account leaves and the next one comes in many small writes. */
 const settlesWithin = 500;
 

@@ -1,6 +1,7 @@
 import { NetworkInfoBloc } from '../network/NetworkInfoBloc.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 import { ChannelListRepository } from './channels/ChannelListRepository.ts';
 import { ChannelsLocalDataSource } from './channels/ChannelsLocalDataSource.ts';
@@ -13,7 +14,7 @@ import { SessionKeeper } from './session/SessionKeeper.ts';
 import type { SubjectStart } from './visit/SubjectStart.ts';
 
 /** Of these texts, each account of the device has a copy of its own. */
-const copiedForTheAccount = [
+const copiedForTheAccount: readonly PlainKey[] = [
   'app_permissions',
   'connected_system',
   'active_restriction',

@@ -2,6 +2,7 @@ import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 
 const systemMessagesKey = 'said_once_system_messages';
 const mostSystemMessages = 100;
@@ -44,11 +45,11 @@ export class SaidOnce {
     return (this.store.getStringValue(this.own(systemMessagesKey)) ?? '').split(',').filter(Boolean);
   }
 
-  private keyFor(scope: ChatScope, peer: number): string {
+  private keyFor(scope: ChatScope, peer: number): PlainKey {
     return this.own(peer === 0 ? `said_once_${scope}` : `said_once_${scope}_${peer}`);
   }
 
-  private own(key: string): string {
+  private own(key: PlainKey): PlainKey {
     return CustomerAccountScope.scopedKey(key, CustomerAccountScope.databaseScopeId(this.store));
   }
 }

@@ -1,6 +1,7 @@
 import { Subject, Subscription } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { memoryBackends, memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { calls } from './start.ts';
 
@@ -13,7 +14,7 @@ it('falls silent when the sound is switched off in another window', async () => 
   vi.spyOn(AudioPlayerHelper, 'stopCallRingback').mockImplementation(() => void silenced.push('ringback'));
   await calls.atStart?.soundsTurnedOffElsewhere?.({ store, running: new Subscription(), attempt: vi.fn() });
 
-  const change = async (key: string, isOn: boolean) => {
+  const change = async (key: PlainKey, isOn: boolean) => {
     await store.setBoolValue(key, isOn);
     elsewhere.next(key);
   };

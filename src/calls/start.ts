@@ -14,7 +14,7 @@ export const calls: SubjectStart = {
   atStart: {
     ongoingCall: () => OngoingCall.instance.startListening(),
     soundsTurnedOffElsewhere({ running, store }) {
-      for (const key of ['sounds', 'sound_incoming_call', 'sound_call_ringback'])
+      for (const key of ['sounds', 'sound_incoming_call', 'sound_call_ringback'] as const)
         running.add(
           store
             .follow(key, () => store.getBoolValue(key, true))

@@ -22,7 +22,9 @@ async function asking(
   answer: (channel: string) => RtcAdmissionResponseModel | Promise<RtcAdmissionResponseModel>,
 ) {
   const store = await memoryPrefs();
-  const keys = ['token', 'channel_id', 'signaling_url', 'expires_at'].map((key) => `rtc_admission_${key}`);
+  const keys = (['token', 'channel_id', 'signaling_url', 'expires_at'] as const).map(
+    (key) => `rtc_admission_${key}` as const,
+  );
   for (const key of keys) await store.setSecureStringValue(key, 'old');
   const remote = {
     requestRtcAdmission: vi.fn(async (channel: string) => answer(channel)),

@@ -2,6 +2,7 @@ import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAu
 import type { AccountLeaving } from '../account/visit/AccountLeaving.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { SecretKey } from '../storage/StoredKey.ts';
 import type { SocketRepository } from './SocketRepository.ts';
 import { SocketService } from './SocketService.ts';
 import { refuse, trustedSignalingUrl } from './session/Admission.ts';
@@ -48,12 +49,12 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     }
     const url = trustedSignalingUrl(this.store, signalingUrl) ?? refuse('invalid_rtc_admission');
     // In memory they are kept in any case: a full disk keeps nobody off a channel.
-    const keep = (key: string, value: string) =>
-      quietly(() => this.store.setSecureStringValue(`rtc_admission_${key}`, value));
-    await keep('token', admissionToken);
-    await keep('channel_id', channel);
-    await keep('signaling_url', url);
-    if (expiresAt) await keep('expires_at', expiresAt.toISOString());
+    const keep = (key: SecretKey, value: string) =>
+      quietly(() => this.store.setSecureStringValue(key, value));
+    await keep('rtc_admission_token', admissionToken);
+    await keep('rtc_admission_channel_id', channel);
+    await keep('rtc_admission_signaling_url', url);
+    if (expiresAt) await keep('rtc_admission_expires_at', expiresAt.toISOString());
     this.session.admission.wasJustGranted(admissionToken);
   }
 }

@@ -3,6 +3,7 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { type ConversationId, keyIdOf } from '../messages/ConversationId.ts';
 import { quietly } from '../network/quietly.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 
 /** For each conversation, the highest message id that the person has had on screen. It only rises. */
 export const ChatOpenedUpTo = {
@@ -16,7 +17,7 @@ export const ChatOpenedUpTo = {
   },
 };
 
-function keyFor({ scopeId }: AccountVisit, conversation: ConversationId): string {
-  const key = `chat_opened_up_to_${conversation.scope}_${keyIdOf(conversation)}`;
+function keyFor({ scopeId }: AccountVisit, conversation: ConversationId): PlainKey {
+  const key: PlainKey = `chat_opened_up_to_${conversation.scope}_${keyIdOf(conversation)}`;
   return CustomerAccountScope.scopedKey(key, scopeId);
 }

@@ -13,7 +13,7 @@ export const sosKey = chosenKey('sos_hotkey');
 
 export type ChosenKey = ReturnType<typeof chosenKey>;
 
-function chosenKey(stored: string) {
+function chosenKey(stored: 'hotkey' | 'sos_hotkey') {
   function chosen(store: Store): number | null {
     const code = store.getIntValue(`${stored}_code`, -1);
     return store.getBoolValue(`${stored}_enabled`) && code >= 0 ? code : null;

@@ -2,6 +2,7 @@ import { askTheServer } from '../account/requests/askTheServer.ts';
 import { bodyOfSuccess } from '../account/requests/ServerAnswer.ts';
 import { readObject } from '../host/readers.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { MapPositions } from './MapPositions.ts';
 
 /** The map is turned off for this account. */
@@ -48,7 +49,7 @@ export class CustomerMapService {
     return positions;
   }
 
-  private stored(key: string): string {
+  private stored(key: PlainKey): string {
     return this.store.getStringValue(key)?.trim() ?? '';
   }
 }

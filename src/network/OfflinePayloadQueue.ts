@@ -1,5 +1,6 @@
 import { readObject } from '../host/readers.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { withLock } from '../storage/withLock.ts';
 import { Cli001SensitiveDataGuard } from './Cli001SensitiveDataGuard.ts';
 import { type OfflinePayloadKind, OfflinePayloadQueueItem } from './OfflinePayloadQueueItem.ts';
@@ -10,7 +11,7 @@ export interface OfflinePayloadQueueOptions {
   /** Names the account whose list it is. */
   scopeId: (store: SharedPrefsStorageService) => string;
   /** For an owner that keeps a list of its own. */
-  storageKey?: string;
+  storageKey?: PlainKey;
 }
 
 export interface NewOfflinePayload {
@@ -100,16 +101,18 @@ export class OfflinePayloadQueue {
     );
   }
 
-  private inTurn<T>(work: (key: string) => Promise<T>): Promise<T> {
+  private inTurn<T>(work: (key: PlainKey) => Promise<T>): Promise<T> {
     const { storageKey, scopeId } = this.options;
-    const key = storageKey?.trim() ? storageKey : `customer_offline_payload_queue_v1::${scopeId(this.store)}`;
+    const key: PlainKey = storageKey?.trim()
+      ? storageKey
+      : `customer_offline_payload_queue_v1::${scopeId(this.store)}`;
     return withLock(key, async () => {
       await this.store.reload();
       return work(key);
     });
   }
 
-  private read(key: string): OfflinePayloadQueueItem[] {
+  private read(key: PlainKey): OfflinePayloadQueueItem[] {
     const ids = new Set<string>();
     return this.store.getStringListValue(key).flatMap((text) => {
       const item = readItem(text);
@@ -120,7 +123,7 @@ export class OfflinePayloadQueue {
     });
   }
 
-  private write(key: string, items: readonly OfflinePayloadQueueItem[]): Promise<void> {
+  private write(key: PlainKey, items: readonly OfflinePayloadQueueItem[]): Promise<void> {
     return this.store.setStringList(
       key,
       items.map((item) => JSON.stringify(OfflinePayloadQueueItem.toJson(item))),

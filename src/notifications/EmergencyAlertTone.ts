@@ -3,13 +3,14 @@ import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService as Store } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { emergencyAlertSound } from './noticeChannels.ts';
 
 const heardFor = 120_000;
 const toneTakes = 3_500;
 
-const keyOf = (id: number) => `emergency_alert_notice_${id}`;
+const keyOf = (id: number): PlainKey => `emergency_alert_notice_${id}`;
 
 /** The tone before an emergency alert is read aloud. It is left out where the alert's notification has just sounded. */
 export const EmergencyAlertTone = {

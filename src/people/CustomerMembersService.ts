@@ -9,6 +9,7 @@ import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
@@ -77,7 +78,7 @@ export class CustomerMembersService {
 
   /** The id stays stored when the channel is left. */
   private channel(): JsonObject {
-    const stored = (key: string) => this.store.getStringValue(key)?.trim() ?? '';
+    const stored = (key: PlainKey) => this.store.getStringValue(key)?.trim() ?? '';
     const id = stored('room_name') && stored('active_channel_id');
     return id ? { active_channel_id: id } : {};
   }

@@ -12,6 +12,7 @@ import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
 import { OfflinePayloadQueue } from '../network/OfflinePayloadQueue.ts';
 import { quietly } from '../network/quietly.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 
 type EventKind = 'opened' | 'closed' | 'killed' | 'signed_out';
 
@@ -22,7 +23,7 @@ const placeHoldsFor = 60_000;
 
 const installKey = 'coming_and_going_install';
 /** Where one person was is nothing that the next on this device, or their organisation, may be told. */
-const placeKey = (part: 'lat' | 'lng' | 'place_at', { scopeId }: WhichAccount) =>
+const placeKey = (part: 'lat' | 'lng' | 'place_at', { scopeId }: WhichAccount): PlainKey =>
   CustomerAccountScope.scopedKey(`coming_and_going_last_${part}`, scopeId);
 const closedAtKey = ({ scopeId }: WhichAccount) =>
   CustomerAccountScope.scopedKey('coming_and_going_closed_at', scopeId);

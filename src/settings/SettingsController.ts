@@ -6,6 +6,7 @@ import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { getIt } from '../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { type AppThemeMode, appThemeController } from '../ui/theme/appThemeController.ts';
@@ -81,7 +82,7 @@ export class SettingsController {
   }
 
   /** The server holds this choice for each account, so the next person on this device must not be shown it. */
-  private get callsKey(): string {
+  private get callsKey(): PlainKey {
     return CustomerAccountScope.scopedKey(
       'calls_on_channel',
       CustomerAccountScope.databaseScopeId(this.store),

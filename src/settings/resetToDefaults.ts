@@ -7,7 +7,7 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { HotkeySetting } from './keys/HotkeySetting.ts';
 import type { SettingsController } from './SettingsController.ts';
-import { soundSwitches } from './soundSwitches.ts';
+import { type SoundSwitch, soundSwitches } from './soundSwitches.ts';
 
 /** Puts every setting back, and tells the code that runs by it. What was learned about the device stays. */
 export function resetToDefaults(settings: SettingsController): Promise<void> {
@@ -33,7 +33,9 @@ export function resetToDefaults(settings: SettingsController): Promise<void> {
 /** Past the setters, which would play the tones. */
 function resetSounds(store: SharedPrefsStorageService): Promise<unknown> {
   return Promise.all([
-    ...[...Object.keys(soundSwitches), 'sound_message'].map((key) => store.setBoolValue(key, true)),
+    ...[...(Object.keys(soundSwitches) as SoundSwitch[]), 'sound_message' as const].map((key) =>
+      store.setBoolValue(key, true),
+    ),
     store.setStringValue('call_ringtone', AudioPlayerHelper.normalizedCallRingtone()),
     store.setStringValue('call_ringback', AudioPlayerHelper.normalizedCallRingback()),
   ]);

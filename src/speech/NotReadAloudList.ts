@@ -3,6 +3,7 @@ import { readJson, readList, readObject, readText } from '../host/readers.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import type { SpeechItem, SpeechOutcome } from './SpeechItem.ts';
 
 export interface NotReadAloud {
@@ -23,7 +24,7 @@ export class NotReadAloudList {
   static readonly changes = new BehaviorSubject(0);
 
   private readonly store: SharedPrefsStorageService;
-  private readonly storageKey: string;
+  private readonly storageKey: PlainKey;
 
   constructor(store: SharedPrefsStorageService, account: string) {
     this.store = store;

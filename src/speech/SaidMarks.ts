@@ -1,4 +1,5 @@
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import type { SpeechItem } from './SpeechItem.ts';
 
 const mostMarks = 40;
@@ -18,7 +19,7 @@ export class SaidMarks {
   }
 
   /** The id of the last message that was read in a conversation. */
-  readUpTo(markKey: string): number {
+  readUpTo(markKey: PlainKey): number {
     return this.store.getIntValue(this.own(markKey));
   }
 
@@ -40,7 +41,7 @@ export class SaidMarks {
     return (this.store.getStringValue(this.own('tts_said_recently')) ?? '').split(',').filter(Boolean);
   }
 
-  private own(key: string): string {
+  private own(key: PlainKey): PlainKey {
     return `${key}::${this.account}`;
   }
 }

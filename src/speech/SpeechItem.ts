@@ -11,6 +11,11 @@ export type SpeechKind = (typeof speechKinds)[number];
 export type SpeechOutcome = 'finished' | 'expired' | 'gaveUp' | 'notWanted' | 'handedOver';
 export type SpeechVerdict = 'go' | 'wait' | 'drop';
 
+type ReadUpToMark = `tts_read_up_to_${string}`;
+
+const isReadUpToMark = (value: unknown): value is ReadUpToMark =>
+  typeof value === 'string' && value.startsWith('tts_read_up_to_');
+
 /** One thing to say. */
 export interface SpeechItem {
   /** The same message, notice or alert always has the same. */
@@ -29,7 +34,7 @@ export interface SpeechItem {
   /** Seconds between two repetitions. */
   readonly gap: number;
   /** The read-up-to mark that is raised to `markId` once it is said. */
-  readonly markKey: string;
+  readonly markKey: ReadUpToMark | '';
   readonly markId: number;
   readonly saidMarks: readonly string[];
   /** The kind of conversation; empty for what is no chat message. */
@@ -134,7 +139,7 @@ export const SpeechItem = {
       serverSpeech: readText(json.server_speech) ?? '',
       repeats: Math.max(whole(json.repeats), 1),
       gap: whole(json.gap),
-      markKey: textForm(json.mark_key),
+      markKey: isReadUpToMark(json.mark_key) ? json.mark_key : '',
       markId: whole(json.mark_id),
       saidMarks: readList(json.said_marks).map(textForm),
       scope,

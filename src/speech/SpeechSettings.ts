@@ -2,6 +2,7 @@ import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
 import { type ChatScope, chatScopes } from '../messages/ChatScope.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { ChatSpeechFilter, type ChatSpeechSettings } from './chat/ChatSpeechSettings.ts';
 
 const keys = {
@@ -17,10 +18,10 @@ const keys = {
   repeatInterval: 'tts_repeat_interval_seconds',
   duck: 'tts_duck_channel_audio',
   settled: 'tts_connected_branch_settled',
-};
+} as const;
 
 /** Groups have no choice of their own: they follow the branch. */
-const autoplayKey = (scope: ChatScope) => `tts_autoplay_${scope === 'group' ? 'branch' : scope}`;
+const autoplayKey = (scope: ChatScope): PlainKey => `tts_autoplay_${scope === 'group' ? 'branch' : scope}`;
 
 const clamp = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most);
 

@@ -120,7 +120,7 @@ function marksOf({ id, scope, origin, peerId }: ChatSpeechMessage) {
   if (origin === 'system' && scope === 'private') {
     return { key: `chat:system-message:${id}`, saidMarks: [`system-message:${id}`] };
   }
-  const markKey = `tts_read_up_to_${scope}${peerId > 0 ? `_${peerId}` : ''}`;
+  const markKey = `tts_read_up_to_${scope}${peerId > 0 ? `_${peerId}` : ''}` as const;
   return { key: `chat:${markKey}:${id}`, markKey, markId: id };
 }
 

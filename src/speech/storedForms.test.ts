@@ -22,9 +22,13 @@ it('reads stored items, also those of older versions', () => {
 it('keeps the last forty marks, and never lowers how far a conversation was read', async () => {
   const said = new SaidMarks(await memoryPrefs(), 'amara');
   const saidMarks = Array.from({ length: 41 }, (_, index) => `m${index}`);
-  await said.writeDownThatItWasSaid({ ...item, markKey: 'team', markId: 50, saidMarks });
-  await said.writeDownThatItWasSaid({ ...item, markKey: 'team', markId: 40 });
-  expect([said.readUpTo('team'), said.alreadySaid('m0'), said.alreadySaid('m1')]).toEqual([50, false, true]);
+  await said.writeDownThatItWasSaid({ ...item, markKey: 'tts_read_up_to_team', markId: 50, saidMarks });
+  await said.writeDownThatItWasSaid({ ...item, markKey: 'tts_read_up_to_team', markId: 40 });
+  expect([said.readUpTo('tts_read_up_to_team'), said.alreadySaid('m0'), said.alreadySaid('m1')]).toEqual([
+    50,
+    false,
+    true,
+  ]);
 });
 
 it('remembers the languages for twelve hours', async () => {

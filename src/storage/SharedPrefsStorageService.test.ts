@@ -5,22 +5,22 @@ import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 describe('plain settings', () => {
   it('read as the default when absent or of another type, and stay as they are', async () => {
     const prefs = await memoryPrefs();
-    await prefs.setStringValue('text', 'true');
-    await prefs.setDoubleValue('double', 5);
+    await prefs.setStringValue('display_name', 'true');
+    await prefs.setDoubleValue('shake_x_threshold_g', 5);
 
-    expect(prefs.getBoolValue('text')).toBe(false);
-    expect(prefs.getBoolValue('absent', true)).toBe(true);
-    expect(prefs.getIntValue('double', 3)).toBe(3);
-    expect(prefs.getDoubleValue('double')).toBe(5);
-    expect(prefs.getStringValue('double')).toBeNull();
-    expect(prefs.getStringListValue('text')).toEqual([]);
-    expect(prefs.getStringValue('text')).toBe('true');
+    expect(prefs.getBoolValue('display_name')).toBe(false);
+    expect(prefs.getBoolValue('whisper', true)).toBe(true);
+    expect(prefs.getIntValue('shake_x_threshold_g', 3)).toBe(3);
+    expect(prefs.getDoubleValue('shake_x_threshold_g')).toBe(5);
+    expect(prefs.getStringValue('shake_x_threshold_g')).toBeNull();
+    expect(prefs.getStringListValue('display_name')).toEqual([]);
+    expect(prefs.getStringValue('display_name')).toBe('true');
   });
 
   it('need an open store, which opens once', async () => {
     const prefs = new SharedPrefsStorageService(async () => memoryBackends());
-    expect(() => prefs.getStringValue('a')).toThrow('not open yet');
-    await expect(prefs.setStringValue('a', 'b')).rejects.toThrow('not open yet');
+    expect(() => prefs.getStringValue('display_name')).toThrow('not open yet');
+    await expect(prefs.setStringValue('display_name', 'b')).rejects.toThrow('not open yet');
     await prefs.reload();
 
     await prefs.init();

@@ -1,6 +1,7 @@
 import { filter, map, type Observable, startWith } from 'rxjs';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
+import type { PlainKey, SecretKey } from './StoredKey.ts';
 
 export type PlainValue = string | boolean | number | string[];
 
@@ -46,7 +47,7 @@ export interface StorageBackends {
   secure: SecureStore;
 }
 
-const tokenKeys: ReadonlySet<string> = new Set([
+const tokenKeys: ReadonlySet<SecretKey> = new Set([
   'api_token',
   'api_refresh_token',
   'api_token_expires_at',
@@ -58,7 +59,7 @@ export class SharedPrefsStorageService {
   private backends: StorageBackends | undefined;
   private opening: Promise<StorageBackends> | undefined;
   /** Null marks a key that is known to be absent. */
-  private readonly secureCache = new Map<string, string | null>();
+  private readonly secureCache = new Map<SecretKey, string | null>();
   private readonly secureWrites = new Map<string, number>();
   private readonly openBackends: () => Promise<StorageBackends>;
   private readonly readTokensFresh: boolean;
@@ -76,60 +77,61 @@ export class SharedPrefsStorageService {
     return this;
   }
 
-  getStringValue(key: string): string | null {
+  getStringValue(key: PlainKey): string | null {
     const entry = this.plain.read(key);
     return entry?.type === 'string' ? entry.value : null;
   }
 
-  getBoolValue(key: string, defaultValue = false): boolean {
+  getBoolValue(key: PlainKey, defaultValue = false): boolean {
     const entry = this.plain.read(key);
     return entry?.type === 'bool' ? entry.value : defaultValue;
   }
 
-  getIntValue(key: string, defaultValue = 0): number {
+  getIntValue(key: PlainKey, defaultValue = 0): number {
     const entry = this.plain.read(key);
     return entry?.type === 'int' ? entry.value : defaultValue;
   }
 
-  getDoubleValue(key: string, defaultValue = 0): number {
+  getDoubleValue(key: PlainKey, defaultValue = 0): number {
     const entry = this.plain.read(key);
     return entry?.type === 'double' ? entry.value : defaultValue;
   }
 
-  getStringListValue(key: string): string[] {
+  getStringListValue(key: PlainKey): string[] {
     const entry = this.plain.read(key);
     return entry?.type === 'strings' ? [...entry.value] : [];
   }
 
-  hasKey(key: string): boolean {
+  hasKey(key: PlainKey): boolean {
     return this.plain.read(key) !== undefined;
   }
 
-  keys(): string[] {
-    return this.plain.keys();
+  /** An earlier version may have left others, so callers look for their own. */
+  keys(): PlainKey[] {
+    return this.plain.keys() as PlainKey[];
   }
 
-  async setStringValue(key: string, value: string): Promise<void> {
+  async setStringValue(key: PlainKey, value: string): Promise<void> {
     return this.plain.write(key, { type: 'string', value });
   }
 
-  async setBoolValue(key: string, value: boolean): Promise<void> {
+  async setBoolValue(key: PlainKey, value: boolean): Promise<void> {
     return this.plain.write(key, { type: 'bool', value });
   }
 
-  async setIntValue(key: string, value: number): Promise<void> {
+  async setIntValue(key: PlainKey, value: number): Promise<void> {
     return this.plain.write(key, { type: 'int', value });
   }
 
-  async setDoubleValue(key: string, value: number): Promise<void> {
+  async setDoubleValue(key: PlainKey, value: number): Promise<void> {
     return this.plain.write(key, { type: 'double', value });
   }
 
-  async setStringList(key: string, value: readonly string[]): Promise<void> {
+  async setStringList(key: PlainKey, value: readonly string[]): Promise<void> {
     return this.plain.write(key, { type: 'strings', value: [...value] });
   }
 
-  async removeKey(key: string): Promise<void> {
+  async removeKey(key: PlainKey): Promise<void> {
     return this.plain.remove(key);
   }
 
@@ -138,12 +140,12 @@ export class SharedPrefsStorageService {
     await this.backends?.plain.reload();
   }
 
-  get changedElsewhere(): Observable<string> {
-    return this.plain.changedElsewhere;
+  get changedElsewhere(): Observable<PlainKey> {
+    return this.plain.changedElsewhere as Observable<PlainKey>;
   }
 
   /** For code that runs by a setting: what is read of it now, and again whenever another window has changed it. */
-  follow<T>(key: string, read: (key: string) => T): Observable<T> {
+  follow<T>(key: PlainKey, read: (key: PlainKey) => T): Observable<T> {
     return this.changedElsewhere.pipe(
       filter((changed) => changed === key),
       startWith(key),
@@ -160,13 +162,13 @@ export class SharedPrefsStorageService {
   }
 
   /** Also those that are still on their way to the disk. */
-  async secureKeys(): Promise<string[]> {
-    const stored = await (await this.open()).secure.keys();
+  async secureKeys(): Promise<SecretKey[]> {
+    const stored = (await (await this.open()).secure.keys()) as SecretKey[];
     const written = [...this.secureCache].flatMap(([key, value]) => (value === null ? [] : key));
     return [...new Set([...stored, ...written])];
   }
 
-  async getSecureStringValue(key: string): Promise<string | null> {
+  async getSecureStringValue(key: SecretKey): Promise<string | null> {
     // A page that is being closed hears no more from the disk, and its last words need the session.
     const canWait = appLifecycle.value !== 'detached';
     if (this.readTokensFresh && tokenKeys.has(key) && canWait) return this.getSecureStringValueFresh(key);
@@ -174,7 +176,7 @@ export class SharedPrefsStorageService {
     return cached === undefined ? this.getSecureStringValueFresh(key) : cached;
   }
 
-  async getSecureStringValueFresh(key: string): Promise<string | null> {
+  async getSecureStringValueFresh(key: SecretKey): Promise<string | null> {
     const writesBefore = this.secureWrites.get(key);
     const value = await (await this.open()).secure.read(key);
     // What was written while we read is newer than what we read.
@@ -183,12 +185,12 @@ export class SharedPrefsStorageService {
     return value;
   }
 
-  async setSecureStringValue(key: string, value: string): Promise<void> {
+  async setSecureStringValue(key: SecretKey, value: string): Promise<void> {
     this.noteSecureWrite(key, value);
     await (await this.open()).secure.write(key, value);
   }
 
-  async removeSecureKey(key: string): Promise<void> {
+  async removeSecureKey(key: SecretKey): Promise<void> {
     this.noteSecureWrite(key, null);
     await (await this.open()).secure.remove(key);
   }
@@ -203,7 +205,7 @@ export class SharedPrefsStorageService {
     return this.backends.plain;
   }
 
-  private noteSecureWrite(key: string, value: string | null): void {
+  private noteSecureWrite(key: SecretKey, value: string | null): void {
     this.secureCache.set(key, value);
     this.secureWrites.set(key, (this.secureWrites.get(key) ?? 0) + 1);
   }

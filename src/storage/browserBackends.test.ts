@@ -41,23 +41,23 @@ async function put(store: string, key: string, value: unknown): Promise<void> {
 describe('the settings of the browser', () => {
   it('are there again at the next start, each with its type', async () => {
     const first = await openWindow();
-    await first.setStringValue('text', 'Dock 4');
-    await first.setBoolValue('flag', true);
-    await first.setIntValue('int', 25);
-    await first.setDoubleValue('double', 5);
-    await first.setStringList('list', ['a', 'b']);
-    await first.setStringValue('gone', 'x');
-    await first.removeKey('gone');
+    await first.setStringValue('display_name', 'Dock 4');
+    await first.setBoolValue('is_muted', true);
+    await first.setIntValue('upload_limit_mb', 25);
+    await first.setDoubleValue('shake_x_threshold_g', 5);
+    await first.setStringList('wake_answered', ['a', 'b']);
+    await first.setStringValue('sos_timer', 'x');
+    await first.removeKey('sos_timer');
     await first.setSecureStringValue('saved_logins', '\uFEFF pässword');
 
     const next = await openWindow();
-    expect(next.getStringValue('text')).toBe('Dock 4');
-    expect(next.getBoolValue('flag')).toBe(true);
-    expect(next.getIntValue('int')).toBe(25);
-    expect(next.getDoubleValue('double')).toBe(5);
-    expect(next.getIntValue('double', -1)).toBe(-1);
-    expect(next.getStringListValue('list')).toEqual(['a', 'b']);
-    expect(next.hasKey('gone')).toBe(false);
+    expect(next.getStringValue('display_name')).toBe('Dock 4');
+    expect(next.getBoolValue('is_muted')).toBe(true);
+    expect(next.getIntValue('upload_limit_mb')).toBe(25);
+    expect(next.getDoubleValue('shake_x_threshold_g')).toBe(5);
+    expect(next.getIntValue('shake_x_threshold_g', -1)).toBe(-1);
+    expect(next.getStringListValue('wake_answered')).toEqual(['a', 'b']);
+    expect(next.hasKey('sos_timer')).toBe(false);
     expect(await next.getSecureStringValue('saved_logins')).toBe('\uFEFF pässword');
   });
 
@@ -70,7 +70,7 @@ describe('the settings of the browser', () => {
     await there.setBoolValue('whisper', false);
     await vi.waitFor(() => expect(heard).toEqual([true, false]));
     await here.setBoolValue('whisper', true);
-    await there.setBoolValue('other', true);
+    await there.setBoolValue('is_muted', true);
     await vi.waitFor(() => expect(there.getBoolValue('whisper')).toBe(true));
     await there.setBoolValue('whisper', false);
     await vi.waitFor(() => expect(heard).toEqual([true, false, false]));
@@ -81,16 +81,16 @@ describe('the settings of the browser', () => {
     const here = await openWindow();
     const there = await openWindow();
     await Promise.all([
-      here.setStringValue('theme', 'light'),
-      there.setStringValue('theme', 'dark'),
-      here.setStringValue('room', 'Dock'),
+      here.setStringValue('app_theme_mode', 'light'),
+      there.setStringValue('app_theme_mode', 'dark'),
+      here.setStringValue('active_channel_name', 'Dock'),
     ]);
-    await there.removeKey('room');
+    await there.removeKey('active_channel_name');
 
-    const last = (await openWindow()).getStringValue('theme');
+    const last = (await openWindow()).getStringValue('app_theme_mode');
     await vi.waitFor(() => {
-      expect([here, there].map((prefs) => prefs.getStringValue('theme'))).toEqual([last, last]);
-      expect(here.hasKey('room')).toBe(false);
+      expect([here, there].map((prefs) => prefs.getStringValue('app_theme_mode'))).toEqual([last, last]);
+      expect(here.hasKey('active_channel_name')).toBe(false);
     });
   });
 
@@ -98,16 +98,16 @@ describe('the settings of the browser', () => {
     const here = await openWindow();
     const there = await openWindow();
     await here.setStringValue('room_name', 'harbour');
-    await here.setStringValue('theme', 'dark');
-    await vi.waitFor(() => expect(there.getStringValue('theme')).toBe('dark'));
+    await here.setStringValue('app_theme_mode', 'dark');
+    await vi.waitFor(() => expect(there.getStringValue('app_theme_mode')).toBe('dark'));
     await there.reload();
     expect(there.hasKey('room_name')).toBe(false);
 
     const next = await openWindow();
     expect(next.getStringValue('room_name')).toBe('harbour');
     await next.removeKey('room_name');
-    await next.removeKey('theme');
-    await vi.waitFor(() => expect(here.hasKey('theme')).toBe(false));
+    await next.removeKey('app_theme_mode');
+    await vi.waitFor(() => expect(here.hasKey('app_theme_mode')).toBe(false));
     await here.reload();
     expect(here.getStringValue('room_name')).toBe('harbour');
   });
@@ -121,33 +121,35 @@ describe('the settings of the browser', () => {
     );
     const here = await openWindow();
     const there = await openWindow();
-    await there.setStringValue('room', 'Dock');
-    expect(here.hasKey('room')).toBe(false);
+    await there.setStringValue('active_channel_name', 'Dock');
+    expect(here.hasKey('active_channel_name')).toBe(false);
 
     const reloading = here.reload();
-    const writing = here.setStringValue('theme', 'dark');
+    const writing = here.setStringValue('app_theme_mode', 'dark');
     await reloading;
-    expect(here.getStringValue('room')).toBe('Dock');
-    expect(here.getStringValue('theme')).toBe('dark');
+    expect(here.getStringValue('active_channel_name')).toBe('Dock');
+    expect(here.getStringValue('app_theme_mode')).toBe('dark');
     await writing;
   });
 
   it('read as absent where the disk holds something else', async () => {
     const first = await openWindow();
-    await first.setStringValue('good', 'yes');
-    await put('plain', 'bad', { type: 'int', value: 'seven' });
-    await put('plain', 'worse', 7);
+    await first.setStringValue('my_role', 'yes');
+    await put('plain', 'my_team', { type: 'int', value: 'seven' });
+    await put('plain', 'my_bio', 7);
 
     const next = await openWindow();
-    expect(['good', 'bad', 'worse'].filter((key) => next.hasKey(key))).toEqual(['good']);
+    expect((['my_role', 'my_team', 'my_bio'] as const).filter((key) => next.hasKey(key))).toEqual([
+      'my_role',
+    ]);
   });
 });
 
 describe('secrets in the browser', () => {
   it('leave no readable trace, and never the same one twice', async () => {
     const prefs = await openWindow();
-    await prefs.setSecureStringValue('one', 'correct horse');
-    await prefs.setSecureStringValue('two', 'correct horse');
+    await prefs.setSecureStringValue('api_token', 'correct horse');
+    await prefs.setSecureStringValue('api_refresh_token', 'correct horse');
 
     const stored = await everythingStored('secure');
     const bytes = stored.map((value) => Buffer.from(value as Uint8Array).toString('latin1'));
@@ -160,13 +162,13 @@ describe('secrets in the browser', () => {
 
   it('share one key when two windows start for the first time together', async () => {
     const [here, there] = await Promise.all([openWindow(), openWindow()]);
-    await here.setSecureStringValue('from here', 'a');
-    await there.setSecureStringValue('from there', 'b');
+    await here.setSecureStringValue('api_token', 'a');
+    await there.setSecureStringValue('saved_logins', 'b');
 
     const next = await openWindow();
-    expect(await there.getSecureStringValue('from here')).toBe('a');
-    expect(await next.getSecureStringValue('from here')).toBe('a');
-    expect(await next.getSecureStringValue('from there')).toBe('b');
+    expect(await there.getSecureStringValue('api_token')).toBe('a');
+    expect(await next.getSecureStringValue('api_token')).toBe('a');
+    expect(await next.getSecureStringValue('saved_logins')).toBe('b');
   });
 
   it('take effect in the order of the calls, however long enciphering takes', async () => {
@@ -218,11 +220,11 @@ describe('a browser that does not store', () => {
   });
 
   it('is slow: it is waited for, and nothing is missing', async () => {
-    await (await openWindow()).setStringValue('room', 'Dock');
+    await (await openWindow()).setStringValue('active_channel_name', 'Dock');
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     const opening = openWindow();
     vi.advanceTimersByTime(60_000);
-    expect((await opening).getStringValue('room')).toBe('Dock');
+    expect((await opening).getStringValue('active_channel_name')).toBe('Dock');
   });
 
   it('has no room: the writer hears it, and the value serves this run', async () => {
@@ -230,26 +232,26 @@ describe('a browser that does not store', () => {
     vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
       throw new DOMException('disk full', 'QuotaExceededError');
     });
-    await expect(prefs.setStringValue('room', 'Dock')).rejects.toThrow('disk full');
+    await expect(prefs.setStringValue('active_channel_name', 'Dock')).rejects.toThrow('disk full');
     await expect(prefs.setSecureStringValue('api_token', 'secret')).rejects.toThrow('disk full');
-    expect(prefs.getStringValue('room')).toBe('Dock');
+    expect(prefs.getStringValue('active_channel_name')).toBe('Dock');
     expect(await prefs.getSecureStringValue('api_token')).toBe('secret');
   });
 
   it('deletes the database under us: the next write begins a new one', async () => {
     const prefs = await openWindow();
-    await prefs.setSecureStringValue('old', 'x');
+    await prefs.setSecureStringValue('saved_logins', 'x');
     await new Promise<void>((resolve) => {
       indexedDB.deleteDatabase('test').onsuccess = () => resolve();
     });
 
     await Promise.all([
-      prefs.setStringValue('room', 'Dock'),
+      prefs.setStringValue('active_channel_name', 'Dock'),
       prefs.setSecureStringValue('api_token', 'secret'),
     ]);
     const next = await openWindow();
-    expect(next.getStringValue('room')).toBe('Dock');
+    expect(next.getStringValue('active_channel_name')).toBe('Dock');
     expect(await next.getSecureStringValue('api_token')).toBe('secret');
-    expect(await next.getSecureStringValue('old')).toBeNull();
+    expect(await next.getSecureStringValue('saved_logins')).toBeNull();
   });
 });

@@ -1,6 +1,7 @@
 import { NEVER } from 'rxjs';
 import type { PlainEntry, StorageBackends } from './SharedPrefsStorageService.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
+import type { PlainKey } from './StoredKey.ts';
 
 /** Keeps everything for the life of the page only: for tests, and where the browser refuses to store. */
 export function memoryBackends(): StorageBackends {
@@ -24,6 +25,15 @@ export function memoryBackends(): StorageBackends {
       remove: async (key) => void secure.delete(key),
     },
   };
+}
+
+export type StoredInTest = Partial<Record<PlainKey, string | boolean>>;
+
+export async function storeAll(store: SharedPrefsStorageService, values: StoredInTest): Promise<void> {
+  for (const [key, value] of Object.entries(values) as [PlainKey, string | boolean][]) {
+    if (typeof value === 'boolean') await store.setBoolValue(key, value);
+    else await store.setStringValue(key, value);
+  }
 }
 
 export function memoryPrefs(backends = memoryBackends()): Promise<SharedPrefsStorageService> {

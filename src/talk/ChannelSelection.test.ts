@@ -61,15 +61,12 @@ async function open(): Promise<void> {
 }
 
 it('forgets the channel that was left, and no setting of the person', async () => {
-  for (const key of ['room_name', 'socket_id', 'sos_timer']) await store.setStringValue(key, '30');
+  for (const key of ['room_name', 'socket_id', 'sos_timer'] as const) await store.setStringValue(key, '30');
   await store.setBoolValue('whisper', true);
   await open();
-  expect(['room_name', 'socket_id', 'sos_timer', 'whisper'].map((key) => store.hasKey(key))).toEqual([
-    false,
-    false,
-    true,
-    true,
-  ]);
+  expect(
+    (['room_name', 'socket_id', 'sos_timer', 'whisper'] as const).map((key) => store.hasKey(key)),
+  ).toEqual([false, false, true, true]);
 });
 
 it('begins with the first channel that can be joined, and keeps the choice when the list is read anew', async () => {

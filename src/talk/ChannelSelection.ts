@@ -4,6 +4,7 @@ import type { PlatformPermissions } from '../account/permissions/PlatformPermiss
 import type { ChannelBloc } from '../channel/bloc/ChannelBloc.ts';
 import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AudioModeReset } from './AudioModeReset.ts';
@@ -27,7 +28,7 @@ const joinTakesAtMost = 12_000;
 const onTheWay: readonly SocketState['kind'][] = ['SocketConnecting', 'SocketConnected', 'SocketJoining'];
 
 /** What an earlier visit to a channel may have left behind. */
-const leftovers = ['room_name', 'socket_id', 'BackgroundService'];
+const leftovers: readonly PlainKey[] = ['room_name', 'socket_id', 'BackgroundService'];
 
 /** Somebody picks a channel, and the name by which it will know them. */
 export class ChannelSelection {

@@ -22,6 +22,7 @@ import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import { channelToMoveToWhenTakenOff } from '../channel/list/channelToMoveToWhenTakenOff.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications, type AppToastIcon } from '../ui/toasts/AppNotifications.ts';
@@ -346,7 +347,7 @@ export class ChannelTuning {
     if (link !== this.state.value.link) this.change({ link });
   }
 
-  private stored(key: string): string {
+  private stored(key: PlainKey): string {
     return this.services.store.getStringValue(key)?.trim() ?? '';
   }
 

@@ -1,5 +1,6 @@
 import type { HostArguments } from '../host/HostLink.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../storage/StoredKey.ts';
 
 /** The keys that the person has chosen for talking and for an SOS, as the phone wants them. */
 export const hotkeysRecord = (store: SharedPrefsStorageService): HostArguments => ({
@@ -7,16 +8,20 @@ export const hotkeysRecord = (store: SharedPrefsStorageService): HostArguments =
   ...keyRecord(store, 'sosHotkey', 'sos_hotkey'),
 });
 
-function keyRecord(store: SharedPrefsStorageService, name: string, stored: string): HostArguments {
-  const text = (what: string) => store.getStringValue(`${stored}_${what}`) ?? '';
+function keyRecord(
+  store: SharedPrefsStorageService,
+  name: string,
+  stored: 'hotkey' | 'sos_hotkey',
+): HostArguments {
+  const text = (key: PlainKey) => store.getStringValue(key) ?? '';
   return {
     [`${name}Enabled`]: store.getBoolValue(`${stored}_enabled`),
     [`${name}Code`]: store.getIntValue(`${stored}_code`, -1),
     [`${name}Scan`]: store.getIntValue(`${stored}_scan`),
-    [`${name}Transport`]: text('transport'),
-    [`${name}Descriptor`]: text('device_descriptor'),
-    [`${name}DeviceFingerprint`]: text('device_fingerprint'),
-    [`${name}ButtonFingerprint`]: text('button_fingerprint'),
-    [`${name}CanonicalButtonFingerprint`]: text('canonical_button_fingerprint'),
+    [`${name}Transport`]: text(`${stored}_transport`),
+    [`${name}Descriptor`]: text(`${stored}_device_descriptor`),
+    [`${name}DeviceFingerprint`]: text(`${stored}_device_fingerprint`),
+    [`${name}ButtonFingerprint`]: text(`${stored}_button_fingerprint`),
+    [`${name}CanonicalButtonFingerprint`]: text(`${stored}_canonical_button_fingerprint`),
   };
 }

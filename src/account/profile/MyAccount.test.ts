@@ -93,5 +93,5 @@ it('forgets the person with the sign-in', async () => {
   await instance.heard(store, { rank: 3, role: 'Driver', display_name: 'Ada' });
   await BootstrapRouteGuard.clearStaleSignIn(store);
   expect(instance.standing.value).toMatchObject({ rank: 0, role: '', displayName: '' });
-  expect(['my_rank', 'seen_rank', 'my_role'].filter((key) => store.hasKey(key))).toEqual([]);
+  expect((['my_rank', 'seen_rank', 'my_role'] as const).filter((key) => store.hasKey(key))).toEqual([]);
 });

@@ -2,6 +2,7 @@ import { BehaviorSubject, EMPTY, filter, type Observable, type Subscription } fr
 import { readBool, readText } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { LiveEvent } from '../contract/LiveEvent.ts';
 import type { LiveStateChange } from '../LiveStateChange.ts';
@@ -57,14 +58,14 @@ const storedAs = {
 type Stored = keyof typeof storedAs;
 
 /** Of these, each account of the device keeps its own copy. */
-const copiedForTheAccount: readonly string[] = ['display_name', 'my_handle', 'my_bio'];
+const copiedForTheAccount: readonly PlainKey[] = ['display_name', 'my_handle', 'my_bio'];
 
 const seenRank = 'seen_rank';
 const seenTeamRank = 'seen_team_rank';
 
 /** The own picture, as earlier versions kept it on the device. */
-const keptPicture = ['local_profile_avatar_path', 'local_profile_avatar_bytes'];
-const keptPictureFrame = [
+const keptPicture: readonly PlainKey[] = ['local_profile_avatar_path', 'local_profile_avatar_bytes'];
+const keptPictureFrame: readonly PlainKey[] = [
   'local_profile_avatar_preset',
   'local_profile_avatar_scale',
   'local_profile_avatar_rotation',
@@ -180,7 +181,7 @@ function readRank(value: unknown): number | null {
   return typeof value === 'number' ? Math.min(10, Math.max(1, Math.trunc(value))) : null;
 }
 
-function write(store: Store, key: string, value: string | number | boolean): Promise<void> {
+function write(store: Store, key: PlainKey, value: string | number | boolean): Promise<void> {
   if (typeof value === 'number') return store.setIntValue(key, value);
   if (typeof value === 'boolean') return store.setBoolValue(key, value);
   return copiedForTheAccount.includes(key)
@@ -188,7 +189,7 @@ function write(store: Store, key: string, value: string | number | boolean): Pro
     : store.setStringValue(key, value);
 }
 
-function removeKeys(store: Store, keys: readonly string[]): Promise<unknown> {
+function removeKeys(store: Store, keys: readonly PlainKey[]): Promise<unknown> {
   return Promise.all(keys.map((key) => store.removeKey(key)));
 }
 

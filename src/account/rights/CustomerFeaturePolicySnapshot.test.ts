@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerTelemetryPolicyModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import { CustomerChannelPermissionModel } from '../contract/CustomerChannelListResponseModel.ts';
@@ -32,8 +32,8 @@ beforeEach(async () => {
   store = await memoryPrefs();
 });
 
-async function policy(stored: Record<string, string>, age = 0) {
-  for (const [key, value] of Object.entries(stored)) await store.setStringValue(key, value);
+async function policy(stored: StoredInTest, age = 0) {
+  await storeAll(store, stored);
   return CustomerFeaturePolicySnapshot.fromPrefs(store, new Date(savedAt + age));
 }
 

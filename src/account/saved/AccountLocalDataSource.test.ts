@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import type { PlainKey, SecretKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { GuestVisit } from '../guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
@@ -11,7 +12,7 @@ import { AccountLocalDataSource } from './AccountLocalDataSource.ts';
 import type { AccountProfileEntity } from './AccountProfileEntity.ts';
 import { AccountProfileModel } from './AccountProfileModel.ts';
 
-const secretKeys = [
+const secretKeys: readonly SecretKey[] = [
   'api_token',
   'api_refresh_token',
   'api_token_expires_at',
@@ -19,7 +20,7 @@ const secretKeys = [
   'rtc_admission_token',
   'rtc_admission_expires_at',
 ];
-const textKeys = [
+const textKeys: readonly PlainKey[] = [
   'customer_bootstrap_config',
   'customer_bootstrap_config_cached_at',
   'display_name',

@@ -124,7 +124,7 @@ describe('the channel list', () => {
     restriction: { level: 'red', reason: 'Noise' },
   };
   const stored = () =>
-    ['app_permissions', 'avatar_privacy', 'active_restriction'].map((key) =>
+    (['app_permissions', 'avatar_privacy', 'active_restriction'] as const).map((key) =>
       device.store.getStringValue(key),
     );
 

@@ -56,4 +56,4 @@ export class CustomerSessionStore {
   }
 }
 
-type Place = (key: string) => string;
+type Place = <Key extends string>(key: Key) => Key | `${Key}::${string}`;

@@ -6,6 +6,7 @@ import { boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/cont
 import { InFlight } from '../../network/InFlight.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey, SecretKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
@@ -151,11 +152,11 @@ export class SessionScopedRequests {
   }
 
   /** Past the cache: another window may have renewed the session, or signed in. */
-  protected async secret(key: string): Promise<string> {
+  protected async secret(key: SecretKey): Promise<string> {
     return (await this.store.getSecureStringValueFresh(key))?.trim() ?? '';
   }
 
-  private async requiredSecret(key: string, missingCode: string): Promise<string> {
+  private async requiredSecret(key: SecretKey, missingCode: string): Promise<string> {
     return (await this.secret(key)) || sessionIsMissing(missingCode);
   }
 
@@ -168,7 +169,7 @@ export class SessionScopedRequests {
     const me = readObject(answer.me);
     if (!me) return;
     const { store } = this;
-    const write = (key: string, value: string | null) =>
+    const write = (key: PlainKey, value: string | null) =>
       CustomerAccountScope.writeForActiveAccount(store, key, value);
     const uploadLimit = optionalInt(answer, 'upload_limit_mb') ?? 0;
     const avatarPrivacy = readText(answer.avatar_privacy);

@@ -1,3 +1,4 @@
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import type { CustomerDeviceDescriptorModel } from '../contract/CustomerDeviceDescriptorModel.ts';
@@ -87,7 +88,7 @@ export async function signIn(parts: AccountParts, way: WayIn): Promise<AccountPr
   }
 
   await accounts.setActiveAccount(account);
-  const write = (key: string, value: string) =>
+  const write = (key: PlainKey, value: string) =>
     CustomerAccountScope.writeForActiveAccount(store, key, value.trim() || null);
   await Promise.all([
     sessions.save(answer.session),

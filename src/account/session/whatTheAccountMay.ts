@@ -1,3 +1,4 @@
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
@@ -23,7 +24,8 @@ export function keepRights({ store }: AccountParts, answer: CustomerLoginRespons
  */
 export async function loadConfig({ store, remote, hooks }: AccountParts): Promise<void> {
   const scopeId = CustomerAccountScope.activeScopeId(store);
-  const write = (key: string, value: string) => CustomerAccountScope.writeForActiveAccount(store, key, value);
+  const write = (key: PlainKey, value: string) =>
+    CustomerAccountScope.writeForActiveAccount(store, key, value);
   try {
     const config = await remote.loadBootstrapConfig();
     if (scopeId !== CustomerAccountScope.activeScopeId(store)) return;

@@ -127,13 +127,13 @@ it('keeps what is under a scope through a switch and a sign-out, and nothing of 
   const { store, repository, signIn, plain, secrets } = await adaIsIn();
   const [ada, ben] = ['harbour::harbour:ada', 'harbour::harbour:ben'];
   for (const scope of [ada, ben]) {
-    await store.setStringList(`queue::${scope}`, ['report']);
-    await store.setSecureStringValue(`pin::${scope}`, '1234');
+    await store.setStringList(`customer_offline_payload_queue_v1::${scope}`, ['report']);
+    await store.setSecureStringValue(`saved_logins::${scope}`, '1234');
   }
   const under = (scope: string) => [...plain.keys(), ...secrets.keys()].filter((key) => key.endsWith(scope));
   await signIn('ben');
   await repository.logoutAccount('harbour:ada');
-  expect(under(ada)).toEqual([`queue::${ada}`, `pin::${ada}`]);
+  expect(under(ada)).toEqual([`customer_offline_payload_queue_v1::${ada}`, `saved_logins::${ada}`]);
 
   const bens = under(ben);
   await repository.deleteAccount('harbour:ada');

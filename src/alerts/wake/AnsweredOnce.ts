@@ -9,7 +9,7 @@ const keys = {
   floor: 'wake_floor',
   answered: 'wake_answered',
   owner: 'wake_cursor_owner',
-};
+} as const;
 const mostAnswered = 300;
 
 /** What each running copy has claimed, by the account's scope id. A copy has one store. */

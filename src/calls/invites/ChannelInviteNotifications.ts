@@ -6,6 +6,7 @@ import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
@@ -21,7 +22,7 @@ const keys = {
   payload: 'channel_invite_notice_payload',
   title: 'channel_invite_notice_title',
   raisedAt: 'channel_invite_notice_raised_at',
-};
+} as const;
 
 export interface Asked {
   readonly invitationId: number;
@@ -81,12 +82,12 @@ export class ChannelInviteNotifications {
       return false;
     }
     trace(`asked them onto ${channelId} (#${id})`);
-    await write(store, {
-      [keys.owner]: String(id),
-      [keys.payload]: payload,
-      [keys.title]: title,
-      [keys.raisedAt]: String(Date.now()),
-    });
+    await write(store, [
+      [keys.owner, String(id)],
+      [keys.payload, payload],
+      [keys.title, title],
+      [keys.raisedAt, String(Date.now())],
+    ]);
     return true;
   }
 
@@ -94,7 +95,11 @@ export class ChannelInviteNotifications {
     this.askedLast = 0;
     await LocalNotifications.cancel(notificationId);
     if (!store.getStringValue(keys.owner)) return;
-    await write(store, { [keys.owner]: '', [keys.payload]: '', [keys.raisedAt]: '' });
+    await write(store, [
+      [keys.owner, ''],
+      [keys.payload, ''],
+      [keys.raisedAt, ''],
+    ]);
   }
 
   /** Writes the press down, so that it is not lost when no page is open yet that could act on it. */
@@ -103,7 +108,7 @@ export class ChannelInviteNotifications {
     const action = actionId?.trim() || 'invite-open';
     const press = `${action}|${payload.slice(payloadStart.length)}`;
     trace(`pressed ${action}`);
-    await write(store, { [pendingActionKey]: press });
+    await write(store, [[pendingActionKey, press]]);
     await this.takeDown(store);
     this.pressed.next(press);
   }
@@ -139,8 +144,11 @@ async function chime(): Promise<void> {
   if (!(await CorvaneRinger.chime('corvane_invite'))) await AudioPlayerHelper.playChannelInvite();
 }
 
-async function write(store: SharedPrefsStorageService, values: Record<string, string>): Promise<void> {
-  await Promise.allSettled(Object.entries(values).map(([key, value]) => store.setStringValue(key, value)));
+async function write(
+  store: SharedPrefsStorageService,
+  values: readonly (readonly [PlainKey, string])[],
+): Promise<void> {
+  await Promise.allSettled(values.map(([key, value]) => store.setStringValue(key, value)));
 }
 
 const trace = (text: string) => traceOnDevice('CorvaneInvite', text);

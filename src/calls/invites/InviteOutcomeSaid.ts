@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { quietly } from '../../network/quietly.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 
 const mostKept = 100;
 
@@ -8,7 +9,7 @@ const mostKept = 100;
 export const InviteOutcomeSaid = {
   firstTime(invitationId: number, status: string, store = prefs()): boolean {
     if (invitationId < 1) return true;
-    const key = `invite_outcomes_said::${CustomerAccountScope.databaseScopeId(store)}`;
+    const key: PlainKey = `invite_outcomes_said::${CustomerAccountScope.databaseScopeId(store)}`;
     const said = store.getStringListValue(key);
     const entry = `${invitationId}:${status}`;
     if (said.includes(entry)) return false;

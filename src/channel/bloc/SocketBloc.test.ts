@@ -4,7 +4,7 @@ import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
@@ -20,16 +20,15 @@ const phone = PttSessionServiceController.instance;
 const pass = timeInTest();
 
 /** Kim's app, with the channel "harbour" chosen and a voice service that lets everybody in. */
-async function person(stored: Record<string, string> = {}) {
+async function person(stored: StoredInTest = {}) {
   const store = await memoryPrefs();
-  const keys = {
+  await storeAll(store, {
     active_server_id: 'local_mock',
     display_name: 'Kim',
     active_channel_id: 'harbour',
     active_channel_name: 'Harbour',
     ...stored,
-  };
-  for (const [key, value] of Object.entries(keys)) await store.setStringValue(key, value);
+  });
   const requestRtcAdmission = vi.fn(async (_channel: string) => ({
     decision: 'granted' as const,
     admissionToken: 'cvrtc_secret',

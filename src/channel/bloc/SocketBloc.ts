@@ -4,6 +4,7 @@ import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
@@ -324,7 +325,7 @@ export class SocketBloc {
     return this.stored('active_channel_name') || this.stored('room_name');
   }
 
-  private stored(key: string): string {
+  private stored(key: PlainKey): string {
     return this.store.getStringValue(key)?.trim() ?? '';
   }
 

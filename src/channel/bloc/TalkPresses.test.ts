@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
@@ -21,10 +21,9 @@ const mine = (status: PttFloorControlState['status'], more: Partial<PttFloorCont
 const soon = () => new Promise(setImmediate);
 
 /** Somebody on the channel "harbour", and what their presses come to: asking for the floor, and giving it back. */
-async function onTheChannel(stored: Record<string, string> = {}) {
+async function onTheChannel(stored: StoredInTest = {}) {
   const store = await memoryPrefs();
-  const keys = { room_name: 'harbour', display_name: 'Kim', ...stored };
-  for (const [key, value] of Object.entries(keys)) await store.setStringValue(key, value);
+  await storeAll(store, { room_name: 'harbour', display_name: 'Kim', ...stored });
   const did: string[] = [];
   const presses = new TalkPresses(
     {

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
@@ -132,7 +133,7 @@ export class TalkPresses {
   }
 
   private facts() {
-    const stored = (key: string) => this.store.getStringValue(key) ?? '';
+    const stored = (key: PlainKey) => this.store.getStringValue(key) ?? '';
     return {
       room: stored('room_name'),
       name: stored('display_name'),

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import { channelToMoveToWhenTakenOff } from './channelToMoveToWhenTakenOff.ts';
 import { mayTalkOnJoinedChannel, mayWhisperOnJoinedChannel } from './joinedChannelRights.ts';
 
@@ -11,17 +11,16 @@ const channel = (channel_id: string, name: string, can_speak: boolean, can_whisp
 });
 
 /** Whether somebody on "harbour" may talk and whisper there. */
-async function rights(channels: object[] | null, stored: Record<string, string> = {}) {
+async function rights(channels: object[] | null, stored: StoredInTest = {}) {
   const store = await memoryPrefs();
-  const keys = {
+  await storeAll(store, {
     active_server_id: 'local_mock',
     room_name: 'harbour',
     active_channel_id: 'harbour',
     active_channel_name: 'Harbour',
     customer_channel_cache: channels ? JSON.stringify({ policy_revision: 1, channels }) : 'nonsense',
     ...stored,
-  };
-  for (const [key, value] of Object.entries(keys)) await store.setStringValue(key, value);
+  });
   return [mayTalkOnJoinedChannel(store), mayWhisperOnJoinedChannel(store)];
 }
 

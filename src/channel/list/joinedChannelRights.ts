@@ -26,7 +26,7 @@ const joinedRoom = (store: Store): string => store.getStringValue('room_name')?.
 
 /** By its id before any name: two channels may have swapped theirs. */
 export function joinedChannel(store: Store): CustomerChannelModel | undefined {
-  const [room, id, name] = ['room_name', 'active_channel_id', 'active_channel_name'].map(
+  const [room, id, name] = (['room_name', 'active_channel_id', 'active_channel_name'] as const).map(
     (key) => store.getStringValue(key)?.trim() ?? '',
   );
   const channels = storedChannels(store);

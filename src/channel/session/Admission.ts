@@ -5,6 +5,7 @@ import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import { quietly } from '../../network/quietly.ts';
+import type { SecretKey } from '../../storage/StoredKey.ts';
 import { SessionPart } from './SessionPart.ts';
 
 /** What opens the voice service, and where it is. */
@@ -44,7 +45,7 @@ export class Admission extends SessionPart {
       return signalingUrl ? { ...callAdmission, signalingUrl } : refuse('invalid_rtc_admission');
     }
 
-    const secret = async (key: string) => (await store.getSecureStringValue(key))?.trim() ?? '';
+    const secret = async (key: SecretKey) => (await store.getSecureStringValue(key))?.trim() ?? '';
     const drop = async (code: string) => {
       await this.clearRtcAdmission();
       return refuse(code);
@@ -65,7 +66,11 @@ export class Admission extends SessionPart {
   async clearRtcAdmission(): Promise<void> {
     // The stored one is the talk channel's.
     if (this.state.isCallSession) return;
-    for (const key of ['rtc_admission_token', 'rtc_admission_expires_at', 'rtc_admission_signaling_url']) {
+    for (const key of [
+      'rtc_admission_token',
+      'rtc_admission_expires_at',
+      'rtc_admission_signaling_url',
+    ] as const) {
       await quietly(() => this.session.store.removeSecureKey(key));
     }
   }

@@ -1,5 +1,6 @@
 import type { Consumer, Device, Producer, Transport } from 'mediasoup-client/types';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { Participant } from '../records/Participant.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
@@ -115,7 +116,7 @@ export class SessionState {
     this.joinRequest = null;
   }
 
-  private stored(key: string): string {
+  private stored(key: PlainKey): string {
     return this.store.getStringValue(key)?.trim() ?? '';
   }
 }

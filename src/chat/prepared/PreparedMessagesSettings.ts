@@ -1,5 +1,6 @@
 import { BehaviorSubject, merge, type Subscription } from 'rxjs';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 
 export interface PreparedMessagesChoices {
   /** Whether the bar is shown at all. */
@@ -13,7 +14,7 @@ export interface PreparedMessagesChoices {
 
 type Choice = keyof PreparedMessagesChoices;
 
-const keys: Record<Choice, string> = {
+const keys: Record<Choice, PlainKey> = {
   on: 'prepared_messages_on',
   inPrivate: 'prepared_messages_private',
   inGroups: 'prepared_messages_groups',

@@ -5,12 +5,13 @@ import { perVisit } from '../../account/visit/perVisit.ts';
 import { storedJson } from '../../chat/storedJson.ts';
 import { quietly } from '../../network/quietly.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { readUnsent, type Unsent } from './Unsent.ts';
 
 const prefix = 'chat_unsent_';
 
-const isKeyOf = (scopeId: string) => (key: string) =>
+const isKeyOf = (scopeId: string) => (key: PlainKey) =>
   key.startsWith(prefix) && key.endsWith(CustomerAccountScope.scopedKey('', scopeId));
 
 /**
@@ -87,7 +88,7 @@ export class UnsentStore {
     return keys.flatMap((key) => readUnsent(storedJson(key)) ?? []);
   }
 
-  private keyFor({ clientKey }: Unsent): string {
-    return CustomerAccountScope.scopedKey(prefix + clientKey, this.visit.scopeId);
+  private keyFor({ clientKey }: Unsent): PlainKey {
+    return CustomerAccountScope.scopedKey(`${prefix}${clientKey}`, this.visit.scopeId);
   }
 }

@@ -12,6 +12,7 @@ import { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.t
 import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 
 export interface ChosenServer {
@@ -158,7 +159,7 @@ export class ServerChoice {
 }
 
 /** Kept for each server, so that nobody types an address twice, also after everybody has signed out. */
-const typedAddressKey = ({ id }: ServerProfileEntity): string => `typed_server_address::${id}`;
+const typedAddressKey = ({ id }: ServerProfileEntity): PlainKey => `typed_server_address::${id}`;
 
 const isPanelCode = (address: string): boolean => !/[./:]/.test(address);
 

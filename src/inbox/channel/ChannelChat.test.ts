@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
+import { type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
@@ -16,10 +17,9 @@ afterEach(() => {
 
 const kim = { socketId: 'kim', name: 'Kim' };
 
-async function open(partner: ChatPartner | null, stored: Record<string, string> = {}) {
+async function open(partner: ChatPartner | null, stored: StoredInTest = {}) {
   const { store } = await sessionInTest();
-  const all = { room_name: 'harbour', display_name: 'Ada', socket_id: 'me', ...stored };
-  for (const [key, value] of Object.entries(all)) await store.setStringValue(key, value);
+  await storeAll(store, { room_name: 'harbour', display_name: 'Ada', socket_id: 'me', ...stored });
   const messages = new Subject<PttMessage>();
   const privateMessages = new Subject<PrivatePttMessage>();
   const sent = vi.fn(async () => true);

@@ -3,6 +3,7 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { activeChannel } from '../../chat/activeChannel.ts';
 import type { GroupChats } from '../../chat/GroupChats.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
 
 /** The conversations of many that this person has now, in the order in which the tab shows them. */
@@ -25,7 +26,7 @@ export function channelCard(channelId: string, name: string): GroupChatCard {
 }
 
 function joinedChannelCards(): GroupChatCard[] {
-  const stored = (key: string) => prefs().getStringValue(key)?.trim() ?? '';
+  const stored = (key: PlainKey) => prefs().getStringValue(key)?.trim() ?? '';
   const room = stored('room_name');
   return room ? [channelCard(activeChannel(prefs()), stored('active_channel_name') || room)] : [];
 }

@@ -2,14 +2,15 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountEvent } from '../../account/profile/AccountEvent.ts';
 import { readJson, readList, readObject } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 
 const keptAtMost = 120;
 
 /** The latest of what happened to one account, so that the notices page has it at once and without a network. */
 export class WhatHappenedStore {
   private readonly store: SharedPrefsStorageService;
-  private readonly eventsKey: string;
-  private readonly seenKey: string;
+  private readonly eventsKey: PlainKey;
+  private readonly seenKey: PlainKey;
 
   constructor(store: SharedPrefsStorageService, scopeId: string) {
     this.store = store;

@@ -59,7 +59,7 @@ export class HotkeySetting {
       store.setIntValue(`${this.key.stored}_code`, code),
       store.setIntValue(`${this.key.stored}_scan`, scan),
       ...identityKeys.map(([field, name]) => {
-        const key = `${this.key.stored}_${name}`;
+        const key = `${this.key.stored}_${name}` as const;
         return press?.[field] ? store.setStringValue(key, press[field]) : store.removeKey(key);
       }),
     ]);

@@ -18,7 +18,7 @@ export class StoredItems {
   }
 
   has(key: string): boolean {
-    return this.store.hasKey(prefix + key);
+    return this.store.hasKey(`${prefix}${key}`);
   }
 
   /** What cannot be read is removed. */
@@ -35,12 +35,12 @@ export class StoredItems {
   async write(item: SpeechItem): Promise<void> {
     if (!missingItMatters(item)) return;
     await this.store
-      .setStringValue(prefix + item.key, JSON.stringify(SpeechItem.toJson(item)))
+      .setStringValue(`${prefix}${item.key}`, JSON.stringify(SpeechItem.toJson(item)))
       .catch(() => {});
   }
 
   async remove(item: SpeechItem): Promise<void> {
-    if (missingItMatters(item)) await this.store.removeKey(prefix + item.key).catch(() => {});
+    if (missingItMatters(item)) await this.store.removeKey(`${prefix}${item.key}`).catch(() => {});
   }
 
   async removeAllOf(account: string): Promise<void> {

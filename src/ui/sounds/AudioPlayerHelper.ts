@@ -1,6 +1,7 @@
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { callRingbackChoice, callRingtoneChoice } from './CallRingtoneChoice.ts';
 import { Ringing } from './Ringing.ts';
 import { isSwitchedOn, SfxCue } from './SfxCue.ts';
@@ -116,7 +117,7 @@ export const AudioPlayerHelper = {
   setHeadsetOn: (isOn: boolean) => follow('onHeadset', isOn),
 };
 
-function playNotice(cue: SfxCue, switches: readonly string[], volume?: number): void {
+function playNotice(cue: SfxCue, switches: readonly PlainKey[], volume?: number): void {
   if (!noticesAreSilent) cue.play(switches, volume);
 }
 

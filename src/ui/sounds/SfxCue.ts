@@ -1,5 +1,6 @@
 import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { loadRecording } from './loadRecording.ts';
 import { SoundPlayer, tooLate } from './SoundPlayer.ts';
 
@@ -45,7 +46,7 @@ export class SfxCue {
   }
 
   /** Unless the person has switched it off. */
-  play(switches: readonly string[], volume?: number): void {
+  play(switches: readonly PlainKey[], volume?: number): void {
     const now = performance.now();
     if (now - this.playedAt < this.interval || !isSwitchedOn(switches)) return;
     this.playedAt = now;
@@ -67,7 +68,7 @@ export class SfxCue {
 }
 
 /** All sounds have one switch, and some have further ones: of these counts the first that was ever moved. */
-export function isSwitchedOn(switches: readonly string[]): boolean {
+export function isSwitchedOn(switches: readonly PlainKey[]): boolean {
   if (!getIt.has(SharedPrefsStorageService)) return false;
   const store = prefs();
   const moved = switches.find((key) => store.hasKey(key));

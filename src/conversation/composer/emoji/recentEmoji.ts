@@ -1,8 +1,9 @@
 import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { prefs } from '../../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../../storage/StoredKey.ts';
 
 const most = 32;
-const key = () => `chat_recent_emoji::${AccountVisit.current.value?.scopeId}`;
+const key = (): PlainKey => `chat_recent_emoji::${AccountVisit.current.value?.scopeId}`;
 
 /** The emoji that this account has used, the latest first. */
 export const recentEmoji = {
