@@ -3,8 +3,8 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { CustomerAccountScope } from './CustomerAccountScope.ts';
 
 /** For tests: a store in which a server is trusted and Ada is signed in on it. */
-export async function signedInPrefs(): Promise<SharedPrefsStorageService> {
-  const store = await memoryPrefs();
+export async function signedInPrefs(given?: SharedPrefsStorageService): Promise<SharedPrefsStorageService> {
+  const store = given ?? (await memoryPrefs());
   await trustServer(store, 'harbour');
   await CustomerAccountScope.setActiveAccountForServer(store, 'ada', 'harbour');
   await store.setSecureStringValue('api_token', 'cvses_ada');

@@ -1,3 +1,4 @@
+import { filter } from 'rxjs';
 import { NetworkInfoBloc } from '../network/NetworkInfoBloc.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
@@ -8,6 +9,7 @@ import { ChannelsLocalDataSource } from './channels/ChannelsLocalDataSource.ts';
 import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
+import { SessionState } from './SessionState.ts';
 import { CustomerAuthRemoteDataSource } from './session/CustomerAuthRemoteDataSource.ts';
 import { handedToTheAccount } from './session/handedToTheAccount.ts';
 import { SessionKeeper } from './session/SessionKeeper.ts';
@@ -51,6 +53,11 @@ export const account: SubjectStart = {
     sessionKeeper(visit, { store }) {
       visit.add(() => SessionKeeper.instance.stop());
       SessionKeeper.instance.start(store);
+    },
+    /** The phone's unseen page may hear it first, and leads nobody anywhere. */
+    passwordIsDue(visit, { store }) {
+      const isDue = store.follow('must_change_password', (key) => store.getBoolValue(key));
+      visit.add(isDue.pipe(filter(Boolean)).subscribe(() => SessionState.instance.next()));
     },
     accountScope: (_visit, { store }) =>
       CustomerAccountScope.keepActiveAccountInStep(store, copiedForTheAccount),
