@@ -45,10 +45,6 @@ export class AccountRepository {
     });
   }
 
-  isGuestAccessAllowed(): Promise<boolean> {
-    return this.parts.remote.loadGuestAccessAllowed();
-  }
-
   /** Asks for an account. */
   signup(params: SignupParams): Promise<AccountProfileEntity> {
     return signUp(this.parts, params);

@@ -15,7 +15,6 @@ import { ServerConfigBloc } from '../account/servers/ServerConfigBloc.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import {
-  GetActiveServerUseCase,
   type ReportsAFailure,
   SaveServerProfileUseCase,
   ValidateServerUseCase,
@@ -85,7 +84,6 @@ export async function configureDependencies(): Promise<void> {
   getIt.factory(ServerConfigBloc, () => {
     const servers = getIt.get(ServerProfileRepository);
     return new ServerConfigBloc(
-      new GetActiveServerUseCase(servers),
       new SaveServerProfileUseCase(servers, report),
       new ValidateServerUseCase(servers, report),
     );

@@ -36,7 +36,7 @@ export interface SocketRepository extends ChannelEvents {
   setVoicesVolume(volume: number): Promise<void>;
 
   /** False when it was not sent. */
-  message(room: string, name: string, socketId: string, text: string): Promise<boolean>;
+  message(socketId: string, text: string): Promise<boolean>;
   /** False when it was not sent. */
   privateMessage(text: string, receiver: string): Promise<boolean>;
   handleStatus(room: string, name: string, socketId: string, status: boolean): void;

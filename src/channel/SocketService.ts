@@ -141,8 +141,8 @@ export class SocketService extends SessionEvents {
   }
 
   /** False when it was not sent. */
-  message(room: string, name: string, socketId: string, text: string): Promise<boolean> {
-    return this.session.messages.message(room, name, socketId, text);
+  message(socketId: string, text: string): Promise<boolean> {
+    return this.session.messages.message(socketId, text);
   }
 
   /** False when it was not sent. */

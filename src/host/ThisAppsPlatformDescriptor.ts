@@ -2,15 +2,8 @@ import { appVersion } from './appVersion.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
 import { WhatKindOfDevice } from './WhatKindOfDevice.ts';
 
-/** The classes of client that the customer server knows, each with its word on the wire. */
-export const customerClientPlatformWords = {
-  android: 'android',
-  ios: 'ios',
-  windowsDesktop: 'windows_desktop',
-  web: 'web',
-} as const;
-
-export type CustomerClientPlatform = keyof typeof customerClientPlatformWords;
+/** The classes of client that this app can be, by the customer server's words. */
+type CustomerClientPlatform = 'android' | 'web';
 
 /** What kind of client is calling, as it travels to the customer server. */
 export interface CustomerClientPlatformDescriptorModel {
@@ -27,13 +20,13 @@ export interface CustomerClientPlatformDescriptorModel {
   integrity_state: string;
 }
 
-const legacyPlatform = inAndroidHost ? 'android' : 'web';
+const legacyPlatform: CustomerClientPlatform = inAndroidHost ? 'android' : 'web';
 
 export const ThisAppsPlatformDescriptor = {
   legacyPlatform,
 
   build(
-    platform: 'android' | 'web' = legacyPlatform,
+    platform: CustomerClientPlatform = legacyPlatform,
     version: string = appVersion,
   ): CustomerClientPlatformDescriptorModel {
     const onPhone = platform === 'android';
@@ -55,5 +48,5 @@ export const ThisAppsPlatformDescriptor = {
 };
 
 export const ClientPlatform = {
-  customerPlatform: customerClientPlatformWords[legacyPlatform],
+  customerPlatform: legacyPlatform,
 };

@@ -106,18 +106,6 @@ export const CustomerErrorClassification = {
 
   parseUserState: (text: string | null): CustomerUserState | null =>
     customerUserStates.find((state) => state === text?.trim()) ?? null,
-
-  toJson: (error: CustomerErrorClassification) => ({
-    source: error.source,
-    state: error.state,
-    user_state: error.userState,
-    code: error.code,
-    ...(error.statusCode !== null && { status_code: error.statusCode }),
-    retryable: error.retryable,
-    terminal: error.terminal,
-    title: error.title,
-    message: error.message,
-  }),
 };
 
 const approvalErrors: Readonly<Record<CustomerApprovalStatus, CustomerErrorKind>> = {

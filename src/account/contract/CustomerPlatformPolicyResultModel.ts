@@ -24,15 +24,6 @@ export const CustomerPlatformPolicyResultModel = {
     };
   },
 
-  toJson: (policy: CustomerPlatformPolicyResultModel) => ({
-    policy_revision: policy.policyRevision,
-    policy_hash: policy.policyHash,
-    decision: policy.decision,
-    ...(policy.denyCode !== null && { deny_code: policy.denyCode }),
-    ...(policy.redactedDenialSummary !== null && { redacted_denial_summary: policy.redactedDenialSummary }),
-    ...(policy.operatorHint !== null && { operator_hint: policy.operatorHint }),
-  }),
-
   /** An answer need not carry the policy, but one that carries half of it can't be relied on. */
   check(json: unknown): void {
     const policy = readObject(json);

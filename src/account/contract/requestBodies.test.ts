@@ -11,12 +11,8 @@ import {
 const client_platform = ThisAppsPlatformDescriptor.build('android');
 const device: CustomerDeviceDescriptorModel = {
   deviceId: 'd-1',
-  platform: 'windowsDesktop',
-  appVersion: '1.5.4+66',
-  deviceModel: 'windows_desktop_client',
   deviceFingerprintHash: 'sha256:ab',
   displayName: 'Dock radio',
-  osName: 'windows_desktop',
   clientPlatform: client_platform,
 };
 const sentDevice = { device_fingerprint_hash: 'sha256:ab', display_name: 'Dock radio' };

@@ -23,8 +23,6 @@ describe('SavedLoginStore', () => {
       { address: 'other.example', username: 'ann', password: 'x' },
       { address: 'radio.EXAMPLE', username: 'ANN', password: 'new' },
     ]);
-    expect(await store.forDomain(' radio.example')).toMatchObject({ username: 'ANN', password: 'new' });
-    expect(await store.forDomain('https://radio.example')).toBeNull();
     expect(await stored()).toContain('"radio.example|ann":{"a":"radio.EXAMPLE","u":"ANN","p":"new"}');
   });
 
@@ -60,7 +58,7 @@ describe('SavedLoginStore', () => {
     await store.save('radio.example', 'ann', 'old');
     expect(await store.updatePasswordForHost('radio.example', 'new', '')).toBe(1);
     expect(await store.updatePasswordForHost('', 'newer', '')).toBe(0);
-    expect(await store.forDomain('radio.example')).toMatchObject({ password: 'new' });
+    expect(await store.logins()).toMatchObject([{ password: 'new' }]);
   });
 
   it.each(['not JSON', '[1]', ' ', 'null'])(

@@ -39,11 +39,6 @@ export class SavedLoginStore {
     });
   }
 
-  /** The one saved first for exactly this address. */
-  async forDomain(address: string): Promise<Pick<SavedLogin, 'username' | 'password'> | null> {
-    return (await this.logins()).find((login) => plain(login.address) === plain(address)) ?? null;
-  }
-
   async logins(): Promise<SavedLogin[]> {
     return [...(await this.read()).values()];
   }

@@ -4,7 +4,7 @@ import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrust
 import { ServerConfigBloc } from './ServerConfigBloc.ts';
 import { ServerProfileLocalDataSource } from './ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from './ServerProfileRepository.ts';
-import { GetActiveServerUseCase, SaveServerProfileUseCase, ValidateServerUseCase } from './serverUseCases.ts';
+import { SaveServerProfileUseCase, ValidateServerUseCase } from './serverUseCases.ts';
 
 const now = new Date('2026-05-01T12:00:00Z');
 
@@ -31,7 +31,6 @@ async function signInPage() {
   const reports: string[] = [];
   const report = (_: unknown, source: string) => void reports.push(source);
   const bloc = new ServerConfigBloc(
-    new GetActiveServerUseCase(repository),
     new SaveServerProfileUseCase(repository, report),
     new ValidateServerUseCase(repository, report),
   );
@@ -43,18 +42,8 @@ async function signInPage() {
 describe('ServerConfigBloc', () => {
   it('puts a server that proved itself in force', async () => {
     const { bloc, states, local } = await signInPage();
-    await bloc.checkActiveServer();
     await bloc.validateAndSaveServer('harbour.example');
-    await bloc.checkActiveServer();
-    expect(states).toEqual([
-      'ServerConfigInitial',
-      'ServerConfigLoading',
-      'ServerNotConfigured',
-      'ServerConfigLoading',
-      'ServerValidatedAndSaved',
-      'ServerConfigLoading',
-      'ServerConfigured',
-    ]);
+    expect(states).toEqual(['ServerConfigInitial', 'ServerConfigLoading', 'ServerValidatedAndSaved']);
     expect(local.getActiveServer()?.name).toBe('The harbour.example');
   });
 

@@ -1,17 +1,11 @@
 import { BehaviorSubject } from 'rxjs';
 import type { Failure } from '../failure.ts';
 import type { ServerProfileEntity } from './ServerProfileEntity.ts';
-import type {
-  GetActiveServerUseCase,
-  SaveServerProfileUseCase,
-  ValidateServerUseCase,
-} from './serverUseCases.ts';
+import type { SaveServerProfileUseCase, ValidateServerUseCase } from './serverUseCases.ts';
 
 export type ServerConfigState =
   | { kind: 'ServerConfigInitial' }
   | { kind: 'ServerConfigLoading' }
-  | { kind: 'ServerConfigured' }
-  | { kind: 'ServerNotConfigured' }
   | { kind: 'ServerValidatedAndSaved' }
   | { kind: 'ServerConfigError'; message: string };
 
@@ -19,16 +13,10 @@ export type ServerConfigState =
 export class ServerConfigBloc {
   readonly state = new BehaviorSubject<ServerConfigState>({ kind: 'ServerConfigInitial' });
 
-  private readonly getActiveServer: GetActiveServerUseCase;
   private readonly saveServerProfile: SaveServerProfileUseCase;
   private readonly validateServer: ValidateServerUseCase;
 
-  constructor(
-    getActiveServer: GetActiveServerUseCase,
-    saveServerProfile: SaveServerProfileUseCase,
-    validateServer: ValidateServerUseCase,
-  ) {
-    this.getActiveServer = getActiveServer;
+  constructor(saveServerProfile: SaveServerProfileUseCase, validateServer: ValidateServerUseCase) {
     this.saveServerProfile = saveServerProfile;
     this.validateServer = validateServer;
   }
@@ -48,13 +36,6 @@ export class ServerConfigBloc {
     if (!saved.ok) return this.fail(saved.failure);
     this.state.next({ kind: 'ServerValidatedAndSaved' });
     return saved.value;
-  }
-
-  async checkActiveServer(): Promise<void> {
-    this.state.next({ kind: 'ServerConfigLoading' });
-    const active = await this.getActiveServer.execute();
-    if (!active.ok) this.fail(active.failure);
-    else this.state.next({ kind: active.value ? 'ServerConfigured' : 'ServerNotConfigured' });
   }
 
   private fail({ message }: Failure): null {

@@ -60,10 +60,6 @@ export class ServerProfileRepository {
     await this.local.setActiveServer(server);
   }
 
-  async getActiveServer(): Promise<ServerProfileEntity | null> {
-    return this.local.getActiveServer();
-  }
-
   private trustIn(baseUrl: string, socketUrl: string): Date {
     const { validated } = this;
     const isThatOne = validated?.customerApiBaseUrl === baseUrl && validated.rtcSignalingUrl === socketUrl;

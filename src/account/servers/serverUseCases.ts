@@ -1,5 +1,5 @@
-import type { BaseUseCase, BaseUseCaseNoParams, Result } from '../failure.ts';
-import { plainFailureMessage, signInFailureMessage } from '../failure.ts';
+import type { BaseUseCase, Result } from '../failure.ts';
+import { signInFailureMessage } from '../failure.ts';
 import type { ServerBootstrapEntity } from './EndpointProfileBootstrapDataSource.ts';
 import type { ServerProfileEntity } from './ServerProfileEntity.ts';
 import type { ServerProfileRepository } from './ServerProfileRepository.ts';
@@ -17,18 +17,6 @@ export interface SaveServerProfileParams {
 /** For us: the person is told in any case. The caller doesn't wait for it. */
 export type ReportsAFailure = (error: unknown, source: string) => void;
 
-export class GetActiveServerUseCase implements BaseUseCaseNoParams<ServerProfileEntity | null> {
-  private readonly repository: ServerProfileRepository;
-
-  constructor(repository: ServerProfileRepository) {
-    this.repository = repository;
-  }
-
-  execute(): Promise<Result<ServerProfileEntity | null>> {
-    return attempt(() => this.repository.getActiveServer(), plainFailureMessage);
-  }
-}
-
 export class ValidateServerUseCase implements BaseUseCase<ValidateServerParams, ServerBootstrapEntity> {
   private readonly repository: ServerProfileRepository;
   private readonly report: ReportsAFailure;
@@ -39,10 +27,7 @@ export class ValidateServerUseCase implements BaseUseCase<ValidateServerParams, 
   }
 
   execute({ serverUrl }: ValidateServerParams): Promise<Result<ServerBootstrapEntity>> {
-    return attempt(
-      () => this.repository.validateServer(serverUrl),
-      reporting(this.report, 'validate_server'),
-    );
+    return attempt(() => this.repository.validateServer(serverUrl), this.report, 'validate_server');
   }
 }
 
@@ -59,22 +44,21 @@ export class SaveServerProfileUseCase implements BaseUseCase<SaveServerProfilePa
   execute({ name, baseUrl, socketUrl }: SaveServerProfileParams): Promise<Result<ServerProfileEntity>> {
     return attempt(
       () => this.repository.saveServer(name, baseUrl, socketUrl),
-      reporting(this.report, 'save_server_profile'),
+      this.report,
+      'save_server_profile',
     );
   }
 }
 
-async function attempt<T>(work: () => Promise<T>, messageOf: (error: unknown) => string): Promise<Result<T>> {
+async function attempt<T>(
+  work: () => Promise<T>,
+  report: ReportsAFailure,
+  source: string,
+): Promise<Result<T>> {
   try {
     return { ok: true, value: await work() };
   } catch (error) {
-    return { ok: false, failure: { kind: 'CacheFailure', message: messageOf(error) } };
-  }
-}
-
-function reporting(report: ReportsAFailure, source: string): (error: unknown) => string {
-  return (error) => {
     report(error, source);
-    return signInFailureMessage(error);
-  };
+    return { ok: false, failure: { kind: 'CacheFailure', message: signInFailureMessage(error) } };
+  }
 }

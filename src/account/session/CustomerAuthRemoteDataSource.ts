@@ -56,12 +56,6 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
     return readAnswer(response, CustomerLoginResponseModel.fromJson);
   }
 
-  /** Not when the server can't be asked either. */
-  loadGuestAccessAllowed(): Promise<boolean> {
-    const response = this.http.get('/auth/guest-access');
-    return readAnswer(response, (answer) => answer.allow_guest === true).catch(() => false);
-  }
-
   /** Asks for an account on this device. */
   submitDeviceRegistration(
     request: CustomerDeviceRegistrationRequestModel & ForBranch,

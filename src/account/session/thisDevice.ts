@@ -1,6 +1,5 @@
-import { appVersion } from '../../host/appVersion.ts';
 import { ReadableDeviceName } from '../../host/ReadableDeviceName.ts';
-import { ClientPlatform, ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
+import { ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import type { CustomerDeviceDescriptorModel } from '../contract/CustomerDeviceDescriptorModel.ts';
@@ -21,12 +20,8 @@ export function thisDevice(store: SharedPrefsStorageService): Promise<CustomerDe
 export async function describeDevice(deviceId: string): Promise<CustomerDeviceDescriptorModel> {
   return {
     deviceId,
-    platform: ClientPlatform.customerPlatform,
-    appVersion,
-    deviceModel: `${ClientPlatform.customerPlatform}_client`,
     deviceFingerprintHash: await fingerprintHash(deviceId),
     displayName: await ReadableDeviceName.get(),
-    osName: ClientPlatform.customerPlatform,
     clientPlatform: ThisAppsPlatformDescriptor.build(),
   };
 }

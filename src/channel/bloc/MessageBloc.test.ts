@@ -15,7 +15,7 @@ const from = (socketId: string, message: string) => ({ room: 'harbour', name: 'K
 function onAChannel() {
   const messages = new Subject<PttMessage>();
   const privateMessages = new Subject<PrivatePttMessage>();
-  const message = vi.fn(async (_room: string, _name: string, socketId: string, text: string) => {
+  const message = vi.fn(async (socketId: string, text: string) => {
     // The server knows the person by the name that the session has stored.
     messages.next({ ...from(socketId, text), name: 'Kim K.' });
     return true;

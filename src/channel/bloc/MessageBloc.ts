@@ -42,10 +42,9 @@ export class MessageBloc {
   }
 
   async sendMessage(message: Written<PttMessage>): Promise<void> {
-    const { room, name, socketId, message: text } = message;
     const { toChannel } = this;
     toChannel.write(message);
-    const isSent = await this.session.message(room, name, socketId, text);
+    const isSent = await this.session.message(message.socketId, message.message);
     this.tell(isSent || !toChannel.takeBack(message), { kind: 'SocketMessageSent' });
   }
 

@@ -151,7 +151,7 @@ it('joins and comes back on a device whose clock is an hour fast', async () => {
 
 it('takes a message that the service refuses as not sent', async () => {
   const { bloc, session } = await appOf('diego');
-  const write = () => session.message('11', 'diego', session.socketId ?? '', 'All clear');
+  const write = () => session.message(session.socketId ?? '', 'All clear');
   server.disturb('ptt-message', { code: 'service_unavailable', times: 1 });
   expect(await write()).toBe(false);
   expect(await write()).toBe(true);

@@ -13,7 +13,7 @@ export class ChannelMessages extends SessionPart {
   private handIsUpOn: string | null = null;
 
   /** False when it was not sent. */
-  async message(_room: string, _name: string, socketId: string, text: string): Promise<boolean> {
+  async message(socketId: string, text: string): Promise<boolean> {
     const { roomName: room, displayName: name } = this.state;
     return this.send('channelChat', 'ptt-message', { room, name, socket_id: socketId, message: text });
   }

@@ -6,10 +6,8 @@ import { timeInTest } from './timeInTest.fixture.ts';
 const pass = timeInTest();
 
 it('ends every request within ten seconds, and still hands on what comes later', async () => {
-  const { service, session, events } = await sessionInTest();
+  const { service, session } = await sessionInTest();
   const { requests, connection } = session;
-  const busy: boolean[] = [];
-  events.requestBusy.subscribe((isBusy) => busy.push(isBusy));
   expect(await requests.socketRequestWithTimeout('anything', {})).toBe(false);
 
   await connection.connect();
@@ -27,7 +25,6 @@ it('ends every request within ten seconds, and still hands on what comes later',
   expect(await answer).toBe(noAnswer);
   service.held[0]?.({ late: true });
   expect(taken.mock.calls).toEqual([[{ late: true }]]);
-  expect(busy.filter(Boolean)).toHaveLength(busy.length / 2);
 });
 
 it('tells of a bad connection only when it is one, and then every five minutes', async () => {
@@ -62,7 +59,7 @@ it('says once in two minutes that the organisation does not allow something, and
   await store.setStringValue('active_server_id', 'somewhere');
   const told: string[] = [];
   events.guardrailNotice.subscribe(({ text }) => told.push(text));
-  expect(await session.messages.message('', '', 'socket-1', 'Hello')).toBe(false);
+  expect(await session.messages.message('socket-1', 'Hello')).toBe(false);
   expect(await session.messages.privateMessage('Hello', 'ada')).toBe(false);
   await pass(120);
   await session.joining.joinRoom('harbour', 'Kim');

@@ -32,8 +32,6 @@ export class Requests extends SessionPart {
   }
 
   private async ask(event: string, payload: Payload, wanted: Acknowledgement = {}): Promise<unknown> {
-    const { events, guardrails } = this.session;
-    events.requestBusy.next(true);
     try {
       if (!this.state.isConnected) return noAnswer;
       const answer = await this.emitWithTimeout(event, payload, wanted.take);
@@ -41,13 +39,11 @@ export class Requests extends SessionPart {
         this.failed(true);
         return noAnswer;
       }
-      guardrails.recordSocketRequestSucceeded();
+      this.session.guardrails.recordSocketRequestSucceeded();
       return answer;
     } catch {
       this.failed(false);
       return noAnswer;
-    } finally {
-      events.requestBusy.next(false);
     }
   }
 

@@ -93,7 +93,7 @@ it('carries what is said without speaking, both ways', async () => {
     ['privateChat', 'Psst'],
   ]);
 
-  expect(await session.messages.message('any', 'any', 'socket-1', 'Hello')).toBe(true);
+  expect(await session.messages.message('socket-1', 'Hello')).toBe(true);
   expect(await session.messages.privateMessage('Hello', 'ada')).toBe(true);
   session.messages.sendReaction('clap');
   const me = { room: 'harbour', name: 'Kim', socket_id: 'socket-1' };
@@ -103,7 +103,7 @@ it('carries what is said without speaking, both ways', async () => {
     ['ptt-reaction', { ...me, reaction: 'clap' }],
   ]);
   service.breakConnection();
-  expect(await session.messages.message('any', 'any', 'socket-1', 'Hello?')).toBe(false);
+  expect(await session.messages.message('socket-1', 'Hello?')).toBe(false);
   expect(await session.messages.privateMessage('Hello?', 'ada')).toBe(false);
 });
 

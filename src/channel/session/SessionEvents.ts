@@ -43,8 +43,6 @@ export class SessionEvents {
   readonly whisperStarted = new Subject<WhisperModel>();
   readonly whisperEnded = new Subject<void>();
   readonly whisperStatusEvents = new Subject<WhisperStatusEvent>();
-  /** True when a request goes out, false when it has ended. */
-  readonly requestBusy = new Subject<boolean>();
   readonly micStatusEvents = new Subject<MicStatusEvent>();
   /** Another member took the floor, or gave it back. */
   readonly pushPtt = new Subject<ProducerInfo>();

@@ -70,7 +70,7 @@ it('lets two people see, read and miss each other on a channel', async () => {
   expect(jonas.sees()).toEqual(['amara']);
   await vi.waitFor(() => expect(amara.sees()).toEqual(['jonas']), soon);
 
-  expect(await amara.session.messages.message('', '', 'me', 'On my way')).toBe(true);
+  expect(await amara.session.messages.message('me', 'On my way')).toBe(true);
   amara.session.messages.sendReaction('ok');
   await vi.waitFor(() => expect(heard).toEqual(['On my way', 'amara: ok']), soon);
 

@@ -14,11 +14,7 @@ import { BranchAddressResolver } from '../../account/servers/BranchAddressResolv
 import { PanelCodeResolver } from '../../account/servers/PanelCodeResolver.ts';
 import { ServerConfigBloc } from '../../account/servers/ServerConfigBloc.ts';
 import { ServerProfileRepository } from '../../account/servers/ServerProfileRepository.ts';
-import {
-  GetActiveServerUseCase,
-  SaveServerProfileUseCase,
-  ValidateServerUseCase,
-} from '../../account/servers/serverUseCases.ts';
+import { SaveServerProfileUseCase, ValidateServerUseCase } from '../../account/servers/serverUseCases.ts';
 import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../../account/session/newDevice.fixture.ts';
 import { CustomerBootstrapTrustException } from '../../account/trust/CustomerBootstrapTrustException.ts';
@@ -64,7 +60,6 @@ async function openPage(request: Partial<SignInRequest> = {}): Promise<SignInFlo
     },
   });
   const config = new ServerConfigBloc(
-    new GetActiveServerUseCase(servers),
     new SaveServerProfileUseCase(servers, () => {}),
     new ValidateServerUseCase(servers, () => {}),
   );
