@@ -58,7 +58,7 @@ it('shows every message, a second "Help" too, but an own one only once', async (
     'SocketMessagesUpdated',
   ]);
   expect(playChannelMessage).toHaveBeenCalledTimes(2);
-  expect(message).toHaveBeenCalledWith('harbour', 'Kim', 'me', 'Help');
+  expect(message).toHaveBeenCalledWith('me', 'Help');
 });
 
 it('keeps private messages apart, by the same rule', async () => {
