@@ -29,10 +29,10 @@ export interface SocketRepository extends ChannelEvents {
   restoreJoinedSessionSnapshot(name: string, room: string): void;
   ensureChannelSession(): Promise<void>;
 
+  /** Asks for the floor. The microphone opens when it is granted. */
   push(room: string, name: string): Promise<void>;
+  /** Closes the microphone at once, and gives the floor back. */
   release(room: string, name: string): Promise<void>;
-  startRecord(): void;
-  stopRecord(): void;
   setVoicesVolume(volume: number): Promise<void>;
 
   /** False when it was not sent. */

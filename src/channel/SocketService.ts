@@ -124,14 +124,17 @@ export class SocketService extends SessionEvents {
     return this.session.rebuilding.ensureChannelSession();
   }
 
+  /** Asks for the floor. The microphone opens when it is granted. */
   push(room: string, name: string): Promise<void> {
     return this.session.floor.push(room, name);
   }
 
+  /** Closes the microphone at once, and gives the floor back. */
   release(room: string, name: string): Promise<void> {
     return this.session.floor.release(room, name);
   }
 
+  /** Opens the microphone without asking for a floor, as in a call. On the talk channel, `push` does it. */
   startRecord(): void {
     this.session.microphone.startRecord();
   }

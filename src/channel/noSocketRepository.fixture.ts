@@ -19,8 +19,6 @@ export const noSocketRepository: SocketRepository = {
   async ensureChannelSession() {},
   async push() {},
   async release() {},
-  startRecord() {},
-  stopRecord() {},
   async setVoicesVolume() {},
   message: async () => false,
   privateMessage: async () => false,

@@ -137,7 +137,6 @@ it('ends every talk that it began, whatever has changed meanwhile', async () => 
   model.stop();
   expect(log).toEqual(['start ui', 'stop ui']);
   model.start();
-  model.stop();
   expect(log).toHaveLength(2);
 });
 

@@ -32,8 +32,8 @@ export class TalkButtonModel {
 
   private readonly services: TalkButtonModelServices;
   private following: Subscription | undefined;
-  /** What the finger that is down does. */
-  private press: 'none' | 'talk' | 'whisper' = 'none';
+  /** The finger that is down answers a whisper. Whether it talks, the session knows. */
+  private isAnswering = false;
 
   constructor(services: TalkButtonModelServices) {
     this.services = services;
@@ -82,26 +82,25 @@ export class TalkButtonModel {
     if (!isJoined || !mayTalk) {
       VoiceTrace.event('ui_ptt.start_refused_by_screen', asked);
     } else if (whisper?.socketId) {
-      this.press = 'whisper';
+      this.isAnswering = true;
       participants.startWhispering(whisper.socketId);
     } else {
-      this.press = 'talk';
       session.startRecord('ui');
     }
   }
 
   /** Whatever has changed meanwhile: a finger that is lifted ends what it began. */
   stop(): void {
-    const { press, services } = this;
+    const { isAnswering, services } = this;
     const { isJoined, mayTalk } = this.situation;
     VoiceTrace.event('ui_ptt.stop_requested', {
       has_joined_channel: isJoined,
       can_transmit_ptt: mayTalk,
-      replying_by_whisper: press === 'whisper',
+      replying_by_whisper: isAnswering,
     });
-    this.press = 'none';
-    if (press === 'whisper') services.participants.endWhispering();
-    if (press === 'talk') services.session.stopRecord('ui');
+    this.isAnswering = false;
+    if (isAnswering) services.participants.endWhispering();
+    else services.session.stopRecord('ui');
   }
 
   private get situation(): TalkSituation {

@@ -195,10 +195,12 @@ export class SocketBloc {
     this.tell({ kind: 'LeaveState' });
   }
 
+  /** A press to talk begins. Whether the microphone opens is up to the rules and the service. */
   startRecord(source: PttInputSource): void {
     this.presses.start(source);
   }
 
+  /** The press to talk ends, and closes the microphone. */
   stopRecord(source: PttInputSource): void {
     this.presses.stop(source);
   }

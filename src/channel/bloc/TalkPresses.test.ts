@@ -29,7 +29,6 @@ async function onTheChannel(stored: StoredInTest = {}) {
     {
       ...noSocketRepository,
       push: async (room, name) => void did.push(`push ${room} ${name}`),
-      stopRecord: () => void did.push('microphone off'),
       release: async (room, name) => void did.push(`release ${room} ${name}`),
     },
     store,
@@ -40,7 +39,7 @@ async function onTheChannel(stored: StoredInTest = {}) {
 }
 
 const asked = 'push harbour Kim';
-const givenBack = ['microphone off', 'release harbour Kim'];
+const givenBack = 'release harbour Kim';
 
 describe('a press', () => {
   const held = { holderPriority: 305, name: 'Ada' };
@@ -60,7 +59,7 @@ describe('a press', () => {
     presses.start('ui');
     expect(did).toEqual(isLetThrough ? [asked] : []);
     presses.stop('ui');
-    expect(did).toEqual(isLetThrough ? [asked, ...givenBack] : []);
+    expect(did).toEqual(isLetThrough ? [asked, givenBack] : []);
   });
 
   it.each([{ room_name: ' ' }, { display_name: '' }])('comes to nothing with %o', async (stored) => {
@@ -75,7 +74,7 @@ describe('a press', () => {
     presses.start('hardware');
     presses.stop('hardware');
     presses.stop('ui');
-    expect(did).toEqual([asked, ...givenBack]);
+    expect(did).toEqual([asked, givenBack]);
     expect(spoken).toEqual([]);
   });
 });
@@ -93,7 +92,7 @@ it.each([
   for (const floor of floors) presses.floorChanged(floor);
   presses.stop('ui');
   presses.stop('ui');
-  expect(did).toEqual([asked, ...givenBack]);
+  expect(did).toEqual([asked, givenBack]);
 });
 
 it('gives an ended press back before the next one asks', async () => {
@@ -101,7 +100,7 @@ it('gives an ended press back before the next one asks', async () => {
   presses.start('ui');
   presses.floorChanged(mine('timeout'));
   presses.start('hardware');
-  expect(did).toEqual([asked, ...givenBack, asked]);
+  expect(did).toEqual([asked, givenBack, asked]);
 });
 
 describe('a press by a tap', () => {
@@ -110,14 +109,14 @@ describe('a press by a tap', () => {
     presses.toggle('service');
     expect(did).toEqual([asked]);
     presses.toggle('service');
-    expect(did).toEqual([asked, ...givenBack]);
+    expect(did).toEqual([asked, givenBack]);
   });
 
   it('ends with its floor: no finger would come up to end it', async () => {
     const { presses, did } = await onTheChannel();
     presses.toggle('service');
     presses.floorChanged(mine('timeout'));
-    expect(did).toEqual([asked, ...givenBack]);
+    expect(did).toEqual([asked, givenBack]);
   });
 });
 
@@ -148,7 +147,7 @@ it.each([
     presses.start('service', isTap);
     for (const floor of [mine('requesting'), ...floors]) presses.floorChanged(floor);
     expect(presses.pressedElsewhere.value).toBe(goesOn);
-    expect(did).toEqual(isTap && !goesOn ? [asked, ...givenBack] : [asked]);
+    expect(did).toEqual(isTap && !goesOn ? [asked, givenBack] : [asked]);
   }
 });
 

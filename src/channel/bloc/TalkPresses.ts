@@ -8,6 +8,7 @@ import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud, sayYouMayNotTalkNow } from '../sayOutLoud.ts';
+import { TheTalkFloor } from '../sound/TheTalkFloor.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import type { PttInputSource } from './SocketBloc.ts';
 
@@ -16,14 +17,14 @@ interface Press {
   readonly isFromElsewhere: boolean;
   /** Began with a tap: no finger comes up that would end it. */
   readonly isToggled: boolean;
-  /** False once the floor was refused or lost. */
-  readonly isOn: boolean;
-  readonly wasGranted: boolean;
+  /** `over`: refused or lost, while the button may still be down. */
+  readonly talk: 'asked' | 'granted' | 'over';
 }
 
 /**
- * Every press to talk, wherever it came from, and what became of it. One that was let through is always followed by a
- * release, whatever the floor did in between: its grant may still be on the way, and would open the microphone.
+ * Whether this person presses to talk, wherever they do it, and what became of it: whoever else wants to know asks
+ * here. A press that was let through is always followed by a release, whatever the floor did in between: its grant may
+ * still be on the way, and would open the microphone.
  */
 export class TalkPresses {
   readonly floor = new BehaviorSubject(PttFloorControlState.idle);
@@ -45,13 +46,18 @@ export class TalkPresses {
     if (this.session.isHeardForSos) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
-    if (!room.trim() || !name.trim() || local_active || !mayAskForTheFloor(this.floor.value)) {
+    if (
+      !room.trim() ||
+      !name.trim() ||
+      local_active ||
+      !TheTalkFloor.afterTheFloorChanged(this.floor.value)
+    ) {
       VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
       if (source !== 'ui' && room.trim() && !local_active) void sayYouMayNotTalkNow();
       return;
     }
     if (this.press) this.stop(source);
-    this.become({ isFromElsewhere: source !== 'ui', isToggled, isOn: true, wasGranted: false });
+    this.become({ isFromElsewhere: source !== 'ui', isToggled, talk: 'asked' });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
     void this.session.push(room, name);
@@ -68,7 +74,6 @@ export class TalkPresses {
     if (local_active) void this.playWhenTheHeadsetCanHear('release');
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
-    this.session.stopRecord();
     void this.session.release(room, name);
   }
 
@@ -106,14 +111,14 @@ export class TalkPresses {
       void sayOutLoud('ptt.noMicrophone');
     } else if (isRefused && press.isFromElsewhere) {
       void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });
-    } else if (status === 'reconnecting' && press.isFromElsewhere && press.isOn && !press.wasGranted) {
+    } else if (status === 'reconnecting' && press.isFromElsewhere && press.talk === 'asked') {
       // The channel was not back yet, though its floor looked free.
       void sayYouMayNotTalkNow();
     }
     // Before its own grant, a press may yet cut in on whoever speaks.
-    const isTakenOver = status === 'granted' && press.wasGranted;
+    const isTakenOver = status === 'granted' && press.talk !== 'asked';
     if (local && (status === 'requesting' || status === 'granted')) {
-      this.become({ ...press, isOn: true, wasGranted: status === 'granted' });
+      this.become({ ...press, talk: status === 'granted' ? 'granted' : 'asked' });
     } else if (
       local ||
       isTakenOver ||
@@ -121,14 +126,18 @@ export class TalkPresses {
       status === 'denied' ||
       status === 'reconnecting'
     ) {
-      this.become({ ...press, isOn: false });
+      this.become({ ...press, talk: 'over' });
       if (press.isToggled) this.stop('service');
     }
   }
 
+  private get isOn(): boolean {
+    return this.press !== null && this.press.talk !== 'over';
+  }
+
   private become(press: Press | null): void {
     this.press = press;
-    const isElsewhere = press?.isOn === true && press.isFromElsewhere;
+    const isElsewhere = this.isOn && press?.isFromElsewhere === true;
     if (this.pressedElsewhere.value !== isElsewhere) this.pressedElsewhere.next(isElsewhere);
   }
 
@@ -137,14 +146,14 @@ export class TalkPresses {
     return {
       room: stored('room_name'),
       name: stored('display_name'),
-      local_active: this.press?.isOn ?? false,
+      local_active: this.isOn,
     };
   }
 
   /** A sound that still waits when the next one comes is not played any more. */
   private async playWhenTheHeadsetCanHear(sound: 'press' | 'release'): Promise<void> {
     const cue = ++this.lastCue;
-    const isWanted = () => cue === this.lastCue && (sound === 'release' || this.press?.isOn);
+    const isWanted = () => cue === this.lastCue && (sound === 'release' || this.isOn);
     if (!(await AudioRouteController.instance.untilTheHeadsetCanHear())) {
       return VoiceTrace.event('bloc.cue_skipped_no_headset_path', { start: sound === 'press' });
     }
@@ -154,12 +163,4 @@ export class TalkPresses {
     if (sound === 'press') AudioPlayerHelper.playPress();
     else AudioPlayerHelper.playRelease();
   }
-}
-
-/** Whoever ranks higher than the speaker may cut in. */
-function mayAskForTheFloor(floor: PttFloorControlState): boolean {
-  const { status, local, myPriority, holderPriority } = floor;
-  if (local) return true;
-  if (status !== 'granted' && status !== 'busy') return status !== 'reconnecting';
-  return myPriority !== null && holderPriority !== null && myPriority > holderPriority;
 }

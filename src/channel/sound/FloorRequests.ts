@@ -10,8 +10,8 @@ import { transmitDecision } from './transmitDecision.ts';
 /** Long enough to read that a press was not answered. */
 const timeToRead = 5000;
 
-/** A press that was sent and not given back yet. For all that this device knows, it holds the floor. */
-interface Press {
+/** What was asked of the service for a press. Whether the button is still down, `TalkPresses` knows. */
+interface FloorRequest {
   readonly asked: AskedFor;
   readonly generation: number;
   readonly since: number;
@@ -22,9 +22,10 @@ interface Press {
 /** Asks for the floor when the talk button goes down, and gives it back when it comes up. */
 export class FloorRequests extends SessionPart {
   private readonly generations = new PressGenerations();
-  private press: Press | null = null;
-  /** The last press that was granted, and those since that were not refused. A release must name the right one. */
-  private mayHold: readonly Press[] = [];
+  /** Sent and not given back yet: for all that this device knows, it holds the floor. */
+  private request: FloorRequest | null = null;
+  /** The last request that was granted, and those since that were not refused. A release must name the right one. */
+  private mayHold: readonly FloorRequest[] = [];
   private lastRequestId = 0;
   private timedOutAt = -Infinity;
 
@@ -39,8 +40,8 @@ export class FloorRequests extends SessionPart {
 
   /** Whether a release of this person's, as the service tells of it, is older than the press that is on. */
   isPressedAgainSince({ requestId }: PttFloorControlState): boolean {
-    if (!this.press) return false;
-    if (requestId !== null) return requestId !== this.press.asked.requestId;
+    if (!this.request) return false;
+    if (requestId !== null) return requestId !== this.request.asked.requestId;
     return this.state.currentFloorState.status === 'requesting';
   }
 
@@ -63,7 +64,7 @@ export class FloorRequests extends SessionPart {
       return this.noteRefusal(why);
     }
     // Once released, a press is over, even while the floor still looks taken because the service hasn't answered.
-    if (this.press && local && (status === 'requesting' || status === 'granted')) {
+    if (this.request && local && (status === 'requesting' || status === 'granted')) {
       return VoiceTrace.event('floor.press_refused', { why: `already_${status}` });
     }
     if (session.media.noVoiceGoesOut && !state.isCallSession && !session.sos.isHeard) {
@@ -76,19 +77,19 @@ export class FloorRequests extends SessionPart {
 
   /** Ends when the release has been answered. Whatever has changed since the press, it is given back. */
   async release(_room: string, _name: string): Promise<void> {
-    const { session, state, press } = this;
+    const { session, state, request } = this;
     const { status, local } = state.currentFloorState;
     // Without a press nothing becomes outdated: the release before may still wait for its answer.
-    const generation = press && this.generations.pressed();
-    this.press = null;
+    const generation = request && this.generations.pressed();
+    this.request = null;
     session.microphone.stopRecord();
-    if (!press) {
+    if (!request) {
       return VoiceTrace.event('floor.release_withheld', { floor_status: status, floor_is_mine: local });
     }
-    const { asked, floorId: floor_id } = press;
+    const { asked, floorId: floor_id } = request;
     const since = session.metrics.latency.markStart();
     VoiceTrace.event('floor.release_sent', { request_id: asked.requestId, floor_id });
-    const answer = await this.giveBack(press);
+    const answer = await this.giveBack(request);
     const floor =
       answer === noAnswer
         ? PttFloorControlState.refused('timeout', 'floor_release_timeout', asked)
@@ -103,10 +104,10 @@ export class FloorRequests extends SessionPart {
   /** The service takes this person for the speaker. If they aren't, it missed a release, and nobody else can speak. */
   async releaseAgain(): Promise<void> {
     const { state, session } = this;
-    if (this.press || state.sosRequestId !== null || session.microphone.wantsToBeHeard) return;
+    if (this.request || state.sosRequestId !== null || session.microphone.wantsToBeHeard) return;
     const before = state.currentFloorState;
     VoiceTrace.event('floor.release_sent_again', { presses: this.mayHold.length });
-    const answers = await Promise.all(this.mayHold.map((press) => this.giveBack(press)));
+    const answers = await Promise.all(this.mayHold.map((request) => this.giveBack(request)));
     if (!answers.includes(noAnswer) && before === state.currentFloorState && !this.hasJustTimedOut) {
       this.emitFloorState(PttFloorControlState.idle);
     }
@@ -122,11 +123,11 @@ export class FloorRequests extends SessionPart {
 
   /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
   forgetPress(): void {
-    const { press } = this;
+    const { request } = this;
     const { local, status, name, room } = this.state.currentFloorState;
     this.generations.pressed();
-    this.press = null;
-    if (press) void this.giveBack(press);
+    this.request = null;
+    if (request) void this.giveBack(request);
     if (!local || (status !== 'requesting' && status !== 'granted')) return;
     this.emitFloorState(PttFloorControlState.reconnecting(name, 'media_closed', room));
   }
@@ -155,13 +156,13 @@ export class FloorRequests extends SessionPart {
 
   /** A floor that nobody is heard on only keeps the others from speaking. */
   private giveUp(because: (asked: AskedFor) => PttFloorControlState): void {
-    const { press, state, session } = this;
-    if (!press || state.isCallSession || session.sos.isHeard) return;
+    const { request, state, session } = this;
+    if (!request || state.isCallSession || session.sos.isHeard) return;
     this.generations.pressed();
-    this.press = null;
+    this.request = null;
     session.microphone.stopRecord();
-    void this.giveBack(press);
-    if (state.currentFloorState.local) this.emitFloorState(because(press.asked));
+    void this.giveBack(request);
+    if (state.currentFloorState.local) this.emitFloorState(because(request.asked));
   }
 
   private refuse(reason: string, room: string, name: string): void {
@@ -173,58 +174,58 @@ export class FloorRequests extends SessionPart {
   private async ask(asked: AskedFor): Promise<void> {
     const { requests, microphone, metrics } = this.session;
     const since = metrics.latency.markStart();
-    const press: Press = { asked, generation: this.generations.pressed(), since, floorId: null };
-    this.press = press;
-    this.mayHold = [...this.mayHold, press];
+    const request: FloorRequest = { asked, generation: this.generations.pressed(), since, floorId: null };
+    this.request = request;
+    this.mayHold = [...this.mayHold, request];
     this.emitFloorState(PttFloorControlState.requesting(asked));
     const { requestId: request_id, room } = asked;
     VoiceTrace.event('floor.press_sent', { request_id, room });
     const answering = requests.socketRequestWithTimeout(
       'user-pushed-ptt-button',
-      payloadOf(press, 'press'),
+      payloadOf(request, 'press'),
       // An acknowledgement that says nothing grants nothing.
-      (answer) => answer !== null && this.answered(press, answer),
+      (answer) => answer !== null && this.answered(request, answer),
     );
     void microphone.ensureVoiceCaptureReady();
-    if (!(await answering)) this.answered(press, noAnswer);
+    if (!(await answering)) this.answered(request, noAnswer);
   }
 
-  private answered(press: Press, answer: unknown): void {
+  private answered(request: FloorRequest, answer: unknown): void {
     const { session, generations } = this;
-    const { requestId: request_id } = press.asked;
+    const { requestId: request_id } = request.asked;
     const timed_out = answer === noAnswer;
     const said = timed_out ? null : textForm(answer);
     VoiceTrace.event('floor.press_answered', { request_id, timed_out, answer: said });
-    const floor = floorAfterPress(answer, press.asked);
+    const floor = floorAfterPress(answer, request.asked);
     const isGranted = floor.status === 'granted';
-    if (isGranted) press.floorId = textForm(readObject(answer)?.floor_id).trim() || null;
-    if (isGranted) this.mayHold = this.mayHold.slice(Math.max(this.mayHold.indexOf(press), 0));
-    else if (!timed_out) this.mayHold = this.mayHold.filter((one) => one !== press);
+    if (isGranted) request.floorId = textForm(readObject(answer)?.floor_id).trim() || null;
+    if (isGranted) this.mayHold = this.mayHold.slice(Math.max(this.mayHold.indexOf(request), 0));
+    else if (!timed_out) this.mayHold = this.mayHold.filter((one) => one !== request);
 
-    const does = generations.whatTheAnswerMayDo(isGranted, press.generation);
+    const does = generations.whatTheAnswerMayDo(isGranted, request.generation);
     if (does !== 'actOnIt') {
-      const { generation: pressed_in } = press;
+      const { generation: pressed_in } = request;
       const fields = { request_id, pressed_in, current: generations.current, answer: floor.status, does };
       VoiceTrace.event('floor.press_answered_after_stop', fields);
-      if (does === 'giveItBack') void this.giveBack(press);
+      if (does === 'giveItBack') void this.giveBack(request);
       return;
     }
     // The service may have granted the floor without being heard: it is still given back, and a later answer too.
     if (timed_out) {
       generations.pressed();
       this.timedOutAt = performance.now();
-    } else if (!isGranted) this.press = null;
+    } else if (!isGranted) this.request = null;
     session.floorEvents.floorEventIsCurrent(answer);
     if (needsTheChannel(answer)) this.comeBackToTheChannel(answer);
     if (isGranted) session.microphone.startRecord();
     else session.microphone.stopRecord();
     this.emitFloorState(floor);
-    session.metrics.latency.recordElapsed('press', press.since, isGranted);
+    session.metrics.latency.recordElapsed('press', request.since, isGranted);
     if (!isGranted) this.noteRefusal(floor.reasonCode ?? floor.status);
   }
 
-  private giveBack(press: Press): Promise<unknown> {
-    const payload = payloadOf(press, 'release');
+  private giveBack(request: FloorRequest): Promise<unknown> {
+    const payload = payloadOf(request, 'release');
     return this.session.requests.socketRequestResponseWithTimeout('user-released-ptt-button', payload);
   }
 
@@ -244,7 +245,7 @@ export class FloorRequests extends SessionPart {
   }
 }
 
-function payloadOf({ asked, floorId }: Press, action: 'press' | 'release') {
+function payloadOf({ asked, floorId }: FloorRequest, action: 'press' | 'release') {
   const { room, name, requestId: request_id } = asked;
   return { room, name, request_id, action, ...(floorId && { floor_id: floorId }) };
 }

@@ -19,6 +19,7 @@ it.each<
   ['somebody of the same rank speaks', floor('busy', equal), {}, false, true, false],
   ['nobody knows the ranks', floor('busy'), {}, false, true, false],
   ['this person speaks', floor('granted', mine), {}, false, false, true],
+  ['their own press was told that somebody speaks', floor('busy', mine), {}, false, false, true],
   ['somebody whispers to this person', floor('busy', equal), { whisperedTo: true }, false, false, false],
   ['no channel is joined', floor('busy', lower), { joined: false }, false, false, true],
   ['a speaker is only known by name', floor('idle', equal), { speaker: 'Ada' }, false, false, true],

@@ -10,7 +10,7 @@ export interface TalkSurroundings {
 
 type Floor = PttFloorControlState;
 
-/** What the floor means to the talk button. */
+/** What the floor means to whoever wants to talk, by the talk button, a key or a headset. */
 export const TheTalkFloor = {
   mayCutInOnSomebodySpeaking(floor: Floor, around: TalkSurroundings): boolean {
     return concernsSomebodyElse(floor, around) && outranks(floor) && somebodySpeaks(floor, around);
@@ -22,10 +22,11 @@ export const TheTalkFloor = {
     return somebodySpeaks(floor, maySpeak ? { ...around, speaker: '' } : around);
   },
 
-  /** Whether this person may speak from now on. */
+  /** Whether this person may ask for the floor from now on. */
   afterTheFloorChanged(floor: Floor): boolean {
-    if (floor.status === 'granted') return floor.local || outranks(floor);
-    return floor.status === 'busy' ? outranks(floor) : floor.status !== 'reconnecting';
+    const { status, local } = floor;
+    if (status === 'granted' || status === 'busy') return local || outranks(floor);
+    return status !== 'reconnecting';
   },
 };
 

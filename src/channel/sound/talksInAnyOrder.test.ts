@@ -31,7 +31,7 @@ async function somebody(seed: number) {
   const { oneIn, oneOf } = chances(seed);
   const all = await voiceSession();
   const { service, session, events, store } = all;
-  const { state, floor, microphone, whispers, sos } = session;
+  const { state, floor, whispers, sos } = session;
   const permissions = { can_listen: true, can_speak: true, can_whisper: true, can_send_sos: true };
   const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
   await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
@@ -79,7 +79,6 @@ async function somebody(seed: number) {
       ...noSocketRepository,
       push,
       release,
-      stopRecord: () => microphone.stopRecord(),
       get isHeardForSos() {
         return sos.isHeard;
       },
