@@ -6,6 +6,7 @@ import { enterGuardedZone, handleCaught } from './app/guardedZone.ts';
 import { Startup } from './app/Startup.ts';
 import { startupHooks } from './app/startupHooks.ts';
 import { inAndroidHost } from './host/inAndroidHost.ts';
+import { LivingWindow } from './host/LivingWindow.ts';
 import { LogRedaction } from './host/LogRedaction.ts';
 import { BuildErrorBoundary } from './ui/elements/BuildErrorBoundary.tsx';
 import { VoiceTrace } from './voice/VoiceTrace.ts';
@@ -23,4 +24,4 @@ if (root) {
     </BuildErrorBoundary>,
   );
 }
-void startup.run();
+void LivingWindow.instance.open().then(() => startup.run());

@@ -4,13 +4,13 @@
  * With a network, the page is always the server's newest one. Everything else that a page loads has its content in its
  * name, so it can be taken from wherever it was kept, and no page ever runs with the parts of another version.
  *
- * It also hears presses on the app's notifications, and hands them to a window, or takes a "no" to the server where
+ * It also hears presses on the app's notifications, and hands them to the living window, or takes a "no" to the server where
  * none is open; and it lets a page answer its own player's requests for a video that is still arriving.
  */
 
 import { callNoticePressedInBackground } from './alerts/unseen/callNoticePressedInBackground.ts';
 import { openWithoutTheApp } from './alerts/unseen/openWithoutTheApp.ts';
-import type { LeadingLock, PressCache, PressNews, ShownData } from './host/notifications/workerWords.ts';
+import type { LivingLock, PressCache, PressNews, ShownData } from './host/notifications/workerWords.ts';
 import type { ArrivingPath, VideoAnswer, VideoQuestion, VideosOnly } from './media/videos/workerWords.ts';
 
 /** A page's types leave these out. */
@@ -28,6 +28,10 @@ interface NotificationEvent extends ExtendableEvent {
   /** Empty for a press on the notification itself. */
   readonly action: string;
 }
+interface WordFromAPage extends ExtendableEvent {
+  readonly data: unknown;
+  readonly source: WindowClient | null;
+}
 interface WindowClient {
   readonly id: string;
   focus(): Promise<unknown>;
@@ -37,11 +41,11 @@ declare const self: {
   readonly clients: {
     claim(): Promise<void>;
     get(id: string): Promise<WindowClient | undefined>;
-    matchAll(which: { type: 'window'; includeUncontrolled: true }): Promise<WindowClient[]>;
     openWindow(address: string): Promise<unknown>;
   };
   addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void;
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
+  addEventListener(type: 'message', listener: (event: WordFromAPage) => void): void;
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
 };
 
@@ -54,7 +58,7 @@ const thisVersion = ofTheApp + built.entry;
 /** Somebody who opens the app in a dead spot has no time to lose. */
 const patience = 3_000;
 const pressCache: PressCache = 'corvane-pressed';
-const leadingLock: LeadingLock = 'corvane_leading';
+const livingLock: LivingLock = 'corvane_living_window';
 const arrivingPath: ArrivingPath = '/arriving-video/';
 const videosOnly: VideosOnly = '?videos-only';
 const keepsTheApp = location.search !== videosOnly;
@@ -63,6 +67,7 @@ const longestAnswer = 10_000;
 self.addEventListener('install', (event) => keepsTheApp && event.waitUntil(keepThisVersion()));
 self.addEventListener('activate', (event) => event.waitUntil(forgetOtherVersions()));
 self.addEventListener('notificationclick', (event) => event.waitUntil(handOverThePress(event)));
+self.addEventListener('message', (event) => event.waitUntil(noteTheLivingWindow(event)));
 self.addEventListener('fetch', (event) => {
   const { method, mode, url } = event.request;
   const { origin, pathname } = new URL(url);
@@ -149,23 +154,27 @@ async function isOfThisVersion(response: Response): Promise<boolean> {
 async function handOverThePress({ notification, action }: NotificationEvent): Promise<void> {
   const { payload, ongoing, quietButtons } = notification.data;
   if (action || !ongoing) notification.close();
-  if (quietButtons.includes(action) && !(await leadingWindow())) {
+  if (quietButtons.includes(action) && !(await livingWindow())) {
     return callNoticePressedInBackground({ payload, actionId: action }, await openWithoutTheApp());
   }
   const cache = await caches.open(pressCache);
   await cache.put('/press', Response.json({ payload, actionId: action, at: Date.now() }));
 
-  const taker = await leadingWindow();
+  const taker = await livingWindow();
   taker?.postMessage('corvane-notification-pressed');
   if (!taker) await self.clients.openWindow(page).catch(() => {});
   else if (!quietButtons.includes(action)) await taker.focus().catch(() => {});
 }
 
-/** The one that rings; else the one that was looked at last. */
-async function leadingWindow(): Promise<WindowClient | undefined> {
-  const windows = await self.clients.matchAll({ type: 'window', includeUncontrolled: true });
-  const leader = (await navigator.locks.query()).held?.find(({ name }) => name === leadingLock);
-  return windows.find(({ id }) => id === leader?.clientId) ?? windows[0];
+/** Written down, since the browser ends this worker whenever it has nothing to do. */
+async function noteTheLivingWindow({ data, source }: WordFromAPage): Promise<void> {
+  if (data !== livingLock || !source) return;
+  await (await caches.open(pressCache)).put('/living', new Response(source.id));
+}
+
+async function livingWindow(): Promise<WindowClient | undefined> {
+  const noted = await (await caches.open(pressCache)).match('/living');
+  return noted && self.clients.get(await noted.text());
 }
 
 /** Only the page that asks is asked, so the address is of no use in another tab. */

@@ -1,17 +1,20 @@
 import { lazy, Suspense, useEffect } from 'react';
 import ErrorIcon from '~icons/material-symbols/error-rounded';
 import { appLifecycle } from '../host/appLifecycle.ts';
+import { LivingWindow } from '../host/LivingWindow.ts';
 import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
 import { useValue } from '../ui/useValue.ts';
 import styles from './AppStartup.module.css';
 import type { Startup } from './Startup.ts';
 
 const MyApp = lazy(() => import('./MyApp.tsx'));
+const OpenInAnotherWindow = lazy(() => import('./OpenInAnotherWindow.tsx'));
 const AppGateApp = lazy(() => import('../entry/AppGateApp.tsx'));
 
 /** The root of the page for the life of the app: it shows what the start-up has come to. */
 export function AppStartup({ startup }: { startup: Startup }) {
   const { phase, slow, answer, failure } = useValue(startup.state);
+  const where = useValue(LivingWindow.instance.where);
 
   useEffect(() => {
     const returns = appLifecycle.subscribe((state) => {
@@ -20,6 +23,13 @@ export function AppStartup({ startup }: { startup: Startup }) {
     return () => returns.unsubscribe();
   }, [startup]);
 
+  if (typeof where === 'object') {
+    return (
+      <Suspense fallback={<StartupSplash />}>
+        <OpenInAnotherWindow {...where} onBringItHere={() => LivingWindow.instance.bringItHere()} />
+      </Suspense>
+    );
+  }
   if (phase === 'failed') return <StartupErrorApp failure={failure} />;
   if (phase === 'settingUp') return <StartupSplash slow={slow} />;
   return (

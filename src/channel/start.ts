@@ -8,6 +8,7 @@ import { LeaveTheChannelWhenSignedOut } from '../account/session/LeaveTheChannel
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
+import { LivingWindow } from '../host/LivingWindow.ts';
 import { NetworkChangeWatch } from '../network/NetworkChangeWatch.ts';
 import { ClientAuditActionReporter } from '../reporting/ClientAuditActionReporter.ts';
 import { ComingAndGoing } from '../reporting/ComingAndGoing.ts';
@@ -105,7 +106,9 @@ export const channel: SubjectStart = {
     sosFromTheHeadset: () => SosFromTheHeadset.instance.appCameBack(),
   },
 
-  wentAway: { heartbeat: () => PresenceHeartbeat.instance.offScreen() },
+  wentAway: {
+    heartbeat: () => !LivingWindow.instance.goesOnElsewhere && PresenceHeartbeat.instance.offScreen(),
+  },
 
   signingOut: { heartbeat: () => PresenceHeartbeat.instance.stop() },
 

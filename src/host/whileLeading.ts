@@ -1,8 +1,7 @@
 import { Observable, type Subscription, shareReplay, switchMap, type TeardownLogic } from 'rxjs';
 import { inAndroidHost } from './inAndroidHost.ts';
-import type { LeadingLock } from './notifications/workerWords.ts';
 
-const lock: LeadingLock = 'corvane_leading';
+const lock = 'corvane_leading';
 
 /** Tells when this window has the lead. It keeps it until it closes, or until nothing in it wants it any more. */
 const lead = new Observable<void>((wanting) => {

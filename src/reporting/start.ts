@@ -1,6 +1,7 @@
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
+import { LivingWindow } from '../host/LivingWindow.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import { ClientAuditActionReporter } from './ClientAuditActionReporter.ts';
@@ -41,8 +42,11 @@ export const reporting: SubjectStart = {
   },
 
   wentAway: {
-    presence: (_shell, state) => reportPresence(state, `app_lifecycle_${state}`, state === 'detached'),
-    comingAndGoing: (_shell, state) => state === 'detached' && ComingAndGoing.instance.noteLeaving(),
+    presence: (_shell, state) =>
+      !LivingWindow.instance.goesOnElsewhere &&
+      reportPresence(state, `app_lifecycle_${state}`, state === 'detached'),
+    comingAndGoing: (_shell, state) =>
+      state === 'detached' && !LivingWindow.instance.goesOnElsewhere && ComingAndGoing.instance.noteLeaving(),
     telemetry: () => DeviceTelemetryReporter.instance.stop(),
   },
 

@@ -1,13 +1,13 @@
 // What pages and the service worker agree on.
 
-/** The cache in which the worker leaves the latest press, under `/press`. */
+/** The cache in which the worker leaves the latest press, under `/press`, and which window is the living one. */
 export type PressCache = 'corvane-pressed';
 
 /** The worker's message to the window that is to take it. */
 export type PressNews = 'corvane-notification-pressed';
 
-/** The lock of the window that rings and announces. */
-export type LeadingLock = 'corvane_leading';
+/** The lock of the window that the app runs in. By the same word this window tells the worker that it is the one. */
+export type LivingLock = 'corvane_living_window';
 
 /** What a notification carries. */
 export interface ShownData {

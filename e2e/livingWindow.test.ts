@@ -1,0 +1,93 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
+import { slide } from './calling.ts';
+import { composer, openConversation } from './chatting.ts';
+import { arriveAt, isIn, signIn } from './steps.ts';
+import { practice } from './support.ts';
+
+const here = practice();
+
+const isElsewhere = (page: Page) => page.getByText('Corvane is open in another window.').waitFor();
+const bringItHere = (page: Page) => page.getByRole('button', { name: 'Use it here' });
+const talkTab = (page: Page) => page.getByTestId('ptt-channel-quick-pick').waitFor();
+
+/** The app in the first, and an empty second one of the same browser. */
+async function twoWindows() {
+  const first = await here.newWindow();
+  await arriveAt(first, here.server);
+  await signIn(first, 'amara');
+  await isIn(first, 'Amara Okafor');
+  return { first, second: await first.context().newPage() };
+}
+
+/** What the server was told of somebody who left. */
+const goodbyes = () =>
+  here.server.organisation.reports.filter(
+    ({ kind, body }) =>
+      body.availability === 'offline' || (kind === 'coming_and_going' && body.kind === 'closed'),
+  );
+
+it('runs in one window, and moves with what was written to the address of the other', async () => {
+  const { first, second } = await twoWindows();
+  await openConversation(first, 'Team chat');
+  await composer(first).fill('Meet at the');
+  const asked: string[] = [];
+  second.on('request', (request) => request.url().includes('/api/') && asked.push(request.url()));
+  await second.goto(`${here.server.origin}/settings`);
+  await isElsewhere(second);
+  await second.waitForTimeout(3_000);
+  expect(asked).toEqual([]);
+
+  await bringItHere(second).click();
+  await second.getByRole('heading', { name: 'Settings' }).waitFor();
+  await isElsewhere(first);
+  expect(goodbyes()).toEqual([]);
+  await second.goto(here.server.origin);
+  await openConversation(second, 'Team chat');
+  expect(await composer(second).inputValue()).toBe('Meet at the');
+
+  await second.close();
+  await talkTab(first);
+});
+
+it('comes back to a window that is loaded again, and opens in the other when its own is closed or crashes', async () => {
+  const { first, second } = await twoWindows();
+  await second.goto(here.server.origin);
+  await isElsewhere(second);
+  for (let times = 0; times < 3; times++) {
+    await first.reload();
+    await talkTab(first);
+    await isElsewhere(second);
+  }
+  await first.close();
+  await talkTab(second);
+
+  const third = await second.context().newPage();
+  await third.goto(here.server.origin);
+  await isElsewhere(third);
+  const inspector = await second.context().newCDPSession(second);
+  void inspector.send('Page.crash').catch(() => {});
+  await talkTab(third);
+  await second.close();
+});
+
+it('stays where a call is, and leaves a frozen window', async () => {
+  const { first, second } = await twoWindows();
+  colleagueCalls(here.server, 'jonas', 'amara');
+  await first.getByTestId('call-screen').waitFor();
+  await slide(first, 300);
+  await second.goto(here.server.origin);
+  await second.getByText('A call is on there.').waitFor();
+  expect(await bringItHere(second).count()).toBe(0);
+  colleagueHangsUp(here.server, 'jonas');
+  await bringItHere(second).waitFor();
+
+  const inspector = await first.context().newCDPSession(first);
+  await inspector.send('Page.setWebLifecycleState', { state: 'frozen' });
+  await bringItHere(second).click();
+  await talkTab(second);
+  await inspector.send('Page.setWebLifecycleState', { state: 'active' });
+  await isElsewhere(first);
+  await bringItHere(first).waitFor();
+});

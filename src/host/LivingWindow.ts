@@ -1,0 +1,167 @@
+import {
+  BehaviorSubject,
+  EMPTY,
+  filter,
+  firstValueFrom,
+  fromEvent,
+  map,
+  Subject,
+  timeout,
+  timer,
+} from 'rxjs';
+import { inAndroidHost } from './inAndroidHost.ts';
+import type { LivingLock } from './notifications/workerWords.ts';
+
+const name: LivingLock = 'corvane_living_window';
+const answersWithin = 2_000;
+/** A page that has just closed may hold the lock for another moment. */
+const closingTakes = 200;
+/** The longest way from the end of a page to the first line of the same one, loaded again. */
+const reloadTakes = 1_500;
+const markHoldsFor = 30_000;
+
+/** What can't be taken away from the window that it runs in. */
+export type Unmovable = 'call' | 'sos';
+
+/** Between windows. A question has no answer where the living one is frozen. */
+type Word = 'whatRunsThere' | 'leave' | 'left' | { runs: Unmovable | null };
+
+/** `asking`: not known yet; a text says what keeps the app where it is, and null that it may come here. */
+export type WhereTheAppLives = 'asking' | 'here' | { elsewhere: Unmovable | null };
+
+/**
+ * The app runs in one window of a browser at a time: whoever has the lock is it. The others show that it is open
+ * elsewhere, and run nothing. On a phone the host has only one window.
+ */
+export class LivingWindow {
+  static readonly instance = new LivingWindow();
+
+  readonly where = new BehaviorSubject<WhereTheAppLives>('asking');
+  /** The app goes on in another window, so this one ends without a goodbye to the server. */
+  goesOnElsewhere = false;
+  /** Handed in by those who know. */
+  runs: () => Unmovable | null = () => null;
+
+  private windows: BroadcastChannel | undefined;
+  private readonly taken = new Subject<void>();
+  private lock: object | null = null;
+
+  /** Done when the app may run here. */
+  async open(): Promise<void> {
+    if (!inAndroidHost && navigator.locks) {
+      this.windows = new BroadcastChannel(name);
+      const isBack = takeTheMark();
+      const isFree = await this.request({ signal: AbortSignal.timeout(closingTakes) });
+      const isOurs = isFree || (isBack && (await this.takeOver()));
+      if (!isOurs) await this.wait();
+      this.live();
+    }
+    this.where.next('here');
+  }
+
+  async bringItHere(): Promise<void> {
+    if (await this.takeOver()) this.taken.next();
+  }
+
+  /** Until the living window closes, or the person takes the app from it. */
+  private async wait(): Promise<void> {
+    this.where.next({ elsewhere: null });
+    const looking = timer(0, answersWithin).subscribe(async () => {
+      const answer = await this.ask('whatRunsThere');
+      if (this.where.value !== 'here') this.where.next({ elsewhere: runsIn(answer) });
+    });
+    const yielding = this.heard.subscribe((word) => {
+      if (word === 'leave' && this.lock) this.say('left');
+    });
+    await Promise.race([firstValueFrom(this.taken), this.inherit()]);
+    looking.unsubscribe();
+    yielding.unsubscribe();
+  }
+
+  private async inherit(): Promise<void> {
+    do {
+      await this.request({});
+      // A page that is only loaded again comes back for its place.
+      await firstValueFrom(timer(reloadTakes));
+    } while (!this.lock);
+  }
+
+  /** False while something runs there that must not be cut off. A frozen window has no say. */
+  private async takeOver(): Promise<boolean> {
+    const answer = await this.ask('leave');
+    const elsewhere = runsIn(answer);
+    if (elsewhere) this.where.next({ elsewhere });
+    else this.lock = null;
+    return !elsewhere && this.request({ steal: true });
+  }
+
+  private request(options: LockOptions): Promise<boolean> {
+    const mine = {};
+    return new Promise((resolve) => {
+      const keep = (lock: Lock | null) => {
+        if (lock) this.lock = mine;
+        resolve(lock !== null);
+        return lock && new Promise<never>(() => {});
+      };
+      // Once it is ours, it only ends because another window takes it.
+      navigator.locks.request(name, options, keep).catch(() => {
+        resolve(false);
+        if (this.lock !== mine) return;
+        this.lock = null;
+        if (this.where.value === 'here') this.leave();
+      });
+    });
+  }
+
+  private live(): void {
+    this.heard.subscribe((word) => {
+      if (word !== 'whatRunsThere' && word !== 'leave') return;
+      const runs = this.runs();
+      if (word === 'leave' && !runs) this.leave();
+      else this.say({ runs });
+    });
+    window.addEventListener('pagehide', () => {
+      // Everything that listens before has begun to save by now.
+      if (this.goesOnElsewhere) this.say('left');
+      else sessionStorage.setItem(name, String(Date.now()));
+    });
+    // Presses on notifications come to this window.
+    void navigator.serviceWorker?.ready.then(({ active }) => active?.postMessage(name));
+  }
+
+  /** What ends a closed page ends everything here too. Loaded again, it shows where the app is. */
+  private leave(): void {
+    this.goesOnElsewhere = true;
+    location.reload();
+  }
+
+  private get heard() {
+    if (!this.windows) return EMPTY;
+    return fromEvent<MessageEvent<Word>>(this.windows, 'message').pipe(map(({ data }) => data));
+  }
+
+  private say(word: Word): void {
+    this.windows?.postMessage(word);
+  }
+
+  /** Null when nothing answers. */
+  private ask(question: 'whatRunsThere' | 'leave'): Promise<Word | null> {
+    const answer = this.heard.pipe(
+      filter((word) => word === 'left' || typeof word === 'object'),
+      timeout({ first: answersWithin }),
+    );
+    const heard = firstValueFrom(answer).catch(() => null);
+    this.say(question);
+    return heard;
+  }
+}
+
+const runsIn = (answer: Word | null): Unmovable | null =>
+  answer !== null && typeof answer === 'object' ? answer.runs : null;
+
+/** A page that was living when it was left has its place back. A copy of its tab has no mark: it was still open. */
+function takeTheMark(): boolean {
+  const leftAt = Number(sessionStorage.getItem(name));
+  sessionStorage.removeItem(name);
+  return Date.now() - leftAt < markHoldsFor;
+}
