@@ -39,6 +39,10 @@ it('in a browser, tells of an SOS that failed unseen, opens what is pressed, and
   await leftByAnEarlierRun('First', 1, toTheChatWith('mei'));
   await leftByAnEarlierRun('Second', 2, toTheChatWith('mei'));
   await leftByAnEarlierRun('Talk', 3, '{"to":"talkScreen"}');
+  // The window looked at last is not the one in which the app runs.
+  const other = await page.context().newPage();
+  await other.goto(here.server.origin);
+  await sees(other, 'Corvane is open in another window.');
   await pressInTheBrowser(page, 'First');
   await message(page, 'The splints have come.').waitFor();
   await eventually(shown).toEqual(['Talk']);
