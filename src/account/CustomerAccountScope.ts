@@ -271,7 +271,7 @@ function removeKeys(store: Store, keys: readonly PlainKey[]): Promise<unknown> {
 
 function tellWhatChanged(store: Store, changed: ReadonlySet<PlainKey>): void {
   showRestriction(store);
-  if (changed.has(connectedSystemKey)) ConnectedSystem.changes.next(ConnectedSystem.changes.value + 1);
+  if (changed.has(connectedSystemKey)) ConnectedSystem.changes.countUp();
   CustomerAccountScope.restored.next(changed);
 }
 

@@ -1,4 +1,5 @@
 import { BehaviorSubject, Subject } from 'rxjs';
+import { Counter } from '../Counter.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
@@ -21,7 +22,7 @@ export class OngoingCall {
   readonly current = new BehaviorSubject<CallState | null>(null);
   readonly muted = callIsMuted;
   /** Goes up each time the call is opened from the phone's notice. */
-  readonly noticeOpened = new BehaviorSubject(0);
+  readonly noticeOpened = new Counter();
   /** The id of a call that has ended here. Its page must end with it: the server may not have heard. */
   readonly endings = new Subject<string>();
 
@@ -117,7 +118,7 @@ export class OngoingCall {
     if (this.callId === null) return;
     if (action === 'hangUp') void this.hangUp();
     else if (action === 'mute' || action === 'unmute') this.setMuted(action === 'mute');
-    else if (action === 'openCall') this.noticeOpened.next(this.noticeOpened.value + 1);
+    else if (action === 'openCall') this.noticeOpened.countUp();
   }
 
   private async check(): Promise<void> {

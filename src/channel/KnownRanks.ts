@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../Counter.ts';
 import { Rank } from '../voice/Rank.ts';
 
 interface Ranks {
@@ -12,7 +12,7 @@ export class KnownRanks {
   static readonly instance = new KnownRanks();
 
   /** Counts the changes. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   private readonly known = new Map<number, Ranks>();
 
   /** A rank that the server left out, or 0, says nothing of the person. */
@@ -22,7 +22,7 @@ export class KnownRanks {
     const before = this.known.get(userId);
     if (before?.rank === now.rank && before.teamRank === now.teamRank) return;
     this.known.set(userId, now);
-    this.changes.next(this.changes.value + 1);
+    this.changes.countUp();
   }
 
   rankOf(userId: number | null): number | null {
@@ -36,7 +36,7 @@ export class KnownRanks {
   clear(): void {
     if (this.known.size === 0) return;
     this.known.clear();
-    this.changes.next(this.changes.value + 1);
+    this.changes.countUp();
   }
 
   private ranksOf(userId: number | null): Ranks | undefined {

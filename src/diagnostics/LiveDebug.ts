@@ -1,5 +1,6 @@
-import { asapScheduler, BehaviorSubject, type Observable, observeOn, Subject } from 'rxjs';
+import { asapScheduler, type Observable, observeOn, Subject } from 'rxjs';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { Counter } from '../Counter.ts';
 import { liveDebugChannel } from '../host/channels/liveDebugChannel.ts';
 import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
@@ -32,7 +33,7 @@ export class LiveDebug {
   static readonly instance = new LiveDebug();
 
   /** Counts up when the session, the request or the upload has changed; not with every row. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   /** Support's request, until the person has answered it. */
   asking: LiveDebugSession | null = null;
   /** A few words on the last failure. */
@@ -349,7 +350,7 @@ export class LiveDebug {
   }
 
   private notify(): void {
-    this.changes.next(this.changes.value + 1);
+    this.changes.countUp();
   }
 }
 

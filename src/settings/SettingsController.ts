@@ -1,7 +1,7 @@
-import { BehaviorSubject } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { CustomerProfileService } from '../account/profile/CustomerProfileService.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { Counter } from '../Counter.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { getIt } from '../services.ts';
@@ -30,7 +30,7 @@ export class SettingsController {
     return SettingsController.shared;
   }
 
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   readonly store: SharedPrefsStorageService;
   private readonly profile: CustomerProfileService;
   private readonly onWhisperChanged: (isOn: boolean) => void;
@@ -48,7 +48,7 @@ export class SettingsController {
   }
 
   notify(): void {
-    this.changes.next(this.changes.value + 1);
+    this.changes.countUp();
   }
 
   /** Shows a change that has just been begun, and again what came of it. Also for settings that other subjects own. */

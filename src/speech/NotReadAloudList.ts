@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../Counter.ts';
 import { readJson, readList, readObject, readText } from '../host/readers.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
@@ -21,7 +21,7 @@ const mostEntries = 30;
 /** The messages and notices that one account should have heard, and did not. */
 export class NotReadAloudList {
   /** Counts the changes; the screens that show the list read it anew. */
-  static readonly changes = new BehaviorSubject(0);
+  static readonly changes = new Counter();
 
   private readonly store: SharedPrefsStorageService;
   private readonly storageKey: PlainKey;
@@ -61,7 +61,7 @@ export class NotReadAloudList {
         ? this.store.removeKey(this.storageKey)
         : this.store.setStringValue(this.storageKey, JSON.stringify(entries.slice(-mostEntries)));
     await writing.catch(() => {});
-    NotReadAloudList.changes.next(NotReadAloudList.changes.value + 1);
+    NotReadAloudList.changes.countUp();
   }
 }
 

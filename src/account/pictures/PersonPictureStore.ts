@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -17,7 +17,7 @@ export class PersonPictureStore {
   static readonly instance = new PersonPictureStore();
 
   /** Counts the pictures that changed; the elements that show one ask for its freshest address again. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   private readonly kept = new Map<string, Blob>();
   private readonly fetching = new InFlight<Blob | null>();
   /** When each person's picture changed last, in milliseconds. */
@@ -51,7 +51,7 @@ export class PersonPictureStore {
     for (const key of this.kept.keys()) {
       if (key.includes(`/profile/avatar/${userId}?`)) this.kept.delete(key);
     }
-    this.changes.next(this.changes.value + 1);
+    this.changes.countUp();
   }
 
   /** The address of the newest picture that the app knows of. */

@@ -1,10 +1,10 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 
 /** Says that the own name, words or picture may have changed, here or on the server. Who shows them reads anew. */
 export const OwnProfileSignal = {
-  revision: new BehaviorSubject(0),
+  revision: new Counter(),
 
   changed(): void {
-    OwnProfileSignal.revision.next(OwnProfileSignal.revision.value + 1);
+    OwnProfileSignal.revision.countUp();
   },
 };

@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import { readJson } from '../../host/readers.ts';
 import { boolMapOrEmpty } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -81,7 +81,7 @@ export type AppPermissions = ReturnType<typeof permissionsBy>;
 /** Read anew for each decision. */
 export const AppPermissions = {
   /** Counts the changes of what is stored. */
-  changes: new BehaviorSubject(0),
+  changes: new Counter(),
 
   of: (store: SharedPrefsStorageService): AppPermissions => permissionsBy(readStored(store)),
 
@@ -96,7 +96,7 @@ export const AppPermissions = {
   },
 
   theyChanged(): void {
-    AppPermissions.changes.next(AppPermissions.changes.value + 1);
+    AppPermissions.changes.countUp();
   },
 };
 

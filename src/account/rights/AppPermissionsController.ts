@@ -1,4 +1,5 @@
-import { BehaviorSubject, EMPTY, filter, merge, type Observable, type Subscription } from 'rxjs';
+import { EMPTY, filter, merge, type Observable, type Subscription } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -35,9 +36,9 @@ export class AppPermissionsController {
   static readonly instance = new AppPermissionsController();
 
   /** Counts the changes of what the account may do, a change of account among them. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   /** Counts the server's answers, whether they changed anything or not. */
-  readonly refreshes = new BehaviorSubject(0);
+  readonly refreshes = new Counter();
   /** Opens the page that lists the rights, with these marked. */
   openFeatures: ((changed: readonly Capability[]) => void) | undefined;
 
@@ -60,7 +61,7 @@ export class AppPermissionsController {
   ): void {
     if (this.following) return;
     // It may be another account's turn now.
-    if (this.startedWith) this.changes.next(this.changes.value + 1);
+    if (this.startedWith) this.changes.countUp();
     this.startedWith = [fetch, store, liveChanges];
     this.last = readNow(store);
     this.following = merge(AppPermissions.changes, CustomerAccountScope.restored).subscribe(() =>
@@ -106,7 +107,7 @@ export class AppPermissionsController {
     const [fetch, store] = this.startedWith;
     const answer = await fetch().catch(() => null);
     if (!answer || !this.following) return;
-    this.refreshes.next(this.refreshes.value + 1);
+    this.refreshes.countUp();
     this.heard(store);
   }
 
@@ -123,7 +124,7 @@ export class AppPermissionsController {
 
     const turnedOff = changed.filter((key) => !now.permissions.allows(key));
     if (isSameAccount) this.stopWhatIsNoLongerAllowed(turnedOff);
-    this.changes.next(this.changes.value + 1);
+    this.changes.countUp();
     const { openFeatures } = this;
     if (isSameAccount) announceNewRights(changed, turnedOff, openFeatures && (() => openFeatures(changed)));
   }

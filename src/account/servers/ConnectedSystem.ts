@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import { readJson, readList, readObject } from '../../host/readers.ts';
 import { optionalInt, optionalString, textForm } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -23,7 +23,7 @@ const notConnected: ConnectedSystem = { connected: false, name: '', features: ne
 
 export const ConnectedSystem = {
   /** Counts the changes of what is stored; the screens that show it read it anew. */
-  changes: new BehaviorSubject(0),
+  changes: new Counter(),
 
   fromJson(value: unknown): ConnectedSystem {
     const json = readObject(value);

@@ -9,7 +9,7 @@ export async function saveConnectedSystem(store: SharedPrefsStorageService, valu
   const before = storedText(ConnectedSystem.of(store));
   const text = storedText(ConnectedSystem.fromJson(value));
   await CustomerAccountScope.writeForActiveAccount(store, connectedSystemKey, text);
-  if (text !== before) ConnectedSystem.changes.next(ConnectedSystem.changes.value + 1);
+  if (text !== before) ConnectedSystem.changes.countUp();
 }
 
 function storedText(system: ConnectedSystem): string {

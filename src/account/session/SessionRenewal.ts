@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -19,7 +19,7 @@ const running = new InFlight<SessionRenewalOutcome>();
 /** The one door to a renewal: a request that comes while one runs gets its outcome. It never fails. */
 export const SessionRenewal = {
   /** Counts the renewals that went well. */
-  sessionsCameGood: new BehaviorSubject(0),
+  sessionsCameGood: new Counter(),
 
   /** Given the token that the server refused, if that is the reason. */
   async renew(refusedToken?: string): Promise<SessionRenewalOutcome> {
@@ -35,7 +35,7 @@ async function renew(scopeId: string, refusedToken?: string): Promise<SessionRen
     if (!account) return 'unreachable';
     if (!AccountProfileEntity.canEnterApp(account)) return 'refused';
     GoodRenewals.note(scopeId);
-    SessionRenewal.sessionsCameGood.next(SessionRenewal.sessionsCameGood.value + 1);
+    SessionRenewal.sessionsCameGood.countUp();
     return 'renewed';
   } catch (error) {
     const refused = endsTheSession(error) || (error instanceof AccountRepositoryException && error.terminal);

@@ -1,4 +1,5 @@
 import { auditTime, BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -20,8 +21,7 @@ const redrawEvery = 200;
 
 /** The longer headset tests of the check page, one at a time. The log's rows are what a test goes by. */
 export class LongerTests {
-  /** Counts up. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   /** Whether the page shows the list of them. */
   readonly areShown = new BehaviorSubject(false);
   /** The last one that ended on this page. */
@@ -99,7 +99,7 @@ export class LongerTests {
   /** Somebody else has stored a run. */
   readLatest(): void {
     this.latest = this.results.latest();
-    this.tell();
+    this.changes.countUp();
   }
 
   /** The page has gone: what runs ends without a question. */
@@ -128,10 +128,10 @@ export class LongerTests {
 
   private begin(test: HeadsetTest): void {
     const log = new TestInTheLog(test);
-    log.capture.add(debug.rows.pipe(auditTime(redrawEvery)).subscribe(() => this.tell()));
+    log.capture.add(debug.rows.pipe(auditTime(redrawEvery)).subscribe(() => this.changes.countUp()));
     this.log = log;
     this.lastRun = null;
-    this.tell();
+    this.changes.countUp();
   }
 
   private async askAndEnd(): Promise<void> {
@@ -165,10 +165,6 @@ export class LongerTests {
     if (summary.arrived > 0 || debug.kept.length > 1) await this.results.add(run).catch(sayItIsNotSaved);
     this.readLatest();
     await micIsBack;
-  }
-
-  private tell(): void {
-    this.changes.next(this.changes.value + 1);
   }
 }
 

@@ -1,4 +1,5 @@
-import { BehaviorSubject, filter, Subscription } from 'rxjs';
+import { filter, Subscription } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import { isOnACallOrAnSos } from '../../calls/isOnACallOrAnSos.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
@@ -41,8 +42,7 @@ export interface FinishedQuickTest {
 
 /** The quick headset test of the check page. While it lasts, an SOS from the headset is practice and sends nothing. */
 export class QuickTestRun {
-  /** Counts up. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   test: QuickHeadsetTest | null = null;
   finished: FinishedQuickTest | null = null;
 
@@ -70,7 +70,7 @@ export class QuickTestRun {
     const preparing = Symbol(theTest.id);
     this.preparing = preparing;
     this.finished = null;
-    this.tell();
+    this.changes.countUp();
     let streams = false;
     const starting = debug
       .startFromApp({ atLeast: longestTest, isWanted: () => this.isBusy })
@@ -82,20 +82,20 @@ export class QuickTestRun {
     this.preparing = null;
     // Meanwhile the headset was still in earnest: a countdown that has begun is a call for help.
     if (this.mayBegin()) await this.run(streams ? null : (debug.why ?? 'unknown'));
-    else this.tell();
+    else this.changes.countUp();
   }
 
   async stop(end: QuickEnd = 'stopped_by_person'): Promise<void> {
     if (this.isStarting) {
       this.preparing = null;
-      this.tell();
+      this.changes.countUp();
     }
     await this.test?.stop(end);
   }
 
   forgetTheResult(): void {
     this.finished = null;
-    this.tell();
+    this.changes.countUp();
   }
 
   /** A tap would end a call for help that is out, and a practice would stand in the way of one that is to go out. */
@@ -130,7 +130,7 @@ export class QuickTestRun {
     } finally {
       log.capture.unsubscribe();
       this.test = null;
-      this.tell();
+      this.changes.countUp();
     }
   }
 
@@ -163,7 +163,7 @@ export class QuickTestRun {
         this.test = test;
         test.start();
         watching.add(leftAlone.subscribe(() => void test.stop('app_paused')));
-        this.tell();
+        this.changes.countUp();
       });
     } finally {
       watching.unsubscribe();
@@ -171,10 +171,6 @@ export class QuickTestRun {
       void liveDebugChannel.keepScreenOn(false);
       void liveDebugChannel.headsetListenOnly(false);
     }
-  }
-
-  private tell(): void {
-    this.changes.next(this.changes.value + 1);
   }
 }
 

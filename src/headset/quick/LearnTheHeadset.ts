@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -28,8 +28,7 @@ const leeway = 200;
 
 /** Asks for each gesture of a headset's button, and notes what of it reaches the app. It learns once. */
 export class LearnTheHeadset {
-  /** Counts up. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   /** Its name, as soon as it is known. */
   headset: string | null = null;
   /** It stays through the pause that follows it. */
@@ -66,7 +65,7 @@ export class LearnTheHeadset {
     step.presses = GestureStep.pressesOf(this.rows);
     if (step.runs.length < step.asked) this.timers.stop('settling');
     else this.timers.start('settling', settlesIn, () => void this.endTheStep());
-    this.tell();
+    this.changes.countUp();
   }
 
   /** The person goes on by hand. */
@@ -85,7 +84,7 @@ export class LearnTheHeadset {
     this.timers.stopAll();
     this.listenOnly(false);
     writeTestRow(this.parts.record, 'gesture_map', map.toJson({ withSteps: false }));
-    this.tell();
+    this.changes.countUp();
     this.hasLearned(map);
   }
 
@@ -99,7 +98,7 @@ export class LearnTheHeadset {
     this.step = new GestureStep(gesture, times);
     this.step.windowFrom = this.startedAt;
     this.timers.start('limit', limit, () => void this.endTheStep());
-    this.tell();
+    this.changes.countUp();
   }
 
   private async endTheStep(): Promise<void> {
@@ -108,7 +107,7 @@ export class LearnTheHeadset {
     this.betweenSteps = true;
     this.timers.stopAll();
     step.windowTo = Date.now();
-    this.tell();
+    this.changes.countUp();
     if (step.presses.length === 0) {
       await quietly(async () => {
         step.audio = (await this.parts.audioNow?.()) ?? null;
@@ -118,7 +117,7 @@ export class LearnTheHeadset {
     this.done.push(step);
     this.timers.start('pause', pauseBetween, () => this.goOn());
     writeTestRow(this.parts.record, 'gesture_step', step.toJson());
-    this.tell();
+    this.changes.countUp();
   }
 
   private goOn(): void {
@@ -130,9 +129,5 @@ export class LearnTheHeadset {
 
   private listenOnly(on: boolean): void {
     void quietly(() => this.parts.listenOnly?.(on));
-  }
-
-  private tell(): void {
-    this.changes.next(this.changes.value + 1);
   }
 }

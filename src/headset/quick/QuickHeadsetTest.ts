@@ -1,4 +1,5 @@
-import { BehaviorSubject, Subscription, skip } from 'rxjs';
+import { Subscription, skip } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { PressOutcome } from '../../diagnostics/PressOutcome.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
@@ -36,8 +37,7 @@ const longestTest = 240_000;
  * the log what came of each. It only watches: the app acts on the presses as always.
  */
 export class QuickHeadsetTest {
-  /** Counts up. */
-  readonly changes = new BehaviorSubject(0);
+  readonly changes = new Counter();
   readonly learner: LearnTheHeadset;
   phase: 'idle' | 'running' | 'done' = 'idle';
   learning = false;
@@ -66,7 +66,7 @@ export class QuickHeadsetTest {
       timers,
       sos: this.sos,
       audioNow: () => parts.audioNow(),
-      onChange: () => this.tell(),
+      onChange: () => this.changes.countUp(),
       onDone: () => this.goOn(),
       onOffChannel: () => this.finish('not_on_a_channel'),
     });
@@ -100,10 +100,10 @@ export class QuickHeadsetTest {
     this.learning = true;
     this.startedAt = Date.now();
     this.timers.start('limit', longestTest, () => void this.stop('timed_out'));
-    this.running.add(this.learner.changes.pipe(skip(1)).subscribe(() => this.tell()));
+    this.running.add(this.learner.changes.pipe(skip(1)).subscribe(() => this.changes.countUp()));
     void this.learner.whenLearned.then((map) => this.learned(map));
     this.learner.start();
-    this.tell();
+    this.changes.countUp();
   }
 
   async stop(endAs: QuickEnd = 'stopped_by_person'): Promise<void> {
@@ -208,7 +208,7 @@ export class QuickHeadsetTest {
     this.underWay.leave();
     const result = this.resultOf(end);
     writeTestRow(this.parts.record, 'summary', QuickTestResult.summaryJson(result));
-    this.tell();
+    this.changes.countUp();
     this.parts.onDone(result);
   }
 
@@ -236,9 +236,5 @@ export class QuickHeadsetTest {
       talkMayBeOn: talk.mayBeOn,
       ms: Date.now() - this.startedAt,
     };
-  }
-
-  private tell(): void {
-    this.changes.next(this.changes.value + 1);
   }
 }

@@ -1,5 +1,6 @@
 import type { ComponentType, SVGProps } from 'react';
 import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../Counter.ts';
 
 export type AppToastType = 'info' | 'success' | 'warning' | 'error';
 export type AppToastPriority = 'normal' | 'high' | 'critical';
@@ -33,7 +34,7 @@ export interface ToastData {
   readonly outlastsTheAccount: boolean;
   readonly action: { readonly label: string; readonly run: () => void } | undefined;
   /** How often the event has happened. Each time, the card on screen stays for its whole time again. */
-  readonly repeatCount: BehaviorSubject<number>;
+  readonly repeatCount: Counter;
 }
 
 const mostShowing = 3;
@@ -70,7 +71,7 @@ export class AppNotifications {
       this.showing.value.find((toast) => toast.message === text) ??
       this.waiting.find((toast) => toast.key === key || toast.message === text);
     if (same) {
-      same.repeatCount.next(same.repeatCount.value + 1);
+      same.repeatCount.countUp();
       return;
     }
 
@@ -93,7 +94,7 @@ export class AppNotifications {
       createdAt: now,
       outlastsTheAccount: options.outlastsTheAccount ?? false,
       action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
-      repeatCount: new BehaviorSubject(unseen + 1),
+      repeatCount: new Counter(unseen + 1),
     });
   }
 

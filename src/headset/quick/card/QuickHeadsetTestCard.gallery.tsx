@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { Counter } from '../../../Counter.ts';
 import { type RowCounts, RowsDelivery } from '../../../diagnostics/RowsDelivery.ts';
 import type { GalleryPage } from '../../../ui/gallery/GalleryPage.ts';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
@@ -36,7 +36,7 @@ const nobody: ShownLearner = { step: null, done: [], betweenSteps: false, next: 
 const running = (more: Partial<ShownTest>) =>
   card({
     runningTest: {
-      changes: new BehaviorSubject(0),
+      changes: new Counter(),
       learner: nobody,
       learning: false,
       current: null,
