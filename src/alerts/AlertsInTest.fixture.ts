@@ -2,7 +2,7 @@ import axios from 'axios';
 import { onTestFinished, vi } from 'vitest';
 import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
-import { ChatInTest } from '../chat/ChatInTest.fixture.ts';
+import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
 import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
@@ -10,7 +10,7 @@ import { LocalNotifications } from '../host/notifications/LocalNotifications.ts'
 /** For tests: Jonas is signed in on a practice server of the test's own, on a phone whose notifications can be seen. */
 export async function alertsInTest() {
   const server = await PracticeServer.start({ port: 0, voice: false });
-  const app = await ChatInTest.start();
+  const app = await AccountInTest.start();
   const { store } = app;
   Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
   await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
-import { answerWith, ChatInTest, noNetwork } from '../chat/ChatInTest.fixture.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
@@ -9,11 +9,11 @@ import { WhoIsRinging } from './records/WhoIsRinging.ts';
 
 const pass = timeInTest();
 const service = new CustomerCallService();
-let api: ChatInTest;
+let api: AccountInTest;
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
-  api = await ChatInTest.start();
+  api = await AccountInTest.start();
 });
 
 it.each<[() => Promise<unknown>, string, object]>([

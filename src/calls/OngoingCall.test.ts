@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
 import '../ui/texts/homeTexts.ts';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
 import {
   type FakeVoiceService,
@@ -10,7 +11,6 @@ import {
   sessionInTest,
 } from '../channel/session/SessionInTest.fixture.ts';
 import { pass, voiceInTest } from '../channel/sound/VoiceInTest.fixture.ts';
-import { answerWith, ChatInTest, noNetwork } from '../chat/ChatInTest.fixture.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { getIt } from '../services.ts';
@@ -36,7 +36,7 @@ const granted = {
   signalingUrl: 'wss://voice.example/rtc/signaling',
 };
 
-let api: ChatInTest;
+let api: AccountInTest;
 let service: FakeVoiceService;
 let store: SharedPrefsStorageService;
 let voice: CallVoiceSession;
@@ -56,7 +56,7 @@ const nothing = [0, false, false, null, 'free'];
 
 beforeEach(async () => {
   vi.spyOn(console, 'log').mockReturnValue();
-  api = await ChatInTest.start();
+  api = await AccountInTest.start();
   api.answer = () => answerWith(wire);
   ({ service, store } = await sessionInTest());
   await store.removeKey('display_name');

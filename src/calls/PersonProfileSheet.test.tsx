@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, configure, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
-import { ChatInTest } from '../chat/ChatInTest.fixture.ts';
 import { pendingChatPeer } from '../navigation/pendingChatPeer.ts';
 import { ModalHost } from '../ui/layout/ModalHost.tsx';
 import { Pages } from '../ui/pages/Pages.ts';
@@ -16,7 +16,7 @@ it.each([
   ['call_start', 'Message', { id: 3, name: 'Mei', system: false, at: 0 }, []],
   ['chat_tab', 'Call', null, [['Mei', 3]]],
 ])('offers without %s only "%s"', async (refused, offered, ...asked) => {
-  const { store } = await ChatInTest.start();
+  const { store } = await AccountInTest.start();
   await AppPermissions.store(store, { [refused]: false });
   pendingChatPeer.next(null);
   vi.spyOn(Pages, 'goTo').mockResolvedValue();

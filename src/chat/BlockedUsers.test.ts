@@ -1,16 +1,16 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
-import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
 import { chat as subject } from './start.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 const listOf = (...ids: number[]) => answerWith({ users: ids.map((user_id) => ({ user_id })) });
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
-import { ChatInTest } from './ChatInTest.fixture.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 let drafts: ChatDrafts;
 const key = 'chat_drafts::harbour::ada';
 const team = { scope: 'team' } as const;
@@ -10,7 +10,7 @@ const stored = () => JSON.parse(chat.store.getStringValue(key) ?? 'null');
 
 beforeEach(async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 5, 9, 7) });
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   drafts = ChatDrafts.of(chat.visit);
 });
 afterEach(() => void vi.useRealTimers());

@@ -1,15 +1,15 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
-import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
 import { ChatUnreadStore } from './ChatUnreadStore.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 let unread: ChatUnreadStore;
 const counts = answerWith({ unread: { private: 3, group: 5 }, groups: { 1: 2, 2: 3 } });
 
 beforeEach(async () => {
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   unread = ChatUnreadStore.of(chat.visit);
   chat.answer = () => counts;
   await unread.refresh();

@@ -1,15 +1,15 @@
 import { beforeEach, expect, it } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
-import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
 import { valueOrNull } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 let service: CustomerChatService;
 
 beforeEach(async () => {
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   service = new CustomerChatService(chat.visit);
 });
 

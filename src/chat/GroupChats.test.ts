@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { getIt } from '../services.ts';
-import { answerWith, ChatInTest } from './ChatInTest.fixture.ts';
 import { GroupChats } from './GroupChats.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
 });
 afterEach(() => void vi.useRealTimers());
 

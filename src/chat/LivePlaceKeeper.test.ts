@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
-import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 let location: LocationInTest;
 let keeper: LivePlaceKeeper;
 const team = { scope: 'team' } as const;
@@ -11,7 +11,7 @@ const here = { latitude: 54.3, longitude: 10.1 };
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   chat.answer = () => answerWith({ sharing: true });
   location = new LocationInTest();
   location.now = here;

@@ -1,14 +1,14 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { answerWith, ChatInTest, noNetwork } from './ChatInTest.fixture.ts';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { pollUnreadChat } from './pollUnreadChat.ts';
 import { WaitingToSend } from './WaitingToSend.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 let waiting: WaitingToSend;
 
 beforeEach(async () => {
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   waiting = WaitingToSend.of(chat.visit);
 });
 

@@ -3,10 +3,10 @@ import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import { closeChatMenu, restrict, writes } from '../../server/chat/verbs.fixture.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
+import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { aMessage } from '../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { ChatCache } from './ChatCache.ts';
-import { ChatInTest } from './ChatInTest.fixture.ts';
 import type { ChatResult } from './ChatResult.ts';
 import { ChatUnreadStore } from './ChatUnreadStore.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
@@ -14,7 +14,7 @@ import { GroupChats } from './GroupChats.ts';
 import { OperatorPreparedMessages } from './prepared/OperatorPreparedMessages.ts';
 
 let server: PracticeServer;
-let chat: ChatInTest;
+let chat: AccountInTest;
 let service: CustomerChatService;
 
 beforeAll(async () => {
@@ -25,7 +25,7 @@ afterAll(() => server.stop());
 beforeEach(async () => {
   const jonas = new AppInTest(server);
   await jonas.signIn('jonas');
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
   await chat.store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   await chat.store.setStringValue('active_customer_panel_code', jonas.panelCode);

@@ -1,20 +1,20 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import type { WhyAnAccountLeaves } from '../account/visit/AccountLeaving.ts';
 import { readChatMessages } from '../messages/ChatMessage.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { ChatCache } from './ChatCache.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
-import { ChatInTest } from './ChatInTest.fixture.ts';
 import { ChatOpenedUpTo } from './ChatOpenedUpTo.ts';
 import { NewMessageDivider } from './NewMessageDivider.ts';
 import { chat as subject } from './start.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 const harbour = { scope: 'channel', channelId: '11' } as const;
 
 beforeEach(async () => {
   vi.useFakeTimers();
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
 });
 afterEach(() => void vi.useRealTimers());
 

@@ -1,8 +1,8 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { callsInTest, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
-import { noNetwork } from '../../chat/ChatInTest.fixture.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { CallWatch } from './CallWatch.ts';

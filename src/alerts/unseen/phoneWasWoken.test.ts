@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
-import { answerWith, noNetwork } from '../../chat/ChatInTest.fixture.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';

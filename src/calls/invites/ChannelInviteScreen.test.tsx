@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { answerWith, ChatInTest } from '../../chat/ChatInTest.fixture.ts';
+import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -18,7 +18,7 @@ it.each([
   ['accepted', '12', []],
   ['expired', null, ['That invitation has already ended.']],
 ])('closes when its time is up, and still takes a late answer "%s"', async (status, ...expected) => {
-  const app = await ChatInTest.start();
+  const app = await AccountInTest.start();
   const said: string[] = [];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
   vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();

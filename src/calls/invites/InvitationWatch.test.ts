@@ -6,7 +6,7 @@ import { settle } from '../../../server/invites/invitations.ts';
 import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
 import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
-import { ChatInTest } from '../../chat/ChatInTest.fixture.ts';
+import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
@@ -20,7 +20,7 @@ import { InvitationWatch } from './InvitationWatch.ts';
 
 const notices = ChannelInviteNotifications.instance;
 let server: PracticeServer;
-let app: ChatInTest;
+let app: AccountInTest;
 let notice: LocalNotification | null;
 let said: string[];
 let opened: number[];
@@ -34,7 +34,7 @@ afterAll(() => server.stop());
 beforeEach(async () => {
   const jonas = new AppInTest(server);
   await jonas.signIn('jonas');
-  app = await ChatInTest.start();
+  app = await AccountInTest.start();
   Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
   await app.store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   await app.store.setStringValue('active_customer_panel_code', jonas.panelCode);

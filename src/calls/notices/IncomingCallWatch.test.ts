@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { answerWith, noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { CallLauncher } from '../CallLauncher.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';

@@ -1,6 +1,6 @@
 import { onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
-import { answerWith, ChatInTest } from '../../chat/ChatInTest.fixture.ts';
+import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
@@ -23,7 +23,7 @@ export const wireCall = (status: string, more: object = {}) => ({
 /** For tests: a server with one call, and a device that notes what is open, sounds and shows. Time stands still. */
 export async function callsInTest() {
   vi.spyOn(console, 'log').mockReturnValue();
-  const api = await ChatInTest.start();
+  const api = await AccountInTest.start();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   const sounding = new Set<string>();
   const shade = new Map<number, LocalNotification>();

@@ -1,18 +1,18 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { getIt } from '../../services.ts';
 import { openBackends } from '../../storage/browserBackends.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { answerWith, ChatInTest } from '../ChatInTest.fixture.ts';
 import { GlobalPreparedMessages } from './GlobalPreparedMessages.ts';
 import { OperatorPreparedMessages } from './OperatorPreparedMessages.ts';
 import { mergePreparedMessages, searchPreparedMessages } from './PreparedMessage.ts';
 import { PreparedMessagesSettings } from './PreparedMessagesSettings.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 
 beforeEach(async () => {
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
 });
 
 it('offers a group’s own texts first, and stores only the general ones', async () => {

@@ -1,21 +1,21 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { type Preparation, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { answering } from '../../network/answering.fixture.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { memoryFiles } from '../../storage/memoryFiles.fixture.ts';
-import { answerWith, ChatInTest, noNetwork } from '../ChatInTest.fixture.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { SendsInFlight } from './SendsInFlight.ts';
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 let sends: SendsInFlight;
 let kept: Map<string, File>;
 /** The notices that show, by their "Stop", with what they say in place of numbers. */
 const notices = new Map<string | undefined, string | undefined>();
 
 beforeEach(async () => {
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   chat.answer = () => answerWith({ message: { id: '77' } });
   sends = SendsInFlight.of(chat.visit);
   kept = memoryFiles();

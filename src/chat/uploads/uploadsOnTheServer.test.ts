@@ -14,8 +14,8 @@ import {
 import { messagesOf, removes, writes } from '../../../server/chat/verbs.fixture.ts';
 import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
+import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { fetchMedia } from '../../account/requests/fetchMedia.ts';
-import { ChatInTest } from '../ChatInTest.fixture.ts';
 import { valueOrNull } from '../ChatResult.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
 import { attachmentErrorMessage } from './AttachmentSendError.ts';
@@ -31,7 +31,7 @@ beforeEach(async () => {
   server = await PracticeServer.start({ port: 0, voice: false });
   jonas = new AppInTest(server);
   await jonas.signIn('jonas');
-  const { store, visit } = await ChatInTest.start();
+  const { store, visit } = await AccountInTest.start();
   Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
   await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   await store.setStringValue('active_customer_panel_code', jonas.panelCode);

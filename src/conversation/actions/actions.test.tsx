@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, configure, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { answerWith, ChatInTest, noNetwork } from '../../chat/ChatInTest.fixture.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -17,7 +17,7 @@ import { forwardChosen } from './forward/forwarding.ts';
 
 configure({ asyncUtilTimeout: 10_000 });
 
-let chat: ChatInTest;
+let chat: AccountInTest;
 /** One for each request, in their order. Loading the history always fails, so that what is shown stays. */
 let answers: FakeAnswer[];
 let toasts: string[];
@@ -25,7 +25,7 @@ let toasts: string[];
 const sent = () => chat.asked.filter(({ path }) => path !== 'history');
 
 beforeEach(async () => {
-  chat = await ChatInTest.start();
+  chat = await AccountInTest.start();
   [answers, toasts] = [[], []];
   chat.answer = (path) => (path === 'history' ? { status: 502 } : (answers.shift() ?? {}));
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((words) => void toasts.push(words));

@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest';
-import { answerWith, ChatInTest, noNetwork } from '../../chat/ChatInTest.fixture.ts';
+import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { ChatInformation, withCount } from './ChatInformation.ts';
 import { headingsOf } from './headings.ts';
 
 it('asks only for what was shared with the colleague, and keeps it while it asks again and when that fails', async () => {
-  const chat = await ChatInTest.start();
+  const chat = await AccountInTest.start();
   const conversation = { scope: 'private', peer: 7 } as const;
   const information = new ChatInformation(new CustomerChatService(chat.visit), conversation);
   const listed = () => information.state.value.shared.links?.map(({ id }) => id);
@@ -25,7 +25,7 @@ it('asks only for what was shared with the colleague, and keeps it while it asks
 });
 
 it('counts the members that it lists, and until then those that the server names', async () => {
-  const chat = await ChatInTest.start();
+  const chat = await AccountInTest.start();
   const information = new ChatInformation(new CustomerChatService(chat.visit), { scope: 'team' });
   const labels = () =>
     (['people', 'files', 'voice'] as const).map((one) => withCount(one, information.state.value));

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
+import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
-import { answerWith, ChatInTest, noNetwork } from '../../chat/ChatInTest.fixture.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PublicProfile } from './PublicProfile.ts';
 
@@ -12,7 +12,7 @@ const toasts = () => show.mock.calls.map(([words]) => words);
 beforeEach(() => void show.mockClear());
 
 async function meiIsShown() {
-  const chat = await ChatInTest.start();
+  const chat = await AccountInTest.start();
   chat.answer = () => mei();
   const profile = new PublicProfile(chat.visit, 3);
   await profile.load();

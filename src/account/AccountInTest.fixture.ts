@@ -1,39 +1,40 @@
 import axios from 'axios';
 import { onTestFinished } from 'vitest';
-import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
-import { signedInPrefs, trustServer } from '../account/signedInPrefs.fixture.ts';
-import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
 import { getIt } from '../services.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { CustomerAccountScope } from './CustomerAccountScope.ts';
+import { signedInPrefs, trustServer } from './signedInPrefs.fixture.ts';
+import { AccountVisit } from './visit/AccountVisit.ts';
 
 export const answerWith = (data: object): FakeAnswer => ({ data: { ok: true, data } });
 export const noNetwork: FakeAnswer = { fails: 'ERR_NETWORK' };
 
-/** For tests: Ada is signed in, on a server whose chat says what the test wants. It ends with the test. */
-export class ChatInTest {
-  static async start(): Promise<ChatInTest> {
+/** For tests: Ada is signed in, on a server that answers what the test wants. It ends with the test. */
+export class AccountInTest {
+  static async start(): Promise<AccountInTest> {
     const store = await signedInPrefs();
     await trustServer(store, 'harbour', 365 * 86_400_000);
     getIt.lazySingleton(SharedPrefsStorageService, () => store);
-    const chat = new ChatInTest(store);
+    const account = new AccountInTest(store);
     const { adapter } = axios.defaults;
     axios.defaults.adapter = answering(({ url = '', data }) => {
       const path = url.replace('/chat/', '');
       const body = data instanceof FormData ? Object.fromEntries(data) : JSON.parse(data ?? '{}');
-      chat.asked.push({ path, body });
-      return chat.answer(path);
+      account.asked.push({ path, body });
+      return account.answer(path);
     });
     onTestFinished(() => {
-      chat.visit.end();
+      account.visit.end();
       AccountVisit.current.next(null);
       getIt.clear();
       Object.assign(axios.defaults, { adapter });
     });
-    return chat;
+    return account;
   }
 
   readonly store: SharedPrefsStorageService;
+  /** The path of a chat request stands without its `/chat/`. */
   readonly asked: { path: string; body: Record<string, unknown> }[] = [];
   answer: (path: string) => FakeAnswer | Promise<FakeAnswer> = () => answerWith({});
   visit: AccountVisit;
