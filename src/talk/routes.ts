@@ -3,6 +3,7 @@ import type { PageRoute } from '../ui/pages/PageRoute.ts';
 export const routes: PageRoute[] = [
   { path: '/sos', load: async () => (await import('./sos/SosScreen.tsx')).SosScreen },
   { path: '/sos_speak', load: async () => (await import('./sos/SosSpeakScreen.tsx')).SosSpeakScreen },
+  // A second way onto a channel. No control leads here, but a kept address may.
   { path: '/select', load: async () => (await import('./ChannelSelectionPage.tsx')).ChannelSelectionPage },
   {
     path: '/participants',
