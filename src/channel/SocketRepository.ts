@@ -32,7 +32,7 @@ export interface SocketRepository extends ChannelEvents {
   /** Asks for the floor. The microphone opens when it is granted. */
   push(room: string, name: string): Promise<void>;
   /** Closes the microphone at once, and gives the floor back. */
-  release(room: string, name: string): Promise<void>;
+  release(): Promise<void>;
   setVoicesVolume(volume: number): Promise<void>;
 
   /** False when it was not sent. */

@@ -130,8 +130,8 @@ export class SocketService extends SessionEvents {
   }
 
   /** Closes the microphone at once, and gives the floor back. */
-  release(room: string, name: string): Promise<void> {
-    return this.session.floor.release(room, name);
+  release(): Promise<void> {
+    return this.session.floor.release();
   }
 
   /** Opens the microphone without asking for a floor, as in a call. On the talk channel, `push` does it. */

@@ -107,7 +107,7 @@ export class TalkButtonModel {
     const { store, tuning, session, participants, myLink } = this.services;
     const { whisper, whisperingTo, micStatus } = participants.state.value;
     const told = session.floor.value;
-    // Of a channel that is not back yet, nobody is heard, and nobody knows whether its floor is free.
+    // Of a channel that is not back yet, nobody is heard, and it is unknown whether its floor is free.
     const isUnknown = tuning.state.value.link === 'reconnecting' && told.status !== 'denied';
     const floor: PttFloorControlState = isUnknown ? { ...told, status: 'reconnecting' } : told;
     const speaker = participants.state.value.participants.find(

@@ -27,7 +27,7 @@ export type PressLook = 'idle' | 'pressed' | 'refused';
 /** Whatever can hold the button down: a finger or the mouse by its number, a key, a screen reader. */
 export type Holder = number | 'key' | 'screenReader';
 
-/** A press that nobody ends would keep the channel from everybody. */
+/** A press without an end would keep the channel from everybody. */
 const longestPress = 120_000;
 
 /** Turns what happens to the talk button into presses, each with one start and one end. */
@@ -91,7 +91,7 @@ export class ButtonHold {
     if (this.holder === null || this.holder === holder) this.end();
   }
 
-  /** Also for when nobody would hear the letting go: the button disappears, or its window loses the person. */
+  /** Also for when the release would go unnoticed: the button disappears, or its window loses the person. */
   end(): void {
     const wasOn = this.isOn;
     this.holder = null;

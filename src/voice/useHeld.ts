@@ -3,8 +3,8 @@ import { useIsInFront } from '../ui/pages/thisPage.ts';
 import type { ButtonHold } from './ButtonHold.ts';
 
 /**
- * Makes a button one that is held: with a finger, the mouse, Space or Enter. Whoever can hold nothing, such as a screen
- * reader, clicks to begin and clicks to end. The press also ends when nobody would hear the letting go.
+ * Makes a button one that is held: with a finger, the mouse, Space or Enter. What can hold nothing, such as a screen
+ * reader, clicks to begin and clicks to end. The press also ends when its release would go unnoticed.
  */
 export function useHeld(hold: ButtonHold) {
   const isInFront = useIsInFront();

@@ -36,7 +36,7 @@ const page = {
   },
 
   press: () => service.push('', ''),
-  release: () => service.release('', ''),
+  release: () => service.release(),
 
   waitsForATouch: () => voicesWaitForATouch.value,
 };

@@ -74,7 +74,7 @@ export class TalkPresses {
     if (local_active) void this.playWhenTheHeadsetCanHear('release');
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
-    void this.session.release(room, name);
+    void this.session.release();
   }
 
   toggle(source: PttInputSource): void {

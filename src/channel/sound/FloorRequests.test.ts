@@ -21,7 +21,7 @@ async function onTheChannel() {
     ...all,
     floors,
     push: () => session.floor.push('', ''),
-    release: () => session.floor.release('', ''),
+    release: () => session.floor.release(),
   };
 }
 

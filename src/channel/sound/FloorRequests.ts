@@ -76,7 +76,7 @@ export class FloorRequests extends SessionPart {
   }
 
   /** Ends when the release has been answered. Whatever has changed since the press, it is given back. */
-  async release(_room: string, _name: string): Promise<void> {
+  async release(): Promise<void> {
     const { session, state, request } = this;
     const { status, local } = state.currentFloorState;
     // Without a press nothing becomes outdated: the release before may still wait for its answer.

@@ -9,7 +9,7 @@ const mostFinishedKept = 200;
 
 interface Entry {
   readonly item: SpeechItem;
-  /** Null for one that was found in the store: nobody here waits for it. */
+  /** Null for one that was found in the store: no call here waits for it. */
   readonly answer: ReplaySubject<SpeechOutcome> | null;
 }
 
@@ -68,7 +68,7 @@ export class QueuedItems {
     return found.filter((item) => this.has(item));
   }
 
-  /** Those that are stored stay there, for whoever speaks next. */
+  /** Those that are stored stay there, for the page that speaks next. */
   handOver(isGiven: (item: SpeechItem) => boolean): void {
     for (const [key, { item, answer }] of this.entries) {
       if (!isGiven(item)) continue;
@@ -77,7 +77,7 @@ export class QueuedItems {
     }
   }
 
-  /** The item has gone at once; whoever waits for it is answered when that is written down. */
+  /** The item has gone at once; the call that waits for it is answered when that is written down. */
   async end(item: SpeechItem, outcome: SpeechOutcome): Promise<void> {
     if (!this.has(item)) return;
     const answer = this.entries.get(item.key)?.answer;

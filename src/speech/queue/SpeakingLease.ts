@@ -19,7 +19,7 @@ export class SpeakingLease {
     this.now = now;
   }
 
-  /** Null while nobody holds it. */
+  /** Null while no page holds it. */
   get holder(): string | null {
     const [, name = null, at] = /^(.+)\|(\d+)$/.exec(this.store.getStringValue(leaseKey) ?? '') ?? [];
     return Math.abs(this.now() - Number(at)) < heldFor ? name : null;

@@ -209,7 +209,7 @@ export class SpeechQueue {
     }
   }
 
-  /** Says what it may while it holds the lease. The rest stays in the store, for whoever speaks next. */
+  /** Says what it may while it holds the lease. The rest stays in the store, for the page that speaks next. */
   private async visit(): Promise<void> {
     this.isRunning = true;
     const held = await this.lease.take(() => void this.current?.cutOff());
