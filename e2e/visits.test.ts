@@ -11,10 +11,9 @@ interface Told {
   subjects: string[];
   why?: string;
   was_in_force?: boolean;
-  elsewhere?: boolean;
 }
 
-/** What a window's subjects are told of accounts, by its trace. */
+/** What the subjects are told of accounts, by the app's trace. */
 function listenTo(page: Page): Told[] {
   const told: Told[] = [];
   page.on('console', (line) => {
@@ -53,34 +52,21 @@ async function storesThatKnow(page: Page, id: string): Promise<string[]> {
   return [...new Set(stores)].sort();
 }
 
-it('tells every subject of each visit and leaving, in both windows, and keeps nothing of a removed account', async () => {
+it('tells every subject of each visit and leaving, and keeps nothing of a removed account', async () => {
   const page = await here.newWindow();
   const told = listenTo(page);
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   const amara = await settleIn(page, 'Amara Okafor', 'Valley team');
-  const other = await page.context().newPage();
-  const toldThere = listenTo(other);
-  await other.goto(here.server.origin);
-  await isIn(other, 'Amara Okafor');
 
   await openAccount(page);
   await press(page, 'Add account');
   await page.getByRole('button', { name: /^Back to / }).waitFor();
   await signIn(page, 'mei');
   const mei = await settleIn(page, 'Mei Chen', 'Medics');
-  await eventually(() => story(toldThere)).toEqual(['came', 'switched', 'came']);
-
-  // Left open, this question about Mei would sign Amara out.
-  await isIn(other, 'Mei Chen');
-  await openAccount(other);
-  await press(other, 'Sign out');
-  await other.getByRole('dialog', { name: 'Sign out?' }).waitFor();
   await openAccount(page);
   await press(page, /^Amara Okafor/);
   await isIn(page, 'Amara Okafor');
-  await eventually(() => toldThere).toHaveLength(5);
-  await eventually(() => other.getByRole('dialog').count()).toBe(0);
   const allStores = ['caches', 'channels', 'plain', 'secure'];
   expect(await storesThatKnow(page, mei)).toEqual(allStores);
 
@@ -90,21 +76,14 @@ it('tells every subject of each visit and leaving, in both windows, and keeps no
   await eventually(() => storesThatKnow(page, mei)).toEqual([]);
   expect(await storesThatKnow(page, amara)).toEqual(allStores);
 
-  for (const [lines, elsewhere] of [
-    [told, false],
-    [toldThere, true],
-  ] as const) {
-    await eventually(() => story(lines)).toEqual([
-      'came',
-      'switched',
-      'came',
-      'switched',
-      'came',
-      'removed, not in force',
-    ]);
-    for (const line of lines) {
-      expect(line.subjects).toEqual(expect.arrayContaining(['account', 'channel', 'chat']));
-      if (line.why) expect(line.elsewhere).toBe(elsewhere);
-    }
-  }
+  await eventually(() => story(told)).toEqual([
+    'came',
+    'switched',
+    'came',
+    'switched',
+    'came',
+    'removed, not in force',
+  ]);
+  for (const { subjects } of told)
+    expect(subjects).toEqual(expect.arrayContaining(['account', 'channel', 'chat']));
 });

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { memoryPrefs, type StoredInTest, storeAll } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { withLock } from '../storage/withLock.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { GuestVisit } from './guests/GuestVisit.ts';
 import { SessionState } from './SessionState.ts';
@@ -116,21 +115,6 @@ describe('the way into the app', () => {
 });
 
 describe('clearStaleSignIn', () => {
-  it('leaves a guest alone who is in another window, for as long as they are', async () => {
-    const store = await storeWith({ auth_mode: 'guest' });
-    let leave = () => {};
-    const isOver = new Promise<void>((resolve) => {
-      leave = resolve;
-    });
-    const visit = withLock('guest_visit', () => isOver);
-    await BootstrapRouteGuard.clearStaleSignIn(store);
-    expect(store.getStringValue('auth_mode')).toBe('guest');
-    leave();
-    await visit;
-    await BootstrapRouteGuard.clearStaleSignIn(store);
-    expect(store.hasKey('auth_mode')).toBe(false);
-  });
-
   it('signs out, tells it once, and keeps the account in the list', async () => {
     const store = await storeWith({ must_change_password: true });
     await store.setSecureStringValue('api_refresh_token', 'secret');

@@ -7,6 +7,7 @@ import { GuestVisit } from './guests/GuestVisit.ts';
 import { SessionState } from './SessionState.ts';
 import { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
 import { storedAccounts } from './saved/storedAccounts.ts';
+import { AccountVisit } from './visit/AccountVisit.ts';
 
 type Store = SharedPrefsStorageService;
 
@@ -59,11 +60,6 @@ export const BootstrapRouteGuard = {
     return Date.now() - endedUnaskedAt <= endIsNewsFor;
   },
 
-  /** In another window; or what is stored of them was cleared, in the browser's own settings for one. */
-  signInEndedUnasked(): void {
-    endedUnaskedAt = Date.now();
-  },
-
   sessionEndWasTold(): void {
     endedUnaskedAt = never;
   },
@@ -79,9 +75,7 @@ export const BootstrapRouteGuard = {
     store: Store,
     { clearSecureSession = true, endedByServer = false } = {},
   ): Promise<void> {
-    // A guest is signed out by the window that they are in, and by nobody else who finds them here.
-    if (BootstrapRouteGuard.isStoredGuestVisit(store) && (await GuestVisit.isLiveElsewhere())) return;
-    const claimed = BootstrapRouteGuard.claimsASignIn(store);
+    const claimed = AccountVisit.current.value !== null || BootstrapRouteGuard.claimsASignIn(store);
     const isTheServersDoing = endedByServer && Date.now() - signOutChosenAt >= signingOutTakes;
     if (claimed && isTheServersDoing) endedUnaskedAt = Date.now();
     GuestVisit.ended();

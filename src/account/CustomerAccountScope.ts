@@ -2,12 +2,12 @@ import { Subject } from 'rxjs';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey, SecretKey } from '../storage/StoredKey.ts';
-import { inTurn, withLock } from '../storage/withLock.ts';
+import { inTurn } from '../storage/withLock.ts';
 import { GuestVisit } from './guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from './rights/ActiveRestriction.ts';
 import { ConnectedSystem, connectedSystemKey } from './servers/ConnectedSystem.ts';
 import type { WhyAnAccountLeaves } from './visit/AccountLeaving.ts';
-import type { WhichAccount } from './visit/AccountVisit.ts';
+import { AccountVisit, type WhichAccount } from './visit/AccountVisit.ts';
 import { accountLeaves, accountsHaveSettled, leavingsAreTold } from './visit/accountLeaves.ts';
 
 type Store = SharedPrefsStorageService;
@@ -20,7 +20,8 @@ const secretKeys: readonly SecretKey[] = [
   'rtc_admission_token',
   'rtc_admission_expires_at',
 ];
-const textKeys: readonly PlainKey[] = [
+/** Also for the code that writes one of them. */
+export const copiedTexts: readonly PlainKey[] = [
   'customer_bootstrap_config',
   'customer_bootstrap_config_cached_at',
   'display_name',
@@ -141,15 +142,18 @@ export const CustomerAccountScope = {
     copyRuntime(store, { from: plain, to: copyIn(scopeId) }),
 
   async restoreRuntimeFromScope(store: Store, scopeId: string): Promise<void> {
-    const before = new Map(textKeys.map((key) => [key, store.getStringValue(key)]));
+    const before = new Map(copiedTexts.map((key) => [key, store.getStringValue(key)]));
     await copyRuntime(store, { from: copyIn(scopeId), to: plain });
-    tellWhatChanged(store, new Set(textKeys.filter((key) => store.getStringValue(key) !== before.get(key))));
+    const changed = new Set(copiedTexts.filter((key) => store.getStringValue(key) !== before.get(key)));
+    showRestriction(store);
+    if (changed.has(connectedSystemKey)) ConnectedSystem.changes.countUp();
+    CustomerAccountScope.restored.next(changed);
   },
 
   async clearActiveRuntime(store: Store, { clearSecureSession = true } = {}): Promise<void> {
     await Promise.all([
       clearSecureSession && removeSecrets(store, plain),
-      removeKeys(store, [...textKeys, ...flagKeys, uploadLimitKey, ...channelKeys]),
+      removeKeys(store, [...copiedTexts, ...flagKeys, uploadLimitKey, ...channelKeys]),
     ]);
     showRestriction(store);
   },
@@ -157,43 +161,38 @@ export const CustomerAccountScope = {
   async clearScopedRuntime(store: Store, scopeId: string): Promise<void> {
     await Promise.all([
       removeSecrets(store, copyIn(scopeId)),
-      removeKeys(store, [...textKeys, ...flagKeys, uploadLimitKey].map(copyIn(scopeId))),
+      removeKeys(store, [...copiedTexts, ...flagKeys, uploadLimitKey].map(copyIn(scopeId))),
     ]);
   },
 
-  /**
-   * For every change of account or server, in whichever window: two at once would put an account away with half its
-   * session.
-   */
+  /** For every change of account or server: two at once would put an account away with half its session. */
   oneChangeAtATime: (store: Store, change: () => Promise<void>): Promise<void> =>
     CustomerAccountScope.betweenChanges(async () => {
       await leavingsAreTold();
-      await withLock('account_in_force', async () => {
-        await store.reload();
-        await change().finally(() => accountsHaveSettled(store));
-      });
+      await change().finally(() => accountsHaveSettled(store));
     }),
 
-  /** While no change is half done in this window. */
-  betweenChanges: (work: () => Promise<void>): Promise<void> => inTurn('changes in this window', work),
+  /** While no change is half done. */
+  betweenChanges: (work: () => Promise<void>): Promise<void> => inTurn('account in force', work),
 
-  /** The visit of whoever is in force ends, then `takeAway` starts, both at once. */
+  /** The account's visit ends, then `takeAway` starts, both at once. */
   async accountInForceLeaves(
     store: Store,
     why: WhyAnAccountLeaves,
     takeAway?: () => Promise<unknown>,
   ): Promise<void> {
-    const account = CustomerAccountScope.accountInForce(store);
-    if (account)
-      await accountLeaves(store, { ...account, why, wasInForce: true, elsewhere: false }, takeAway);
-    else await takeAway?.();
+    // The browser can clear what is stored while the app runs. The visit still knows whose it is.
+    const account = CustomerAccountScope.accountInForce(store) ?? AccountVisit.current.value;
+    if (!account) return void (await takeAway?.());
+    const which = CustomerAccountScope.whichAccount(account.accountId, account.serverId);
+    await accountLeaves(store, { ...which, why, wasInForce: true }, takeAway);
   },
 
   /** An account that was put away loses the session that it could have come back with. */
   async endSessionOutOfForce(store: Store, account: WhichAccount, why: WhyAnAccountLeaves): Promise<void> {
     const hadOne = await store.getSecureStringValueFresh(copyIn(account.scopeId)('api_token'));
     await CustomerAccountScope.clearScopedRuntime(store, account.scopeId);
-    if (hadOne) await accountLeaves(store, { ...account, why, wasInForce: false, elsewhere: false });
+    if (hadOne) await accountLeaves(store, { ...account, why, wasInForce: false });
   },
 
   /**
@@ -212,12 +211,6 @@ export const CustomerAccountScope = {
     });
     await Promise.all([removeSecrets(store, plain), removeKeys(store, channelKeys)]);
   },
-
-  /** Another window has put somebody else in force, or nobody. What is stored is right already; here nobody knows yet. */
-  changedInAnotherWindow(store: Store): void {
-    GuestVisit.ended();
-    tellWhatChanged(store, new Set(textKeys));
-  },
 };
 
 type Place = <Key extends string>(key: Key) => Key | `${Key}::${string}`;
@@ -234,7 +227,7 @@ function normalize(id: string): string {
 }
 
 /**
- * The secrets are read first, past the cache, since another window may have renewed the session. The rest then
+ * The secrets are read first, past the cache, since the unseen page may have renewed the session. The rest then
  * happens in one go: no code reads half of one account and half of another.
  */
 async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place }): Promise<void> {
@@ -245,7 +238,7 @@ async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place 
     ...secrets.map(({ key, value }) =>
       value?.trim() ? store.setSecureStringValue(to(key), value) : store.removeSecureKey(to(key)),
     ),
-    ...textKeys.map((key) => putText(store, to(key), store.getStringValue(from(key)))),
+    ...copiedTexts.map((key) => putText(store, to(key), store.getStringValue(from(key)))),
     ...flagKeys.map((key) =>
       store.getBoolValue(from(key)) ? store.setBoolValue(to(key), true) : store.removeKey(to(key)),
     ),
@@ -267,12 +260,6 @@ function removeSecrets(store: Store, place: Place): Promise<unknown> {
 
 function removeKeys(store: Store, keys: readonly PlainKey[]): Promise<unknown> {
   return Promise.all(keys.map((key) => store.removeKey(key)));
-}
-
-function tellWhatChanged(store: Store, changed: ReadonlySet<PlainKey>): void {
-  showRestriction(store);
-  if (changed.has(connectedSystemKey)) ConnectedSystem.changes.countUp();
-  CustomerAccountScope.restored.next(changed);
 }
 
 function showRestriction(store: Store): void {

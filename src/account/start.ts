@@ -1,9 +1,8 @@
-import { filter } from 'rxjs';
 import { NetworkInfoBloc } from '../network/NetworkInfoBloc.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
-import type { PlainKey } from '../storage/StoredKey.ts';
-import { CustomerAccountScope } from './CustomerAccountScope.ts';
+import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
+import { CustomerAccountScope, copiedTexts } from './CustomerAccountScope.ts';
 import { ChannelListRepository } from './channels/ChannelListRepository.ts';
 import { ChannelsLocalDataSource } from './channels/ChannelsLocalDataSource.ts';
 import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
@@ -14,18 +13,6 @@ import { CustomerAuthRemoteDataSource } from './session/CustomerAuthRemoteDataSo
 import { handedToTheAccount } from './session/handedToTheAccount.ts';
 import { SessionKeeper } from './session/SessionKeeper.ts';
 import type { SubjectStart } from './visit/SubjectStart.ts';
-
-/** Of these texts, each account of the device has a copy of its own. */
-const copiedForTheAccount: readonly PlainKey[] = [
-  'app_permissions',
-  'connected_system',
-  'active_restriction',
-  'avatar_privacy',
-  'display_name',
-  'my_handle',
-  'my_bio',
-  'password_from',
-];
 
 export const account: SubjectStart = {
   register(store) {
@@ -54,13 +41,16 @@ export const account: SubjectStart = {
       visit.add(() => SessionKeeper.instance.stop());
       SessionKeeper.instance.start(store);
     },
-    /** The phone's unseen page may hear it first, and leads nobody anywhere. */
-    passwordIsDue(visit, { store }) {
-      const isDue = store.follow('must_change_password', (key) => store.getBoolValue(key));
-      visit.add(isDue.pipe(filter(Boolean)).subscribe(() => SessionState.instance.next()));
+    /** The phone's unseen page may hear first that a password is due, and the browser may clear all that is stored. */
+    changesFromOutside(visit, { store }) {
+      const changes = store.changedElsewhere.subscribe((key) => {
+        if (key === 'must_change_password') SessionState.instance.next();
+        if (key === 'is_user_login')
+          void BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+      });
+      visit.add(changes);
     },
-    accountScope: (_visit, { store }) =>
-      CustomerAccountScope.keepActiveAccountInStep(store, copiedForTheAccount),
+    accountScope: (_visit, { store }) => CustomerAccountScope.keepActiveAccountInStep(store, copiedTexts),
   },
 
   cameBack: {
@@ -70,12 +60,8 @@ export const account: SubjectStart = {
 
   async forget(leaving, store) {
     PersonPictureStore.instance.forget(leaving);
-    const { wasInForce, elsewhere } = leaving;
-    if (!wasInForce) return;
-    await Promise.all([
-      MyAccount.instance.clear(elsewhere ? null : store),
-      // The server says it again to whoever it is true for.
-      !elsewhere && store.setBoolValue('must_change_password', false),
-    ]);
+    if (!leaving.wasInForce) return;
+    // The server says again whose password must change.
+    await Promise.all([MyAccount.instance.clear(store), store.setBoolValue('must_change_password', false)]);
   },
 };

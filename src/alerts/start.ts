@@ -58,8 +58,8 @@ export const alerts: SubjectStart = {
 
   signingOut: { push: () => PhoneWake.instance.unsubscribe() },
 
-  async forget({ wasInForce, why, elsewhere }, store) {
-    if (!wasInForce || why === 'switched' || elsewhere) return;
+  async forget({ wasInForce, why }, store) {
+    if (!wasInForce || why === 'switched') return;
     await Promise.all([new AnsweredOnce(store).forget(), PhoneWake.instance.forget()]);
   },
 };

@@ -13,12 +13,6 @@ export function isPublicRoute(path: string): boolean {
   return publicRoutes.some((route) => path === route || (route !== '/' && path.startsWith(`${route}/`)));
 }
 
-/** Where to go when another window has changed who is signed in, or null to stay. Nothing may be cleared for that. */
-export function pageForWhoIsIn(store: SharedPrefsStorageService, pathname: string): string | null {
-  if (isPublicRoute(pathname) && pathname !== '/change_password') return null;
-  return BootstrapRouteGuard.hasRoutableSignedInAccount(store) ? '/ptt' : '/server_setup';
-}
-
 export const isAddAccountRequest = (query: URLSearchParams): boolean => query.get('add') === '1';
 
 export const setupPageFor = ({ value, source }: CustomerProfileImport): string =>

@@ -1,7 +1,6 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { createBrowserRouter, matchPath, Outlet, type RouteObject, replace } from 'react-router';
 import { Subscription } from 'rxjs';
-import { followOtherWindows } from '../account/followOtherWindows.ts';
 import { SessionState } from '../account/SessionState.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { routes as calls } from '../calls/routes.ts';
@@ -24,7 +23,7 @@ import { Pages } from '../ui/pages/Pages.ts';
 import { ToastHost } from '../ui/toasts/ToastHost.tsx';
 import { PageDidNotLoad } from './PageDidNotLoad.tsx';
 import { letPagesSlide, usePageSlide } from './pageSlide.ts';
-import { guard, pageForWhoIsIn } from './routeGuard.ts';
+import { guard } from './routeGuard.ts';
 import { SupportIndicator } from './SupportIndicator.tsx';
 
 /** They stand in the frame's place. */
@@ -123,10 +122,6 @@ function makeRouter() {
   AccountVisit.current.subscribe((visit) => visit?.add(Pages.closeAll));
   // A sign-in that begins or ends somewhere else may close the page that is open.
   SessionState.instance.subscribe(() => void router.revalidate());
-  followOtherWindows(prefs(), () => {
-    const instead = pageForWhoIsIn(prefs(), router.state.location.pathname);
-    if (instead) void router.navigate(instead, { replace: true });
-  });
   return letPagesSlide(
     router,
     alone.filter(({ slides }) => slides).map(({ path }) => path),

@@ -1,4 +1,3 @@
-import type { AccountLeaving } from '../account/visit/AccountLeaving.ts';
 import { ServiceKey } from '../services.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
@@ -51,7 +50,7 @@ export interface SocketRepository extends ChannelEvents {
   /** Called when the channel can't be joined again. */
   onRejoinRefused: ((code: string) => unknown) | null;
   /** Ends the connection of an account that leaves. */
-  forget(leaving: Pick<AccountLeaving, 'elsewhere'>): Promise<void>;
+  forget(): Promise<void>;
 }
 
 export const SocketRepository = new ServiceKey<SocketRepository>('SocketRepository');

@@ -94,7 +94,7 @@ it('closes the connection of somebody who leaves: the next person is not to spea
   });
   await repository.connect();
   expect(sockets[0]?.connected).toBe(true);
-  await repository.forget({ elsewhere: false });
+  await repository.forget();
   expect(sockets[0]?.connected).toBe(false);
   expect(await store.getSecureStringValue('rtc_admission_token')).toBeNull();
 });

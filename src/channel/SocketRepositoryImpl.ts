@@ -1,5 +1,4 @@
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
-import type { AccountLeaving } from '../account/visit/AccountLeaving.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { SecretKey } from '../storage/StoredKey.ts';
@@ -25,10 +24,10 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
   }
 
   /** The voice service knows a connection by the account that opened it. */
-  async forget({ elsewhere }: Pick<AccountLeaving, 'elsewhere'>): Promise<void> {
+  async forget(): Promise<void> {
     this.closeSocketForSwitch();
     this.closed.next();
-    if (!elsewhere) await this.session.admission.clearRtcAdmission();
+    await this.session.admission.clearRtcAdmission();
   }
 
   /** Keeps the admission where `connect` looks for it. When this fails, none is left there. */

@@ -116,10 +116,10 @@ export const channel: SubjectStart = {
     if (!leaving.wasInForce) return;
     // A sign-in opens it, also one that never gets as far as the shell.
     AccountLiveLink.instance.stop();
-    const closed = getIt.get(SocketRepository).forget(leaving);
+    const closed = getIt.get(SocketRepository).forget();
     getIt.get(SocketBloc).forgetOwnSos();
     SosFromTheHeadset.instance.accountLeft();
-    const cleared = leaving.elsewhere || SosCountdownStore.clear(store);
+    const cleared = SosCountdownStore.clear(store);
     KnownRanks.instance.clear();
     for (const service of holdSomethingOfTheAccount) getIt.get<{ forget(): void }>(service).forget();
     await Promise.all([closed, cleared]);

@@ -39,7 +39,7 @@ it.each<[WhyAnAccountLeaves, string]>([
     expect(keptFor({ scope: 'channel', channelId: '12' })).toEqual([undefined, '', 0]);
 
     await chat.switchTo('ben');
-    await subject.forget?.({ ...visit, why, wasInForce: true, elsewhere: false }, chat.store);
+    await subject.forget?.({ ...visit, why, wasInForce: true }, chat.store);
     ChatDrafts.of(visit).write(harbour, 'Too late');
     vi.runAllTimers();
     expect(keptFor(harbour)).toEqual([undefined, '', 0]);

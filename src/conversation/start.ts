@@ -5,8 +5,8 @@ import { UnsentStore } from './composer/UnsentStore.ts';
 export const conversation: SubjectStart = {
   accountCame: { unsentWords: resumeUnsent },
 
-  async forget({ scopeId, why, elsewhere }, store) {
+  async forget({ scopeId, why }, store) {
     // After a switch, or a session that ran out, they wait for the account to come back.
-    if (!elsewhere && (why === 'signedOut' || why === 'removed')) await UnsentStore.forget(store, scopeId);
+    if (why === 'signedOut' || why === 'removed') await UnsentStore.forget(store, scopeId);
   },
 };

@@ -13,7 +13,7 @@ export const media: SubjectStart = {
 
   accountCame: { videoQuality: (visit) => visit.add(VideoQuality.instance.begin(prefs())) },
 
-  async forget({ scopeId, why, elsewhere }) {
-    if (why === 'removed' && !elsewhere) await KeptFiles.removeAllOf(scopeId);
+  async forget({ scopeId, why }) {
+    if (why === 'removed') await KeptFiles.removeAllOf(scopeId);
   },
 };

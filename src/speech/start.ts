@@ -46,8 +46,8 @@ export const speech: SubjectStart = {
     },
   },
 
-  async forget({ scopeId, wasInForce, elsewhere }, store) {
+  async forget({ scopeId, wasInForce }, store) {
     if (wasInForce && getIt.has(TtsService)) await tts().forget(scopeId);
-    if (!elsewhere) await new StoredItems(store).removeAllOf(scopeId);
+    await new StoredItems(store).removeAllOf(scopeId);
   },
 };

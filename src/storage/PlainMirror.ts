@@ -21,6 +21,7 @@ export class PlainMirror implements PlainStore {
 
   constructor(database: SettingsDatabase, channelName: string) {
     this.database = database;
+    database.closed.subscribe(() => void this.reload().catch(() => {}));
     this.others = new BroadcastChannel(channelName);
     this.others.onmessage = ({ data }) => {
       if (typeof data !== 'string') return this.toldByOthers.next(data);

@@ -1,3 +1,5 @@
+import { Subject } from 'rxjs';
+
 export interface Connection {
   db: IDBDatabase;
   /** Lies in the same database, and no script can take it out of the browser. */
@@ -16,6 +18,8 @@ const reopeningTakesAtMost = 10_000;
  * next use then opens it anew.
  */
 export class SettingsDatabase {
+  /** Says that the browser has closed it. What was stored may be gone. */
+  readonly closed = new Subject<void>();
   private readonly name: string;
   private connection: Connection | undefined;
   private opening: Promise<Connection> | undefined;
@@ -28,6 +32,7 @@ export class SettingsDatabase {
     this.opening ??= connect(this.name)
       .then((connection) => {
         this.connection = connection;
+        connection.db.onclose = () => this.closed.next();
         return connection;
       })
       .finally(() => {

@@ -9,14 +9,6 @@ export function withLock<T>(name: string, work: () => Promise<T>): Promise<T> {
   return locks ? locks.request(name, work) : inTurn(name, work);
 }
 
-/** Whether any window or worker holds it. One that is just closing is waited for a moment. */
-export async function isLocked(name: string): Promise<boolean> {
-  const locks = globalThis.navigator?.locks;
-  if (!locks) return false;
-  const patience = { signal: AbortSignal.timeout(500) };
-  return locks.request(name, patience, async () => false).catch(() => true);
-}
-
 /** One at a time within this window or worker, in the order of the calls. A failure doesn't hold up the others. */
 export function inTurn<T>(name: string, work: () => Promise<T>): Promise<T> {
   const turn = (tails.get(name) ?? Promise.resolve()).then(work);

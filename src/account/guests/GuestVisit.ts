@@ -1,10 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
-import { isLocked, withLock } from '../../storage/withLock.ts';
 import type { GuestPass } from './GuestPass.ts';
 
 const noticeFor = 120_000;
-/** Held by the window with the guest in it, as long as the visit lasts. */
-const lock = 'guest_visit';
 
 /** The guest visit of this run of the app. It never outlives the run, whatever is stored. */
 class OneGuestVisit {
@@ -16,24 +13,13 @@ class OneGuestVisit {
   /** Set before the visit ends, when the guest asked to leave. */
   leftByChoice = false;
 
-  private letGo = () => {};
   private last: { pass: GuestPass | null; endedAt: number } | null = null;
 
   get pass(): GuestPass | null {
     return this.live.value;
   }
 
-  /** Whether another window of the app has a guest. What is stored of the visit is no remainder then. */
-  async isLiveElsewhere(): Promise<boolean> {
-    return !this.isLive && (await isLocked(lock));
-  }
-
   began(): void {
-    this.letGo();
-    const isOver = new Promise<void>((resolve) => {
-      this.letGo = resolve;
-    });
-    void withLock(lock, () => isOver);
     this.isLive = true;
     this.last = null;
     this.leftByChoice = false;
@@ -44,7 +30,6 @@ class OneGuestVisit {
   ended(): void {
     if (this.isLive) this.last = { pass: this.pass, endedAt: Date.now() };
     this.isLive = false;
-    this.letGo();
     this.live.next(null);
   }
 

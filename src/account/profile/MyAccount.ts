@@ -3,7 +3,7 @@ import { readBool, readText } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
-import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { CustomerAccountScope, copiedTexts } from '../CustomerAccountScope.ts';
 import { LiveEvent } from '../contract/LiveEvent.ts';
 import type { LiveStateChange } from '../LiveStateChange.ts';
 import { SessionState } from '../SessionState.ts';
@@ -56,9 +56,6 @@ const storedAs = {
 } as const;
 
 type Stored = keyof typeof storedAs;
-
-/** Of these, each account of the device keeps its own copy. */
-const copiedForTheAccount: readonly PlainKey[] = ['display_name', 'my_handle', 'my_bio'];
 
 const seenRank = 'seen_rank';
 const seenTeamRank = 'seen_team_rank';
@@ -128,9 +125,8 @@ export class MyAccount {
   }
 
   /** The name stays stored: the code that changes the account writes it. */
-  async clear(store: Store | null): Promise<void> {
+  async clear(store: Store): Promise<void> {
     this.standing.next(unknown);
-    if (!store) return;
     const own = Object.values(storedAs).filter((key) => key !== 'display_name');
     await removeKeys(store, [...own, seenRank, seenTeamRank, ...keptPicture, ...keptPictureFrame]);
   }
@@ -184,7 +180,7 @@ function readRank(value: unknown): number | null {
 function write(store: Store, key: PlainKey, value: string | number | boolean): Promise<void> {
   if (typeof value === 'number') return store.setIntValue(key, value);
   if (typeof value === 'boolean') return store.setBoolValue(key, value);
-  return copiedForTheAccount.includes(key)
+  return copiedTexts.includes(key)
     ? CustomerAccountScope.writeForActiveAccount(store, key, value)
     : store.setStringValue(key, value);
 }

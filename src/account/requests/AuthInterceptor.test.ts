@@ -235,7 +235,7 @@ it('leads to the password page also when the unseen page was told first', async 
   const visit = new AccountVisit(CustomerAccountScope.whichAccount('ada', 'harbour'));
   const told = vi.fn();
   visit.add(SessionState.instance.subscribe(told));
-  account.accountCame?.passwordIsDue?.(visit, { store, running: new Subscription(), attempt: vi.fn() });
+  account.accountCame?.changesFromOutside?.(visit, { store, running: new Subscription(), attempt: vi.fn() });
 
   await unseen.setBoolValue('must_change_password', true);
   await vi.waitFor(() => expect(store.getBoolValue('must_change_password')).toBe(true));

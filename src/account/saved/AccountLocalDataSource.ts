@@ -88,7 +88,7 @@ export class AccountLocalDataSource {
         // Otherwise that server would put it in force again.
         await store.removeKey(CustomerAccountScope.activeAccountKeyForServer(serverId));
       }
-      await accountLeaves(store, { ...account, why: 'removed', wasInForce, elsewhere: false });
+      await accountLeaves(store, { ...account, why: 'removed', wasInForce });
     }
     // After the subjects were told, so that what they wrote on their way out goes too.
     await removeScope(store, account.scopeId);

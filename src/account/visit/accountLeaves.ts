@@ -1,13 +1,12 @@
-import { readObject } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { type AccountLeaving, reasonsToLeave } from './AccountLeaving.ts';
+import type { AccountLeaving } from './AccountLeaving.ts';
 import { AccountVisit } from './AccountVisit.ts';
 import { announceLeaving } from './tellOfLeavings.ts';
 
 type Store = SharedPrefsStorageService;
 
 const beingTold = new Set<Promise<void>>();
-/** The scope that was in force and has left. Several ways out can meet: a refusal during a sign-out, two windows. */
+/** The scope that was in force and has left. Several ways out can meet: a refusal during a sign-out. */
 const goneAlready = new WeakMap<Store, string>();
 
 /**
@@ -19,13 +18,12 @@ export function accountLeaves(
   leaving: AccountLeaving,
   takeAway: () => Promise<unknown> = async () => {},
 ): Promise<void> {
-  const { scopeId, why, wasInForce, elsewhere } = leaving;
+  const { scopeId, why, wasInForce } = leaving;
   const isNews = why === 'removed' || !wasInForce || goneAlready.get(store) !== scopeId;
   if (wasInForce) {
     goneAlready.set(store, scopeId);
     endTheVisit();
   }
-  if (isNews && !elsewhere) store.tellOtherWindows({ leaving });
   const told = takeAway()
     .finally(async () => {
       if (isNews) await announceLeaving(leaving);
@@ -44,16 +42,6 @@ export async function leavingsAreTold(): Promise<void> {
 /** The account in force now has not left yet, even if it is the one that left last. */
 export function accountsHaveSettled(store: Store): void {
   goneAlready.delete(store);
-}
-
-/** Null for a word from another window that is about something else. */
-export function leavingInAnotherWindow(word: unknown): AccountLeaving | null {
-  const { scopeId, accountId, serverId, why: said, wasInForce } = readObject(readObject(word)?.leaving) ?? {};
-  const why = reasonsToLeave.find((reason) => reason === said);
-  if (!why || typeof scopeId !== 'string' || typeof accountId !== 'string' || typeof serverId !== 'string') {
-    return null;
-  }
-  return { scopeId, accountId, serverId, why, wasInForce: wasInForce === true, elsewhere: true };
 }
 
 function endTheVisit(): void {

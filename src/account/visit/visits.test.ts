@@ -1,15 +1,9 @@
-import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { openBackends } from '../../storage/browserBackends.ts';
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
-import { followOtherWindows } from '../followOtherWindows.ts';
 import { GuestVisit } from '../guests/GuestVisit.ts';
-import { AccountLocalDataSource } from '../saved/AccountLocalDataSource.ts';
 import { FakeCustomerServer, refusal } from '../session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../session/newDevice.fixture.ts';
 import { AccountVisit } from './AccountVisit.ts';
-import { accountLeaves } from './accountLeaves.ts';
 import { beginVisit } from './beginVisit.ts';
 import { tellOfLeavings } from './tellOfLeavings.ts';
 
@@ -24,8 +18,7 @@ beforeEach(() => {
   tellOfLeavings(async (leaving) => {
     // Slow, so that whoever does not wait for it shows in the order.
     await new Promise((resolve) => setTimeout(resolve, 5));
-    const how = [!leaving.wasInForce && 'out of force', leaving.elsewhere && 'elsewhere'].filter(Boolean);
-    heard.push([nameOf(leaving), leaving.why, ...how].join(' '));
+    heard.push(`${nameOf(leaving)} ${leaving.why}${leaving.wasInForce ? '' : ' out of force'}`);
   });
 });
 afterEach(() => {
@@ -111,6 +104,15 @@ it.each(waysOut)('ends the visit while its token is in force, and tells once: %s
   expect(news()).toEqual(told);
 });
 
+it('ends, and the person is told, when all that is stored was cleared under them', async () => {
+  const { store, plain, secrets } = await adaIsIn();
+  plain.clear();
+  secrets.clear();
+  await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+  expect([news(), BootstrapRouteGuard.sessionWasEndedByServer]).toEqual([['ada endedByServer'], true]);
+  BootstrapRouteGuard.sessionEndWasTold();
+});
+
 it('goes on through a renewal, and does not begin for who must first choose a password', async () => {
   const { repository, store } = await adaIsIn();
   await repository.refreshSession();
@@ -144,22 +146,4 @@ it('keeps what is under a scope through a switch and a sign-out, and nothing of 
     'ada signedOut out of force',
     'ada removed out of force',
   ]);
-});
-
-it('tells another window the true reason, once', async () => {
-  const openWindow = () => new SharedPrefsStorageService(() => openBackends('visits')).init();
-  const [here, there] = [await openWindow(), await openWindow()];
-  const following = followOtherWindows(here, () => {});
-  onTestFinished(() => following.unsubscribe());
-  const ada = { scopeId: 'harbour::ada', accountId: 'ada', serverId: 'harbour' };
-  const leaving = { ...ada, why: 'endedByServer', wasInForce: true, elsewhere: false } as const;
-
-  await accountLeaves(there, leaving);
-  await vi.waitFor(() => expect(heard).toContain('ada endedByServer elsewhere'));
-  expect(BootstrapRouteGuard.sessionWasEndedByServer).toBe(true);
-  // This window meets the same refusal a moment later.
-  await accountLeaves(here, leaving);
-  await new AccountLocalDataSource(there).deleteAccount('ben', 'harbour');
-  await vi.waitFor(() => expect(heard).toContain('ben removed out of force elsewhere'));
-  expect(heard.filter((line) => line.startsWith('ada'))).toHaveLength(2);
 });

@@ -183,9 +183,8 @@ it('starts anew for the next account, and leaves nothing running when the shell 
 });
 
 it.each([
-  { wasInForce: true, elsewhere: false, rank: null, stored: [0, null] },
-  { wasInForce: true, elsewhere: true, rank: null, stored: [4, 'admitted'] },
-  { wasInForce: false, elsewhere: false, rank: 3, stored: [4, 'admitted'] },
+  { wasInForce: true, rank: null, stored: [0, null] },
+  { wasInForce: false, rank: 3, stored: [4, 'admitted'] },
 ])('forgets without a shell, though one subject fails: %o', async ({ rank, stored, ...how }) => {
   const { store } = device;
   vi.spyOn(console, 'error').mockReturnValue();

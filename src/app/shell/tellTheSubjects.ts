@@ -50,11 +50,10 @@ export async function letTheSubjectsForget(leaving: AccountLeaving): Promise<voi
   await Promise.all(
     told.map(([name, subject]) => attempt('account_left', name, () => subject.forget?.(leaving, prefs()))),
   );
-  const { why, wasInForce, elsewhere } = leaving;
+  const { why, wasInForce } = leaving;
   VoiceTrace.event('account.left', {
     why,
     was_in_force: wasInForce,
-    elsewhere,
     subjects: told.map(([name]) => name),
   });
 }

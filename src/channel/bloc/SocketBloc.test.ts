@@ -292,7 +292,7 @@ describe('talking', () => {
 });
 
 it.each<[string, (session: SilentChannel) => unknown]>([
-  ['its account goes', (session) => session.forget({ elsewhere: false })],
+  ['its account goes', (session) => session.forget()],
   ['it is disconnected', (session) => session.disconnect()],
   ['it leaves by itself', (session) => session.leaveChannel()],
 ])('is off the channel for good when the session is closed because %s', async (_why, close) => {

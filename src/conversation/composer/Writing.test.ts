@@ -244,7 +244,7 @@ describe('without a network', () => {
 describe('what waits is stored', () => {
   async function leave(why: WhyAnAccountLeaves) {
     visit.end();
-    await subject.forget?.({ ...visit, why, wasInForce: true, elsewhere: false }, prefs());
+    await subject.forget?.({ ...visit, why, wasInForce: true }, prefs());
   }
 
   function comeBack() {

@@ -51,7 +51,7 @@ it('downloads a video once, and keeps it for its account alone until that is rem
   expect(server.asked).toHaveLength(1);
   expect(await KeptVideos.of(server.visit('other')).eitherSizeOf(500, 'small')).toBeNull();
 
-  const leaving = { ...visit, wasInForce: true, elsewhere: false };
+  const leaving = { ...visit, wasInForce: true };
   await media.forget?.({ ...leaving, why: 'signedOut' }, prefs());
   expect(await nextRun.bytesHeld()).toBe(8);
   await media.forget?.({ ...leaving, why: 'removed' }, prefs());
