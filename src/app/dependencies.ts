@@ -58,7 +58,7 @@ const report: ReportsAFailure = (error, source) => reportWhenWeCan(error, { fata
 /** Fills the service container, once. Only the settings store is built here; the others when first asked for. */
 export async function configureDependencies(): Promise<void> {
   await getIt.builtNow(SharedPrefsStorageService, () =>
-    // Another window may renew the session or change the account, so its tokens are never taken from memory.
+    // The phone's unseen page may renew the session, so its tokens are never taken from memory.
     new SharedPrefsStorageService(browserBackends, true).init(),
   );
   const store = getIt.get(SharedPrefsStorageService);

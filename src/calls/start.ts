@@ -1,4 +1,3 @@
-import { skip } from 'rxjs';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
@@ -6,22 +5,12 @@ import { CallWatchService } from './CallWatchService.ts';
 import { forgetInvitations } from './invites/forgetInvitations.ts';
 import { TheFirstFrameOverTheKeyguard } from './locked/TheFirstFrameOverTheKeyguard.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
-import { RingtoneController } from './notices/RingtoneController.ts';
 import { OneVoicePath, offerChannelBack } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 
 export const calls: SubjectStart = {
   atStart: {
     ongoingCall: () => OngoingCall.instance.startListening(),
-    soundsTurnedOffElsewhere({ running, store }) {
-      for (const key of ['sounds', 'sound_incoming_call', 'sound_call_ringback'] as const)
-        running.add(
-          store
-            .follow(key, () => store.getBoolValue(key, true))
-            .pipe(skip(1))
-            .subscribe((isOn) => isOn || RingtoneController.instance.soundWasTurnedOff(key)),
-        );
-    },
     phoneLock: ({ running }) => running.add(ThePhoneIsLocked.instance.start()),
     firstFrameOverTheKeyguard: ({ running }) => running.add(TheFirstFrameOverTheKeyguard.start()),
   },

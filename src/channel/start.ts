@@ -1,4 +1,3 @@
-import { skip } from 'rxjs';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { CustomerApiClient } from '../account/requests/CustomerApiClient.ts';
 import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
@@ -73,13 +72,6 @@ export const channel: SubjectStart = {
       running.add(() => NetworkChangeWatch.instance.stop());
       NetworkChangeWatch.instance.start(comeToAnotherNetwork);
     },
-    whispersChosenElsewhere: ({ running, store }) =>
-      running.add(
-        store
-          .follow('whisper', (key) => store.getBoolValue(key, true))
-          .pipe(skip(1))
-          .subscribe((isOpen) => getIt.get(SocketRepository).whisper(isOpen)),
-      ),
     channelNotices: ({ running }) =>
       running.add(showChannelNotices(getIt.get(SocketRepository), getIt.get(SocketBloc).channelLink)),
   },

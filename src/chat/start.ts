@@ -16,9 +16,9 @@ export const chat: SubjectStart = {
   },
 
   atStart: {
-    preparedMessages({ running }) {
-      running.add(GlobalPreparedMessages.instance.load());
-      running.add(PreparedMessagesSettings.instance.load());
+    preparedMessages() {
+      GlobalPreparedMessages.instance.load();
+      PreparedMessagesSettings.instance.load();
     },
   },
 

@@ -36,8 +36,7 @@ export async function accountHasSavedSession(
   { id, serverId }: AccountProfileEntity,
 ): Promise<boolean> {
   const key = CustomerAccountScope.scopedKey('api_token', CustomerAccountScope.scopeId(id, serverId));
-  // Another window may have signed it out.
-  return Boolean((await store.getSecureStringValueFresh(key))?.trim());
+  return Boolean((await store.getSecureStringValue(key))?.trim());
 }
 
 /** The accounts of this device that can be used right away, on whichever server. */

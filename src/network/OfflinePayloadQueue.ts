@@ -30,7 +30,7 @@ const aDay = 24 * 60 * 60 * 1000;
 
 /**
  * Reports that could not be delivered, kept on the device until their owner has sent them. Owners make a queue
- * for each use; the list lives in the settings store and is changed by one of them at a time, in all windows.
+ * for each use; the list lives in the settings store and is changed by one of them at a time, in all pages.
  */
 export class OfflinePayloadQueue {
   private readonly store: SharedPrefsStorageService;

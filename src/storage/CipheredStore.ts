@@ -79,7 +79,7 @@ async function decipher(cipherKey: CryptoKey, key: string, stored: unknown): Pro
   }
 }
 
-/** Unless another window has put a good value in its place meanwhile. */
+/** Unless another page has put a good value in its place meanwhile. */
 function removeDamaged(db: IDBDatabase, key: string, damaged: unknown): Promise<void> {
   return change(db, 'secure', (store) => {
     const present: IDBRequest<unknown> = store.get(key);

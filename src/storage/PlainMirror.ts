@@ -3,10 +3,7 @@ import { readList, readObject } from '../host/readers.ts';
 import { answer, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
 import type { PlainEntry, PlainStore } from './SharedPrefsStorageService.ts';
 
-/** Where a window stands is its own affair. Only one that begins reads what was left there. */
-const ofThisWindow: ReadonlySet<string> = new Set(['room_name', 'socket_id']);
-
-/** The plain settings in memory, in step with the disk and with the app's other windows and workers. */
+/** The plain settings in memory, in step with the disk, which the phone's unseen page and the service worker write too. */
 export class PlainMirror implements PlainStore {
   readonly changedElsewhere = new Subject<string>();
   readonly toldByOthers = new Subject<unknown>();
@@ -17,7 +14,6 @@ export class PlainMirror implements PlainStore {
   /** When an entry was written here, or last asked for: an answer to an earlier question is out of date. */
   private readonly asOf = new Map<string, number>();
   private now = 0;
-  private hasBegun = false;
 
   constructor(database: SettingsDatabase, channelName: string) {
     this.database = database;
@@ -25,8 +21,8 @@ export class PlainMirror implements PlainStore {
     this.others = new BroadcastChannel(channelName);
     this.others.onmessage = ({ data }) => {
       if (typeof data !== 'string') return this.toldByOthers.next(data);
-      // Only the disk knows whose write came last. A window that can't ask it keeps what it has.
-      if (!ofThisWindow.has(data)) this.lookUp(data).catch(() => {});
+      // Only the disk knows whose write came last. A page that can't ask it keeps what it has.
+      this.lookUp(data).catch(() => {});
     };
   }
 
@@ -59,9 +55,7 @@ export class PlainMirror implements PlainStore {
       const [keys, values] = await Promise.all([answer(store.getAllKeys()), answer(store.getAll())]);
       return new Map(keys.map((key, index) => [String(key), readEntry(values[index])]));
     });
-    const all = [...new Set([...this.entries.keys(), ...stored.keys()])];
-    const keys = this.hasBegun ? all.filter((key) => !ofThisWindow.has(key)) : all;
-    this.hasBegun = true;
+    const keys = [...new Set([...this.entries.keys(), ...stored.keys()])];
     this.tell(keys.filter((key) => this.take(key, stored.get(key), asked)));
   }
 

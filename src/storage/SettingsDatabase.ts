@@ -100,7 +100,7 @@ function openDatabase(name: string): Promise<IDBDatabase> {
     for (const store of storeNames) request.result.createObjectStore(store);
   };
   return answer(request).then((db) => {
-    // Deleting the database waits until every window has let go of it.
+    // Deleting the database waits until every page has let go of it.
     db.onversionchange = () => db.close();
     return db;
   });
@@ -112,7 +112,7 @@ async function sharedKey(db: IDBDatabase): Promise<CryptoKey> {
 
   let key = await crypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, ['encrypt', 'decrypt']);
   await change(db, 'keys', (store) => {
-    // Another window may be starting for the first time too: the first key stored counts for all.
+    // Another page may be starting for the first time too: the first key stored counts for all.
     const first: IDBRequest<unknown> = store.get(keyName);
     first.onsuccess = () => {
       if (first.result instanceof CryptoKey) key = first.result;

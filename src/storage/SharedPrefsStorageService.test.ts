@@ -50,12 +50,12 @@ describe('secrets', () => {
     const here = await memoryPrefs(shared);
     await here.setSecureStringValue('api_token', 'old');
     await here.removeSecureKey('api_token');
-    await shared.secure.write('api_token', 'from another window');
+    await shared.secure.write('api_token', 'from the unseen page');
 
     expect(await here.getSecureStringValue('api_token')).toBeNull();
     expect(here.secureValueAlreadyRead()).toBeNull();
-    expect(await here.getSecureStringValueFresh('api_token')).toBe('from another window');
-    expect(here.secureValueAlreadyRead()).toBe('from another window');
+    expect(await here.getSecureStringValueFresh('api_token')).toBe('from the unseen page');
+    expect(here.secureValueAlreadyRead()).toBe('from the unseen page');
   });
 
   it('that belong to the session are always read fresh beside the app', async () => {

@@ -1,4 +1,4 @@
-import { filter, map, type Observable, startWith } from 'rxjs';
+import type { Observable } from 'rxjs';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
 import type { PlainKey, SecretKey } from './StoredKey.ts';
@@ -16,15 +16,15 @@ export type PlainEntry =
   | { type: 'double'; value: number }
   | { type: 'strings'; value: string[] };
 
-/** Plain settings: read from memory, written through to the disk and to the app's other windows. */
+/** Plain settings: read from memory, written through to the disk, which the phone's unseen page and the service worker share. */
 export interface PlainStore {
   read(key: string): PlainEntry | undefined;
   keys(): string[];
   write(key: string, entry: PlainEntry): Promise<void>;
   remove(key: string): Promise<void>;
-  /** Takes over what other windows and workers wrote. */
+  /** Takes over what another page or worker wrote. */
   reload(): Promise<void>;
-  /** The keys whose values another window or worker has changed. */
+  /** The keys whose values another page or worker has changed. */
   readonly changedElsewhere: Observable<string>;
   /** A word that is stored nowhere. It arrives before the news of what is written after it. */
   tellOthers(word: object): void;
@@ -64,7 +64,7 @@ export class SharedPrefsStorageService {
   private readonly openBackends: () => Promise<StorageBackends>;
   private readonly readTokensFresh: boolean;
 
-  /** What runs beside the app, a worker or a second window, reads the session tokens fresh. */
+  /** Where another page or worker may renew the session, its tokens are read fresh. */
   constructor(openBackends: () => Promise<StorageBackends>, readTokensFresh = false) {
     this.openBackends = openBackends;
     this.readTokensFresh = readTokensFresh;
@@ -135,22 +135,13 @@ export class SharedPrefsStorageService {
     return this.plain.remove(key);
   }
 
-  /** To see what another window wrote a moment ago, reload before you read. */
+  /** To see what another page wrote a moment ago, reload before you read. */
   async reload(): Promise<void> {
     await this.backends?.plain.reload();
   }
 
   get changedElsewhere(): Observable<PlainKey> {
     return this.plain.changedElsewhere as Observable<PlainKey>;
-  }
-
-  /** For code that runs by a setting: what is read of it now, and again whenever another window has changed it. */
-  follow<T>(key: PlainKey, read: (key: PlainKey) => T): Observable<T> {
-    return this.changedElsewhere.pipe(
-      filter((changed) => changed === key),
-      startWith(key),
-      map(read),
-    );
   }
 
   tellOtherWindows(word: object): void {

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { openBackends } from './browserBackends.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 
-const openWindow = () => new SharedPrefsStorageService(() => openBackends('test')).init();
+const openPage = () => new SharedPrefsStorageService(() => openBackends('test')).init();
 
 beforeEach(() => vi.stubGlobal('indexedDB', new IDBFactory()));
 afterEach(() => {
@@ -40,7 +40,7 @@ async function put(store: string, key: string, value: unknown): Promise<void> {
 
 describe('the settings of the browser', () => {
   it('are there again at the next start, each with its type', async () => {
-    const first = await openWindow();
+    const first = await openPage();
     await first.setStringValue('display_name', 'Dock 4');
     await first.setBoolValue('is_muted', true);
     await first.setIntValue('upload_limit_mb', 25);
@@ -50,7 +50,7 @@ describe('the settings of the browser', () => {
     await first.removeKey('sos_timer');
     await first.setSecureStringValue('saved_logins', '\uFEFF pässword');
 
-    const next = await openWindow();
+    const next = await openPage();
     expect(next.getStringValue('display_name')).toBe('Dock 4');
     expect(next.getBoolValue('is_muted')).toBe(true);
     expect(next.getIntValue('upload_limit_mb')).toBe(25);
@@ -61,25 +61,9 @@ describe('the settings of the browser', () => {
     expect(await next.getSecureStringValue('saved_logins')).toBe('\uFEFF pässword');
   });
 
-  it('are followed through every change that another window makes', async () => {
-    const [here, there] = [await openWindow(), await openWindow()];
-    const heard: boolean[] = [];
-    const following = here
-      .follow('whisper', (key) => here.getBoolValue(key, true))
-      .subscribe((isOn) => heard.push(isOn));
-    await there.setBoolValue('whisper', false);
-    await vi.waitFor(() => expect(heard).toEqual([true, false]));
-    await here.setBoolValue('whisper', true);
-    await there.setBoolValue('is_muted', true);
-    await vi.waitFor(() => expect(there.getBoolValue('whisper')).toBe(true));
-    await there.setBoolValue('whisper', false);
-    await vi.waitFor(() => expect(heard).toEqual([true, false, false]));
-    following.unsubscribe();
-  });
-
-  it('reach the other windows, and the last write wins everywhere', async () => {
-    const here = await openWindow();
-    const there = await openWindow();
+  it('reach the other pages, and the last write wins everywhere', async () => {
+    const here = await openPage();
+    const there = await openPage();
     await Promise.all([
       here.setStringValue('app_theme_mode', 'light'),
       there.setStringValue('app_theme_mode', 'dark'),
@@ -87,29 +71,11 @@ describe('the settings of the browser', () => {
     ]);
     await there.removeKey('active_channel_name');
 
-    const last = (await openWindow()).getStringValue('app_theme_mode');
+    const last = (await openPage()).getStringValue('app_theme_mode');
     await vi.waitFor(() => {
       expect([here, there].map((prefs) => prefs.getStringValue('app_theme_mode'))).toEqual([last, last]);
       expect(here.hasKey('active_channel_name')).toBe(false);
     });
-  });
-
-  it('leave each window on its own channel', async () => {
-    const here = await openWindow();
-    const there = await openWindow();
-    await here.setStringValue('room_name', 'harbour');
-    await here.setStringValue('app_theme_mode', 'dark');
-    await vi.waitFor(() => expect(there.getStringValue('app_theme_mode')).toBe('dark'));
-    await there.reload();
-    expect(there.hasKey('room_name')).toBe(false);
-
-    const next = await openWindow();
-    expect(next.getStringValue('room_name')).toBe('harbour');
-    await next.removeKey('room_name');
-    await next.removeKey('app_theme_mode');
-    await vi.waitFor(() => expect(here.hasKey('app_theme_mode')).toBe(false));
-    await here.reload();
-    expect(here.getStringValue('room_name')).toBe('harbour');
   });
 
   it('can be asked for at once, without losing what is being written meanwhile', async () => {
@@ -119,8 +85,8 @@ describe('the settings of the browser', () => {
         postMessage() {}
       },
     );
-    const here = await openWindow();
-    const there = await openWindow();
+    const here = await openPage();
+    const there = await openPage();
     await there.setStringValue('active_channel_name', 'Dock');
     expect(here.hasKey('active_channel_name')).toBe(false);
 
@@ -133,12 +99,12 @@ describe('the settings of the browser', () => {
   });
 
   it('read as absent where the disk holds something else', async () => {
-    const first = await openWindow();
+    const first = await openPage();
     await first.setStringValue('my_role', 'yes');
     await put('plain', 'my_team', { type: 'int', value: 'seven' });
     await put('plain', 'my_bio', 7);
 
-    const next = await openWindow();
+    const next = await openPage();
     expect((['my_role', 'my_team', 'my_bio'] as const).filter((key) => next.hasKey(key))).toEqual([
       'my_role',
     ]);
@@ -147,7 +113,7 @@ describe('the settings of the browser', () => {
 
 describe('secrets in the browser', () => {
   it('leave no readable trace, and never the same one twice', async () => {
-    const prefs = await openWindow();
+    const prefs = await openPage();
     await prefs.setSecureStringValue('api_token', 'correct horse');
     await prefs.setSecureStringValue('api_refresh_token', 'correct horse');
 
@@ -160,12 +126,12 @@ describe('secrets in the browser', () => {
     expect((key as CryptoKey).extractable).toBe(false);
   });
 
-  it('share one key when two windows start for the first time together', async () => {
-    const [here, there] = await Promise.all([openWindow(), openWindow()]);
+  it('share one key when two pages start for the first time together', async () => {
+    const [here, there] = await Promise.all([openPage(), openPage()]);
     await here.setSecureStringValue('api_token', 'a');
     await there.setSecureStringValue('saved_logins', 'b');
 
-    const next = await openWindow();
+    const next = await openPage();
     expect(await there.getSecureStringValue('api_token')).toBe('a');
     expect(await next.getSecureStringValue('api_token')).toBe('a');
     expect(await next.getSecureStringValue('saved_logins')).toBe('b');
@@ -216,19 +182,19 @@ describe('a browser that does not store', () => {
     ],
   ])('%s: that is a failure, and no empty store', async (_how, prepare) => {
     prepare();
-    await expect(openWindow()).rejects.toThrow();
+    await expect(openPage()).rejects.toThrow();
   });
 
   it('is slow: it is waited for, and nothing is missing', async () => {
-    await (await openWindow()).setStringValue('active_channel_name', 'Dock');
+    await (await openPage()).setStringValue('active_channel_name', 'Dock');
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-    const opening = openWindow();
+    const opening = openPage();
     vi.advanceTimersByTime(60_000);
     expect((await opening).getStringValue('active_channel_name')).toBe('Dock');
   });
 
   it('has no room: the writer hears it, and the value serves this run', async () => {
-    const prefs = await openWindow();
+    const prefs = await openPage();
     vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
       throw new DOMException('disk full', 'QuotaExceededError');
     });
@@ -239,7 +205,7 @@ describe('a browser that does not store', () => {
   });
 
   it('deletes the database under us: the next write begins a new one', async () => {
-    const prefs = await openWindow();
+    const prefs = await openPage();
     await prefs.setSecureStringValue('saved_logins', 'x');
     await new Promise<void>((resolve) => {
       indexedDB.deleteDatabase('test').onsuccess = () => resolve();
@@ -249,7 +215,7 @@ describe('a browser that does not store', () => {
       prefs.setStringValue('active_channel_name', 'Dock'),
       prefs.setSecureStringValue('api_token', 'secret'),
     ]);
-    const next = await openWindow();
+    const next = await openPage();
     expect(next.getStringValue('active_channel_name')).toBe('Dock');
     expect(await next.getSecureStringValue('api_token')).toBe('secret');
     expect(await next.getSecureStringValue('saved_logins')).toBeNull();

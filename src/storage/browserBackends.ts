@@ -5,7 +5,7 @@ import type { StorageBackends } from './SharedPrefsStorageService.ts';
 
 let opened: Promise<StorageBackends> | undefined;
 
-/** The settings and secrets of this device, opened once in each window or worker. */
+/** The settings and secrets of this device, opened once in each page or worker. */
 export function browserBackends(): Promise<StorageBackends> {
   opened ??= openBackends('corvane_settings');
   return opened;

@@ -1,4 +1,4 @@
-import { BehaviorSubject, distinctUntilChanged, Subject, type Subscription, skip } from 'rxjs';
+import { BehaviorSubject, distinctUntilChanged, Subject, skip } from 'rxjs';
 import { Hooks } from '../Hooks.ts';
 import { type AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -77,13 +77,10 @@ export class AudioRouteController {
     this.preferConnectedAccessory.pipe(distinctUntilChanged(), skip(1)).subscribe(() => this.changes.next());
   }
 
-  /** Keeps to the stored choice until what it gives is ended. */
-  start(store: SharedPrefsStorageService, hooks: AudioRouteHooks): Subscription {
+  start(store: SharedPrefsStorageService, hooks: AudioRouteHooks): void {
     this.store = store;
     this.givenHooks = hooks;
-    return store
-      .follow('sound_to_connected_device', (key) => store.getBoolValue(key, true))
-      .subscribe((isWanted) => this.preferConnectedAccessory.next(isWanted));
+    this.preferConnectedAccessory.next(store.getBoolValue('sound_to_connected_device', true));
   }
 
   private get hooks(): AudioRouteHooks {

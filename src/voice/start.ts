@@ -6,8 +6,7 @@ const soundsBeginAfter = 2_000;
 
 export const voice: SubjectStart = {
   atStart: {
-    audioRoute: ({ running, store }) =>
-      running.add(AudioRouteController.instance.start(store, audioRouteHooks.all)),
+    audioRoute: ({ store }) => AudioRouteController.instance.start(store, audioRouteHooks.all),
     audio: () => AudioRouteController.takeTheAudioFromWebRtc(),
   },
 

@@ -149,7 +149,7 @@ export class AuthInterceptor {
     return request.corvane_account_scope === CustomerAccountScope.activeScopeId(this.store);
   }
 
-  /** Another window may have renewed the session, or put somebody else's in its place: the settings tell whose. */
+  /** Another page may have renewed the session, and the app may have changed the account: the settings tell whose. */
   private async storedToken(): Promise<string> {
     const token = await this.store.getSecureStringValueFresh('api_token');
     await this.store.reload();

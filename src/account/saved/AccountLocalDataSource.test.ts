@@ -165,7 +165,7 @@ describe('switching', () => {
     expect(tokens).toEqual([null]);
   });
 
-  it('keeps the session that another window has renewed', async () => {
+  it('keeps the session that the unseen page has renewed', async () => {
     const phone = await device();
     await phone.signIn('Anna');
     phone.secrets.set('api_refresh_token', 'renewed');

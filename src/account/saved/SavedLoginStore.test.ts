@@ -35,7 +35,7 @@ describe('SavedLoginStore', () => {
     expect(await stored()).toBeNull();
   });
 
-  it('loses nothing when two windows save at the same moment', async () => {
+  it('loses nothing when two are saved at the same moment', async () => {
     const other = await openStore();
     await Promise.all([store.save('a.example', 'ann', 'x'), other.save('b.example', 'ben', 'y')]);
     expect(await store.logins()).toHaveLength(2);

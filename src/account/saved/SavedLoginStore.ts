@@ -59,7 +59,7 @@ export class SavedLoginStore {
     });
   }
 
-  /** The list is stored as a whole: two windows changing it at once would lose what the first one wrote. */
+  /** The list is stored as a whole: two changes at once would lose what the first one wrote. */
   private change<T>(work: (logins: Map<string, SavedLogin>) => Promise<T>): Promise<T> {
     return withLock(storageKey, async () => work(await this.read()));
   }

@@ -17,7 +17,7 @@ export class CustomerSessionStore {
     await Promise.all(this.placesOf(scopeId).map((place) => this.write({ ...session, refreshToken }, place)));
   }
 
-  /** Past the cache, since another window may have renewed the session. Empty when there is none. */
+  /** Past the cache, since the unseen page may have renewed the session. Empty when there is none. */
   async refreshToken(scopeId = this.activeScopeId): Promise<string> {
     const [place] = this.placesOf(scopeId);
     return (place && (await this.store.getSecureStringValueFresh(place('api_refresh_token')))?.trim()) || '';

@@ -151,7 +151,7 @@ export class SessionScopedRequests {
     });
   }
 
-  /** Past the cache: another window may have renewed the session, or signed in. */
+  /** Past the cache: the unseen page may have renewed the session. */
   protected async secret(key: SecretKey): Promise<string> {
     return (await this.store.getSecureStringValueFresh(key))?.trim() ?? '';
   }

@@ -3,7 +3,7 @@ import { withLock } from '../../storage/withLock.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 
 /**
- * A refresh token serves only once, so one window or worker at a time renews. Who had to wait finds the new session
+ * A refresh token serves only once, so one page or worker at a time renews. Who had to wait finds the new session
  * and takes it over; who knows which token the server refused finds it also where it was there a moment before.
  */
 export async function oneRenewalAtATime<T>(

@@ -1,4 +1,4 @@
-import { BehaviorSubject, type Subscription } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { readList, readText } from '../../host/readers.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { storedJson } from '../storedJson.ts';
@@ -22,11 +22,8 @@ export class GlobalPreparedMessages {
 
   readonly mine = new BehaviorSubject<readonly string[]>([]);
 
-  /** Until what it gives is ended, those that another window adds are here too. */
-  load(): Subscription {
-    return prefs()
-      .follow(key, () => readList(storedJson(key)).flatMap((text) => readText(text) ?? []))
-      .subscribe((texts) => this.mine.next(tidied(texts)));
+  load(): void {
+    this.mine.next(tidied(readList(storedJson(key)).flatMap((text) => readText(text) ?? [])));
   }
 
   add(text: string): Promise<void> {

@@ -1,4 +1,4 @@
-import { BehaviorSubject, merge, type Subscription } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 
@@ -27,12 +27,8 @@ export class PreparedMessagesSettings {
 
   readonly choices = new BehaviorSubject(choicesBy(() => true));
 
-  /** In step with the other windows until what it gives is ended. */
-  load(): Subscription {
-    const read = () => choicesBy((choice) => prefs().getBoolValue(keys[choice], true));
-    return merge(...Object.values(keys).map((key) => prefs().follow(key, read))).subscribe((choices) =>
-      this.choices.next(choices),
-    );
+  load(): void {
+    this.choices.next(choicesBy((choice) => prefs().getBoolValue(keys[choice], true)));
   }
 
   set(choice: Choice, value: boolean): Promise<void> {

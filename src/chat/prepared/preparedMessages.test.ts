@@ -1,9 +1,6 @@
 import 'fake-indexeddb/auto';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
-import { getIt } from '../../services.ts';
-import { openBackends } from '../../storage/browserBackends.ts';
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { GlobalPreparedMessages } from './GlobalPreparedMessages.ts';
 import { OperatorPreparedMessages } from './OperatorPreparedMessages.ts';
 import { mergePreparedMessages, searchPreparedMessages } from './PreparedMessage.ts';
@@ -44,23 +41,6 @@ it('keeps five tidy texts of one’s own, and the switches, for the next start',
   settings.load();
   expect(texts.mine.value).toEqual(['two words', '🙂'.repeat(160), 'five', 'one']);
   expect(settings.choices.value).toEqual({ on: true, inPrivate: false, inGroups: true, mineToo: true });
-});
-
-it('adds to the texts and the switches that another window has changed meanwhile', async () => {
-  const openWindow = () => new SharedPrefsStorageService(() => openBackends('prepared')).init();
-  const [here, there] = [await openWindow(), await openWindow()];
-  getIt.clear();
-  getIt.lazySingleton(SharedPrefsStorageService, () => here);
-  const [own, settings] = [new GlobalPreparedMessages(), new PreparedMessagesSettings()];
-  const following = own.load();
-  following.add(settings.load());
-  onTestFinished(() => following.unsubscribe());
-
-  await there.setStringValue('prepared_messages_global', '["On my way"]');
-  await there.setBoolValue('prepared_messages_groups', false);
-  await vi.waitFor(() => expect(settings.choices.value.inGroups).toBe(false));
-  await own.add('Crane free');
-  expect(here.getStringValue('prepared_messages_global')).toBe('["On my way","Crane free"]');
 });
 
 it('offers each text once, the operator’s first', () => {

@@ -123,7 +123,7 @@ export class ServerChoice {
     if (server.value.host === host) ways.next({ ...ways.value, guestDoor: door.open ? door : null });
   }
 
-  /** Another window may have put another server in force since it was proven here. */
+  /** Another server may have been put in force since this one was proven. */
   private isInForce(address: string): boolean {
     const { store, profiles } = this.services;
     return (

@@ -162,7 +162,7 @@ describe('signing in', () => {
     expect(flow.state.value).toMatchObject({ view: 'signIn', remember: false });
     expect(flow.state.value.fields).toMatchObject({ email: '', password: '' });
 
-    // Another window puts another server in force.
+    // Another server comes into force meanwhile.
     await signIn(flow, 'bea', 'wrong');
     await device.servers.setActiveServer(serverProfile('harbour'));
     const asked = vi.fn();

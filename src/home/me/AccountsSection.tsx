@@ -26,7 +26,7 @@ export function AccountsSection({ onSwitch, onAdd, onRemove }: AccountsSectionPr
     () => void accountsWithASession(prefs()).then(setAccounts, () => setAccounts([])),
     [],
   );
-  // The tab stays mounted, and another window may have added or removed one meanwhile.
+  // The tab stays mounted while the sign-in page adds one.
   const isInFront = useIsInFront();
   useEffect(() => {
     if (isInFront) load();

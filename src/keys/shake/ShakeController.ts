@@ -9,7 +9,6 @@ import {
 } from 'rxjs';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { deviceMotions, type Motion } from '../../host/channels/deviceMotions.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { MotionJudge } from './MotionJudge.ts';
 import { ShakeSettingsBus } from './ShakeSettingsBus.ts';
 
@@ -37,11 +36,6 @@ export class ShakeController {
       switchMap((isListening) => (isListening ? this.shakesFromNowOn() : EMPTY)),
     );
     this.following.add(shakes.subscribe(() => this.maybeTrigger()));
-    this.following.add(
-      prefs()
-        .changedElsewhere.pipe(filter((key) => key.startsWith('shake_')))
-        .subscribe(ShakeSettingsBus.initFromPrefs),
-    );
   }
 
   dispose(): void {

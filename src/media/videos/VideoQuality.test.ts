@@ -1,16 +1,14 @@
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.ts';
-import { memoryBackends, memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { HowFastIsThis } from './HowFastIsThis.ts';
 import { VideoQuality } from './VideoQuality.ts';
 
 it('goes by the kind of network until its speed is known, and by the person’s choice before both', async () => {
   const network = new BehaviorSubject<ConnectivityKind>('mobile');
   vi.spyOn(Connectivity, 'changes', 'get').mockReturnValue(network);
-  const elsewhere = new Subject<string>();
-  const { plain, secure } = memoryBackends();
-  const store = await memoryPrefs({ plain: { ...plain, changedElsewhere: elsewhere }, secure });
+  const store = await memoryPrefs();
   const [quality, speed] = [new VideoQuality(), HowFastIsThis.instance];
   const verdict = () => `${quality.sizeFor(true)}: ${quality.whyAuto(speed.bytesPerSecond, true)}`;
   quality.begin(store);
@@ -33,7 +31,4 @@ it('goes by the kind of network until its speed is known, and by the person’s 
   const nextRun = new VideoQuality();
   nextRun.begin(store);
   expect(nextRun.sizeFor(true)).toBe('high');
-  await store.setStringValue('video_size_choice', 'small');
-  elsewhere.next('video_size_choice');
-  expect(nextRun.sizeFor(true)).toBe('small');
 });

@@ -25,16 +25,13 @@ export class VideoQuality {
   private isOnMobileData = false;
   private following = Subscription.EMPTY;
 
-  /** Follows the network, and the choice in other windows, until what it gives is ended. */
+  /** Follows the network until what it gives is ended. */
   begin(store: SharedPrefsStorageService): Subscription {
     this.following.unsubscribe();
     this.following = Connectivity.changes.subscribe((kind) => this.noteTheNetwork(kind));
     this.following.add(Connectivity.changes.pipe(skip(1)).subscribe(() => HowFastIsThis.instance.forget()));
-    this.following.add(
-      store
-        .follow(choiceKey, (key) => store.getStringValue(key))
-        .subscribe((stored) => this.choice.next(stored === 'high' || stored === 'small' ? stored : 'auto')),
-    );
+    const stored = store.getStringValue(choiceKey);
+    this.choice.next(stored === 'high' || stored === 'small' ? stored : 'auto');
     return this.following;
   }
 

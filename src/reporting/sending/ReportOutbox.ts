@@ -61,7 +61,7 @@ export class ReportOutbox {
   static async flush(rules: ReportRules, options: SendOptions = {}): Promise<number> {
     const outbox = await ReportOutbox.open(rules);
     if (typeof outbox === 'string') return 0;
-    // Two at once, in whichever windows, would send everything twice.
+    // Two at once would send everything twice.
     return withLock(`flushing ${rules.queuedAs}`, () => outbox.sendWaiting(options));
   }
 

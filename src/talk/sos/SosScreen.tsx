@@ -66,7 +66,7 @@ const ownSos = () => getIt.get(SocketBloc).ownSos.value;
 function runOut(): void {
   // The headset's countdown has a timer of its own.
   if (SosFromTheHeadset.instance.willSend) return;
-  // Else it was cancelled, in another window perhaps.
+  // Nothing is left of it once it was cancelled, or the account has gone.
   if (SosCountdownStore.readActive(prefs())) sendOwnSos();
   goOn();
 }

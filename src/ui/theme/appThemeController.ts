@@ -1,4 +1,4 @@
-import { BehaviorSubject, skip } from 'rxjs';
+import { BehaviorSubject } from 'rxjs';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 export type AppThemeMode = 'dark' | 'light';
@@ -15,23 +15,12 @@ export class AppThemeController {
   }
 
   async init(): Promise<void> {
-    const store = this.store();
-    const read = () => (store.getStringValue(storedMode) === 'light' ? 'light' : 'dark');
-    this.mode.next(read());
+    this.mode.next(this.store().getStringValue(storedMode) === 'light' ? 'light' : 'dark');
     dress(this.mode.value);
-    store
-      .follow(storedMode, read)
-      .pipe(skip(1))
-      .subscribe((mode) => this.change(mode));
   }
 
   async setThemeMode(mode: AppThemeMode): Promise<void> {
     if (mode === this.mode.value) return;
-    this.change(mode);
-    await this.store().setStringValue(storedMode, mode);
-  }
-
-  private change(mode: AppThemeMode): void {
     this.mode.next(mode);
     if (document.startViewTransition) {
       // The page may be hidden, and then there is nothing to fade.
@@ -39,6 +28,7 @@ export class AppThemeController {
     } else {
       dress(mode);
     }
+    await this.store().setStringValue(storedMode, mode);
   }
 }
 
