@@ -1,5 +1,6 @@
 import type { AccountRepository } from './AccountRepository.ts';
 import { AccountRepositoryException } from './contract/AccountRepositoryException.ts';
+import type { CustomerErrorState } from './contract/CustomerErrorClassification.ts';
 import {
   type BaseUseCase,
   type Failure,
@@ -25,8 +26,8 @@ export interface LogoutAccountParams {
   accountId: string;
 }
 
-const deviceRefusals = ['approvalRejected', 'deviceDisabled'];
-const personRefusals = ['userDisabled', 'invalidCredentials'];
+const deviceRefusals: readonly CustomerErrorState[] = ['approvalRejected', 'deviceDisabled'];
+const personRefusals: readonly CustomerErrorState[] = ['userDisabled', 'invalidCredentials'];
 /** Refusals that the sign-in page explains beside the fields. */
 const explainedCodes = [
   'customer_auth_too_many_attempts',

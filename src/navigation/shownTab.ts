@@ -1,6 +1,9 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 
-export type HomeTab = 'chat' | 'people' | 'talk' | 'map' | 'me';
+/** In the order in which every navigation shows them. */
+export const homeTabs = ['chat', 'people', 'talk', 'map', 'me'] as const;
+
+export type HomeTab = (typeof homeTabs)[number];
 
 /** The tab that the frame shows, whether or not a page lies over it. Only the frame writes it. */
 export const shownTab = new BehaviorSubject<HomeTab>('talk');

@@ -24,7 +24,10 @@ export const resultOf = (entry: CallLogEntry) => callOutcomeLabel(CallLogEntry.r
 export const lengthOf = (entry: CallLogEntry) =>
   entry.answered ? callDurationLabel(entry.durationSeconds) : '';
 
-export const wentWrong = (entry: CallLogEntry) => ['missed', 'failed'].includes(CallLogEntry.result(entry));
+export function wentWrong(entry: CallLogEntry): boolean {
+  const result = CallLogEntry.result(entry);
+  return result === 'missed' || result === 'failed';
+}
 
 /** "Declined · 09:07 - I am on a call." */
 export function summaryOf(entry: CallLogEntry): string {

@@ -1,4 +1,5 @@
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { CallNotifications } from './CallNotifications.ts';
 
@@ -50,7 +51,7 @@ export class RingtoneController {
   }
 
   /** In this window or in another one. `key` is the switch's. */
-  soundWasTurnedOff(key: string): void {
+  soundWasTurnedOff(key: PlainKey): void {
     if (key === 'sounds' || key === 'sound_incoming_call') this.stop('soundWasTurnedOff');
     if (key === 'sound_call_ringback') AudioPlayerHelper.stopCallRingback();
   }

@@ -50,9 +50,21 @@ export function attachmentErrorFromCode(code: string | null, status: number): At
   return byCode.get(code) ?? byStatus[status] ?? 'unknown';
 }
 
-export function attachmentErrorCanRetry(error: AttachmentSendError): boolean {
-  return ['offline', 'tooSlow', 'timedOut', 'serverFull', 'cancelled', 'unknown'].includes(error);
-}
+const canRetry: Record<AttachmentSendError, boolean> = {
+  tooLarge: false,
+  notAllowed: false,
+  unsupportedType: false,
+  branchFull: false,
+  serverFull: true,
+  sourceGone: false,
+  timedOut: true,
+  tooSlow: true,
+  offline: true,
+  cancelled: true,
+  unknown: true,
+};
+
+export const attachmentErrorCanRetry = (error: AttachmentSendError): boolean => canRetry[error];
 
 export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAttachmentKind): string {
   const word = kind === 'voice' ? 'voice message' : kind;

@@ -13,7 +13,22 @@ import { roomForTime, SentAt, type TimePlace } from './SentAt.tsx';
 import { WhoSentItLine } from './WhoSentItLine.tsx';
 
 const systemColours = 6;
-const opensOnATap: readonly BubbleContent['kind'][] = ['album', 'picture', 'video', 'file'];
+
+/** Where the time of a bubble without words stands, and whether a tap on it opens the medium instead of the menu. */
+const ways: Record<BubbleContent['kind'], { time: TimePlace; opensOnATap?: true }> = {
+  words: { time: 'corner' },
+  album: { time: 'overMedia', opensOnATap: true },
+  picture: { time: 'overMedia', opensOnATap: true },
+  video: { time: 'overMedia', opensOnATap: true },
+  voice: { time: 'corner' },
+  file: { time: 'below', opensOnATap: true },
+  expiredPhoto: { time: 'corner' },
+  contact: { time: 'below' },
+  call: { time: 'below' },
+  place: { time: 'below' },
+  livePlace: { time: 'below' },
+  callForHelp: { time: 'below' },
+};
 
 /** One message on its sender's side. A long press is left to the row around it. */
 export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
@@ -36,7 +51,7 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
 
   function tap(event: MouseEvent) {
     if (choosing || isTapOnAControl(event)) return;
-    if (!opensOnATap.includes(content.kind)) return openMenu(event);
+    if (!ways[content.kind].opensOnATap) return openMenu(event);
     event.stopPropagation();
     actions.openMedia(message);
   }
@@ -95,12 +110,9 @@ function lookOf({ mine, origin, kind }: ChatMessage): 'mine' | 'system' | 'their
 }
 
 function timePlaceOf(content: BubbleContent): TimePlace {
-  if (['contact', 'call', 'place', 'livePlace', 'callForHelp'].includes(content.kind)) return 'below';
-  if ('text' in content && !content.text) {
-    if (['album', 'picture', 'video'].includes(content.kind)) return 'overMedia';
-    if (content.kind === 'file') return 'below';
-  }
-  return 'text' in content && chatTextDirection(content.text) === 'rtl' ? 'leftCorner' : 'corner';
+  const words = 'text' in content && content.text;
+  if (!words) return ways[content.kind].time;
+  return chatTextDirection(words) === 'rtl' ? 'leftCorner' : 'corner';
 }
 
 /** Links, quotes and cards keep their own taps. */

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react';
 import TalkIcon from '~icons/material-symbols/home-rounded';
+import { homeTabs } from '../../navigation/shownTab.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { leaveTheFocus, NavigationEntry, type NavigationProps } from './NavigationEntry.tsx';
 import styles from './navigation.module.css';
@@ -22,11 +23,13 @@ const measures = {
 export function PttHomeNavigationBar(props: NavigationProps) {
   return (
     <nav className={styles.dock} style={measures} aria-label={t('home.sections')}>
-      <NavigationEntry tab="chat" {...props} />
-      <NavigationEntry tab="people" {...props} />
-      <PttHomeCenterButton {...props} />
-      <NavigationEntry tab="map" {...props} />
-      <NavigationEntry tab="me" {...props} />
+      {homeTabs.map((tab) =>
+        tab === 'talk' ? (
+          <PttHomeCenterButton key={tab} {...props} />
+        ) : (
+          <NavigationEntry key={tab} tab={tab} {...props} />
+        ),
+      )}
     </nav>
   );
 }
@@ -35,7 +38,7 @@ export function PttHomeNavigationBar(props: NavigationProps) {
 export function PttWatchNavigationBar(props: NavigationProps) {
   return (
     <nav className={styles.watch} aria-label={t('home.sections')}>
-      {(['chat', 'people', 'talk', 'map', 'me'] as const).map((tab) => (
+      {homeTabs.map((tab) => (
         <NavigationEntry key={tab} tab={tab} {...props} />
       ))}
     </nav>

@@ -1,3 +1,4 @@
+import { homeTabs } from '../../navigation/shownTab.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ConnectionStatus } from './ConnectionStatus.tsx';
 import { NavigationEntry, type NavigationProps } from './NavigationEntry.tsx';
@@ -6,9 +7,7 @@ import { standsBesideTalk } from './standsBesideTalk.ts';
 
 /** The rail of a tablet. As a sidebar it leaves out what stands beside the talk screen there. */
 export function PttHomeSideNavigation({ sidebar, ...props }: NavigationProps & { sidebar: boolean }) {
-  const tabs = (['chat', 'people', 'talk', 'map', 'me'] as const).filter(
-    (tab) => !(sidebar && standsBesideTalk(tab, props.rights)),
-  );
+  const tabs = homeTabs.filter((tab) => !(sidebar && standsBesideTalk(tab, props.rights)));
   return (
     <nav className={styles.side} data-extended={sidebar || undefined} aria-label={t('home.sections')}>
       <div className={styles.head}>

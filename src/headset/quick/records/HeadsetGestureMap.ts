@@ -28,8 +28,10 @@ export class HeadsetGestureMap {
 
   /** What raises an SOS. */
   get sos(): Gesture | null {
-    const raises = (gesture: Gesture) =>
-      ['two_controls', 'sos_key'].includes(this.steps[gesture]?.meaning ?? 'nothing');
+    const raises = (gesture: Gesture) => {
+      const meaning = this.steps[gesture]?.meaning;
+      return meaning === 'two_controls' || meaning === 'sos_key';
+    };
     const order: Gesture[] = ['two', 'hold', 'one'];
     return order.find((gesture) => gesture !== this.talk && raises(gesture)) ?? null;
   }
