@@ -4,8 +4,9 @@ import react from '@vitejs/plugin-react';
 import icons from 'unplugin-icons/vite';
 import { build, type Plugin, type Rolldown } from 'vite';
 import { defineConfig } from 'vitest/config';
+import { oldestChromium } from './tools/browser/oldestChromium.ts';
 
-const target = 'chrome120';
+const target = `chrome${oldestChromium}`;
 
 export default defineConfig({
   plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' }), unseenPage(), serviceWorker()],

@@ -33,6 +33,11 @@ export function readJson(text: unknown): unknown {
   }
 }
 
+/** A whole address; `URL.parse` does the same, but only from Chromium 126 on. */
+export function readUrl(text: string): URL | null {
+  return URL.canParse(text) ? new URL(text) : null;
+}
+
 function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -1,9 +1,10 @@
+import { readUrl } from '../host/readers.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 /** Web addresses only: a notice must not be able to start anything else. */
 export function aLinkWorthOpening(link: string | null): URL | null {
   const written = link?.trim() ?? '';
-  return /^https?:\/\/[^/\\]/i.test(written) ? URL.parse(written) : null;
+  return /^https?:\/\/[^/\\]/i.test(written) ? readUrl(written) : null;
 }
 
 /** Hands the link to the browser, which does not tell whether it then opened. */

@@ -1,4 +1,5 @@
 import { Counter } from '../../Counter.ts';
+import { readUrl } from '../../host/readers.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -94,6 +95,6 @@ function keyOf(address: string): string {
 
 /** 0 for an address that is no person's. */
 function personIdIn(address: string): number {
-  const path = URL.canParse(address) ? new URL(address).pathname : '';
+  const path = readUrl(address)?.pathname ?? '';
   return parseInteger(/\/avatar\/([^/]*)/.exec(path)?.[1] ?? '') ?? 0;
 }

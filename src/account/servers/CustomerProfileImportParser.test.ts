@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { CustomerProfileImportParser } from './CustomerProfileImportParser.ts';
 
 const panel = 'https://panel.corvane.example';
@@ -45,6 +45,19 @@ describe('CustomerProfileImportParser', () => {
   ])('refuses %s', (link, message) => {
     expect(() => CustomerProfileImportParser.parse(link)).toThrow(new SyntaxError(message));
     expect(CustomerProfileImportParser.tryParse(link)).toBeNull();
+  });
+
+  it('reads a link whose host the browser leaves in the path', () => {
+    class OlderURL extends URL {
+      override hostname = '';
+      override pathname = `//${super.host}${super.pathname}`;
+    }
+    vi.stubGlobal('URL', OlderURL);
+    const read = ['corvane://code/AB-12', 'corvane://setup/code/AB-12'].map(
+      CustomerProfileImportParser.tryParse,
+    );
+    vi.unstubAllGlobals();
+    expect(read.map((setup) => setup?.value)).toEqual(['AB-12', 'AB-12']);
   });
 
   it.each(['', 'team.example', 'corvane://code/%E0'])('ignores what is no address: "%s"', (link) => {

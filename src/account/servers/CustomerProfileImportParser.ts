@@ -53,16 +53,16 @@ export const CustomerProfileImportParser = {
 };
 
 function codeIn(url: URL): string {
-  const [first = '', second = ''] = segmentsOf(url);
+  const [host, first = '', second = ''] = wordsOf(url);
   const named = firstValue(url, codeNames);
   if (named) return named;
-  if (isWord(url.hostname, ['code']) && first.trim()) return first.trim();
+  if (isWord(host, ['code']) && first.trim()) return first.trim();
   return isWord(first, ['code']) ? second.trim() : '';
 }
 
 function selectorIn(url: URL): string {
-  const [first = '', second = ''] = segmentsOf(url);
-  if (!isWord(url.hostname, setupWords) && !isWord(first, setupWords)) {
+  const [host, first = '', second = ''] = wordsOf(url);
+  if (!isWord(host, setupWords) && !isWord(first, setupWords)) {
     unreadable('Unsupported Corvane setup link.');
   }
   return firstValue(url, selectorNames) || second;
@@ -101,8 +101,10 @@ function isWord(text: string, words: readonly string[]): boolean {
   return words.includes(text.toLowerCase());
 }
 
-function segmentsOf({ pathname }: URL): string[] {
-  return pathname.replace(/^\//, '').split('/').map(decodeURIComponent);
+/** The host, which may be empty, and the parts of the path. Before Chromium 130, `hostname` knew no host of such a link. */
+function wordsOf({ href }: URL): [host: string, ...path: string[]] {
+  const [, host = '', path = ''] = /^corvane:(?:\/\/([^/?#]*))?\/?([^?#]*)/.exec(href) ?? [];
+  return [host, ...path.split('/').map(decodeURIComponent)];
 }
 
 /** Of these parameters, the first that isn't blank. */

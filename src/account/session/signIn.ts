@@ -1,3 +1,4 @@
+import { readUrl } from '../../host/readers.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
@@ -160,7 +161,7 @@ async function clearUnlessSomebodyElseIsIn(
 
 /** What the account list shows of the way in. */
 function whereFrom(baseUrl: string, { panelCode, connectionCode }: WhichBranch) {
-  const host = URL.canParse(baseUrl) ? new URL(baseUrl).host : null;
+  const host = readUrl(baseUrl)?.host ?? null;
   const code = panelCode.trim();
   return { host, connectionCode: connectionCode.trim() || (host && code ? `${host}/${code}` : null) };
 }

@@ -1,5 +1,5 @@
 import { verifyAsync } from '@noble/ed25519';
-import { readList, readObject } from '../../host/readers.ts';
+import { readList, readObject, readUrl } from '../../host/readers.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
@@ -144,9 +144,7 @@ function decodeBase64Url(text: string): Uint8Array {
 /** The host of a domain or of a whole address. */
 function normalizeHost(text: string): string {
   const address = text.trim().toLowerCase();
-  const url = withScheme(address);
-  const host = URL.canParse(url) ? new URL(url).hostname : '';
-  return host || refuse('malformed_customer_domain');
+  return readUrl(withScheme(address))?.hostname || refuse('malformed_customer_domain');
 }
 
 function refuseLegacyDomains(hosts: readonly string[]): void {

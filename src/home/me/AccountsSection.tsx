@@ -3,6 +3,7 @@ import AddIcon from '~icons/material-symbols/person-add-rounded';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
+import { readUrl } from '../../host/readers.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -69,7 +70,7 @@ function hostOf(serverId: string): string {
     .get(ServerProfileLocalDataSource)
     .getAllServers()
     .find(({ id }) => id === serverId);
-  return server ? URL.parse(server.baseUrl)?.host || server.name : serverId;
+  return server ? readUrl(server.baseUrl)?.host || server.name : serverId;
 }
 
 const confirmRemoval = ({ displayName }: AccountProfileEntity): Promise<boolean> =>

@@ -1,6 +1,7 @@
 import axios from 'axios';
 import { BehaviorSubject } from 'rxjs';
 import { filesChannel } from '../../host/channels/filesChannel.ts';
+import { readUrl } from '../../host/readers.ts';
 
 type FetchStanding = 'idle' | 'fetching' | 'fetched' | 'failed';
 
@@ -25,7 +26,7 @@ export class FetchingTheNewBuild {
   /** Never fails. */
   async fetch(address: string): Promise<void> {
     if (this.underWay) return;
-    const url = URL.parse(address);
+    const url = readUrl(address);
     if (url?.protocol !== 'https:') return this.failed('That address could not be read.');
 
     this.underWay = new AbortController();

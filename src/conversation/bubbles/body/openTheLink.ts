@@ -1,3 +1,4 @@
+import { readUrl } from '../../../host/readers.ts';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
 import { WordsAndLinks } from './WordsAndLinks.ts';
 
@@ -5,7 +6,7 @@ const schemes = ['http:', 'https:', 'ftp:'];
 
 /** Hands a written link to the browser, which does not tell whether it then opened. */
 export function openTheLink(written: string): boolean {
-  const url = URL.parse(WordsAndLinks.addressOf(written));
+  const url = readUrl(WordsAndLinks.addressOf(written));
   if (!url || !schemes.includes(url.protocol)) {
     AppNotifications.instance.error('That is not an address this can open.');
     return false;
