@@ -19,7 +19,7 @@ declare global {
 }
 
 /**
- * Stands in for the speech engine of all windows of a person, over reloads too; call it before they open the app.
+ * Stands in for the speech engine of a browser, over reloads too; call it before the app opens.
  * On a phone, `host.speech` is the engine. Recordings are really played, and only noted here.
  */
 export async function speaking(context: BrowserContext, languages = ['en-US', 'fa-IR']) {
@@ -59,7 +59,7 @@ export async function speaking(context: BrowserContext, languages = ['en-US', 'f
   return engine;
 }
 
-/** Switches reading aloud on for one kind of conversation, as another window would. */
+/** Switches reading aloud on for one kind of conversation. */
 export function chooseToHear(page: Page, scope: string): Promise<void> {
   return page.evaluate(async (key) => {
     const opening = indexedDB.open('corvane_settings');

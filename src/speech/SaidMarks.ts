@@ -4,7 +4,7 @@ import type { SpeechItem } from './SpeechItem.ts';
 
 const mostMarks = 40;
 
-/** What has been read aloud to one account, so that no window and no later start reads it again. */
+/** What has been read aloud to one account, so that no other page and no later start reads it again. */
 export class SaidMarks {
   private readonly store: SharedPrefsStorageService;
   private readonly account: string;

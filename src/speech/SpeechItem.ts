@@ -60,7 +60,7 @@ export type SpeechItemFields = Pick<SpeechItem, 'key' | 'text' | 'level' | 'kind
 
 export const urgencyOf = (level: SpeechLevel): number => speechLevels.indexOf(level);
 
-/** Such an item outlives the window that queued it, and is written down when it could not be said. */
+/** Such an item outlives the page that queued it, and is written down when it could not be said. */
 export const missingItMatters = ({ kind }: SpeechItem): boolean => kind === 'message' || kind === 'notice';
 
 export const SpeechItem = {

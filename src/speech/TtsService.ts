@@ -1,4 +1,4 @@
-import { distinctUntilChanged, filter, map, type Subscription } from 'rxjs';
+import type { Subscription } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { isGoingOn } from '../messages/EmergencyAlertMark.ts';
@@ -26,7 +26,6 @@ import {
 import { LanguagesLearned } from './LanguagesLearned.ts';
 import { NotReadAloudList } from './NotReadAloudList.ts';
 import { Cli009VoicesVolumeDucker } from './queue/Cli009VoicesVolumeDucker.ts';
-import { SpeakingWindows } from './queue/SpeakingWindows.ts';
 import { SpeechQueue, type SpeechRole } from './queue/SpeechQueue.ts';
 import { SaidMarks } from './SaidMarks.ts';
 import { missingItMatters, SpeechItem, type SpeechItemFields, type SpeechOutcome } from './SpeechItem.ts';
@@ -47,7 +46,7 @@ export interface TtsOptions {
 
 /**
  * The one door through which anything is read aloud. Each entry point ends when its text has been said, or never
- * will be by this window. Those that give the words give null when they have queued nothing.
+ * will be by this page. Those that give the words give null when they have queued nothing.
  */
 export class TtsService {
   /** For a page in the background: it speaks only while the app is closed. */
@@ -59,7 +58,6 @@ export class TtsService {
   /** The engine, for choosing a language. */
   readonly output: SpeechOutput;
   readonly languagesLearned: LanguagesLearned;
-  readonly windows = new SpeakingWindows();
   private readonly store: SharedPrefsStorageService;
   private readonly now: () => Date;
   private readonly knowsDeleted: (messageId: number) => boolean;
@@ -83,8 +81,6 @@ export class TtsService {
       lookAgain: () => this.queue.lookAgain(),
     });
     this.rules = new SpeechRules(store, this.settings, { now, knowsDeleted, readDoNotDisturb });
-    const ducker = new Cli009VoicesVolumeDucker(async (volume) => options.setVoicesVolume?.(volume));
-    this.lowerTheVoicesForOtherWindows(ducker);
     this.queue = new SpeechQueue(
       store,
       options.air ?? OnTheAir.instance,
@@ -97,8 +93,7 @@ export class TtsService {
         justBeforeSaying: (item) => this.rules.justBeforeSaying(item),
         shouldDuck: () => this.settings.duckChannelAudio,
         beforeASound: async () => options.beforeASound?.(),
-        ducker,
-        windows: this.windows,
+        ducker: new Cli009VoicesVolumeDucker(async (volume) => options.setVoicesVolume?.(volume)),
         now,
       },
       options.role ?? 'solo',
@@ -110,12 +105,9 @@ export class TtsService {
     return new NotReadAloudList(this.store, this.account);
   }
 
-  /** Of all the app's windows this one speaks, until the subscription is ended. */
+  /** Pages in the background leave speaking to this one, until the subscription is ended. */
   becomeTheApp(): Subscription {
-    const leading = this.queue.becomeTheApp();
-    const choices = this.store.changedElsewhere.pipe(filter((key) => key.startsWith('tts_')));
-    leading.add(choices.subscribe(() => void this.queue.lookAgain()));
-    return leading;
+    return this.queue.becomeTheApp();
   }
 
   pickUpWhatWasLeft(): void {
@@ -193,17 +185,6 @@ export class TtsService {
     if (!rules.listensTo(news.isSystem ? 'system' : 'operator')) return null;
     if (rules.whyAutomaticSpeechIsRefused(news.isSystem)) return null;
     return this.sayOnce(this.own(newsItem(news, this.arrival())));
-  }
-
-  /** The window that speaks need not be the one that is on the channel. */
-  private lowerTheVoicesForOtherWindows(ducker: Cli009VoicesVolumeDucker): void {
-    const { windows } = this;
-    const begins = windows.others.pipe(
-      map(() => windows.anotherLowersTheVoices),
-      distinctUntilChanged(),
-      filter(Boolean),
-    );
-    begins.subscribe(() => void ducker.runWhileDucked(() => windows.untilNoneLowersTheVoices()));
   }
 
   private get account(): string {

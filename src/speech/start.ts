@@ -4,12 +4,10 @@ import { SocketRepository } from '../channel/SocketRepository.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { ChatCache } from '../chat/ChatCache.ts';
-import { whileLeading } from '../host/whileLeading.ts';
 import { getIt } from '../services.ts';
 import { AudioRouteController, audioRouteHooks } from '../voice/AudioRouteController.ts';
 import { OnTheAir } from '../voice/OnTheAir.ts';
 import { StoredItems } from './queue/StoredItems.ts';
-import { shareTheAir } from './shareTheAir.ts';
 import { TtsService } from './TtsService.ts';
 
 const air = OnTheAir.instance;
@@ -21,7 +19,6 @@ export const speech: SubjectStart = {
       TtsService,
       () =>
         new TtsService(store, {
-          role: 'follower',
           beforeASound: () => AudioRouteController.instance.beforeASoundOverMedia(),
           setVoicesVolume: (volume) => getIt.get(SocketRepository).setVoicesVolume(volume),
           knowsDeleted: (id) => ChatCache.of(AccountVisit.current.value).knowsDeleted(id),
@@ -40,9 +37,8 @@ export const speech: SubjectStart = {
   },
 
   atStart: {
-    speech({ store, running }) {
-      running.add(shareTheAir(air, tts().windows, store));
-      running.add(whileLeading(() => tts().becomeTheApp()));
+    speech({ running }) {
+      running.add(tts().becomeTheApp());
     },
   },
 

@@ -110,7 +110,6 @@ type PlainName =
   | 'sound_to_connected_device'
   | 'sound_whisper'
   | 'sounds'
-  | 'speech_app_alive_at'
   | `speech_q_${string}`
   | 'speech_visitor_lease'
   | `tts_autoplay_${'branch' | 'channel' | 'private' | 'team'}`

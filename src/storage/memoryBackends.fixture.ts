@@ -1,5 +1,5 @@
-import { NEVER } from 'rxjs';
-import type { PlainEntry, StorageBackends } from './SharedPrefsStorageService.ts';
+import { NEVER, Subject } from 'rxjs';
+import type { PlainEntry, PlainStore, StorageBackends } from './SharedPrefsStorageService.ts';
 import { SharedPrefsStorageService } from './SharedPrefsStorageService.ts';
 import type { PlainKey } from './StoredKey.ts';
 
@@ -38,4 +38,25 @@ export async function storeAll(store: SharedPrefsStorageService, values: StoredI
 
 export function memoryPrefs(backends = memoryBackends()): Promise<SharedPrefsStorageService> {
   return new SharedPrefsStorageService(async () => backends).init();
+}
+
+/** For several pages on one store. What one writes or tells, all hear, itself included. */
+export function sharedPrefs(): Promise<SharedPrefsStorageService> {
+  const { plain, secure } = memoryBackends();
+  const [changed, told] = [new Subject<string>(), new Subject<unknown>()];
+  const shared: PlainStore = {
+    ...plain,
+    async write(key, entry) {
+      await plain.write(key, entry);
+      changed.next(key);
+    },
+    async remove(key) {
+      await plain.remove(key);
+      changed.next(key);
+    },
+    changedElsewhere: changed,
+    tellOthers: (word) => told.next(word),
+    toldByOthers: told,
+  };
+  return memoryPrefs({ plain: shared, secure });
 }

@@ -1,4 +1,2 @@
-export const airKinds = ['microphoneOpen', 'voiceArriving', 'sos'] as const;
-
 /** Why spoken announcements have to wait. */
-export type AirKind = (typeof airKinds)[number];
+export type AirKind = 'microphoneOpen' | 'voiceArriving' | 'sos';

@@ -26,12 +26,11 @@ export class OnTheAir {
   }
 
   /** The kinds of hold that count just now. */
-  held(byWhom: (name: string) => boolean = () => true): Set<AirKind> {
-    const counting = [...this.holds].filter(
-      ([name, { kind, since }]) =>
-        byWhom(name) && (kind !== 'voiceArriving' || Date.now() - since < aVoiceCountsFor),
+  held(): Set<AirKind> {
+    const counting = [...this.holds.values()].filter(
+      ({ kind, since }) => kind !== 'voiceArriving' || Date.now() - since < aVoiceCountsFor,
     );
-    return new Set(counting.map(([, { kind }]) => kind));
+    return new Set(counting.map(({ kind }) => kind));
   }
 
   /** Milliseconds until a voice stops counting, which no event tells. */

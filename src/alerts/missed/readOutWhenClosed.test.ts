@@ -3,12 +3,13 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { EmergencyAlertMark } from '../../messages/EmergencyAlertMark.ts';
 import { SpeechOutput } from '../../speech/engine/SpeechOutput.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SpeakingLease } from '../../speech/queue/SpeakingLease.ts';
+import { sharedPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { readOutWhenClosed } from './readOutWhenClosed.ts';
 import { sayWhatWasLeftBehind } from './sayWhatWasLeftBehind.ts';
 
 // A page has one store and one speech service for all its life.
-const store = await memoryPrefs();
+const store = await sharedPrefs();
 let heard: string[];
 
 beforeEach(async () => {
@@ -44,12 +45,12 @@ it('reads an emergency alert out once though nobody asked for speech, and none t
 });
 
 it('says once what was left to an app that has gone since, and not before it has', async () => {
-  await store.setIntValue('speech_app_alive_at', Date.now());
+  const app = new SpeakingLease(store, Date.now).speakAsTheApp();
   await alarm(4, 'Close the gates.');
   await finish(sayWhatWasLeftBehind(store));
   expect(heard).toEqual([]);
 
-  await vi.advanceTimersByTimeAsync(5000);
+  app.unsubscribe();
   await finish(sayWhatWasLeftBehind(store));
   await finish(sayWhatWasLeftBehind(store));
   expect(heard).toEqual(withItsRepeat('Emergency alert. Close the gates.'));

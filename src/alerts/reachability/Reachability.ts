@@ -3,7 +3,6 @@ import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
-import { whileLeading } from '../../host/whileLeading.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -21,7 +20,7 @@ const phone = PhoneWake.instance;
 export const Reachability = {
   start(): Subscription {
     const running = new Subscription();
-    running.add(whileLeading(followLiveAlerts));
+    running.add(followLiveAlerts());
     running.add(alertOfSosOnTheChannel(getIt.get(SocketRepository), centre));
     running.add(pushChannel.arrivals.subscribe(arrivedWhileOpen));
     running.add(pushChannel.newTokens.subscribe((token) => phone.tokenChanged(token)));

@@ -62,8 +62,6 @@ async function watching(): Promise<InvitationWatch> {
   const open = async ({ invitationId }: { invitationId: number }) => opened.push(invitationId);
   const watch = new InvitationWatch(app.visit, app.store, { mayOpen: () => mayOpen, open });
   watch.start(NEVER);
-  // The window takes the lead a moment later.
-  await watch.look();
   await watch.look();
   return watch;
 }

@@ -3,7 +3,6 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
-import { whileLeading } from '../../host/whileLeading.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -39,7 +38,6 @@ export class InvitationWatch {
   private readonly seen = new Set<number>();
   private noticed = 0;
   private isOpen = false;
-  private leads = false;
   private looking: Promise<void> = Promise.resolve();
   private isNextLookDue = false;
 
@@ -59,12 +57,6 @@ export class InvitationWatch {
     const pressed = notices.pressed.pipe(skip(1));
     this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
     this.visit.add(merge(news, cameBack, pressed, invitationAskedFor).subscribe(() => this.look()));
-    this.visit.add(
-      whileLeading(() => {
-        this.leads = true;
-        void this.look();
-      }),
-    );
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
   }
 
@@ -85,8 +77,6 @@ export class InvitationWatch {
 
   private async takeUpPresses(): Promise<void> {
     const { store } = this;
-    // A press goes to the window that leads: another would answer a second time.
-    if (!this.leads) return;
     const kept = await LocalNotifications.takeLaunchPress(({ payload }) =>
       ChannelInviteNotifications.isOurs(payload),
     );
@@ -120,7 +110,7 @@ export class InvitationWatch {
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
     if (isOnScreen()) {
       if (!this.isOpen && this.screen.mayOpen()) void this.open(invite);
-    } else if (this.leads && this.noticed !== id) {
+    } else if (this.noticed !== id) {
       // Also where it can't be shown: each further try would chime again.
       this.noticed = id;
       await notices.show(invite, this.store);

@@ -10,8 +10,6 @@ import { WhereALaunchLands } from '../WhereALaunchLands.ts';
 import { CallNotifications } from './CallNotifications.ts';
 import { IncomingCallWatch } from './IncomingCallWatch.ts';
 
-vi.mock('../../host/whileLeading.ts', () => ({ whileLeading: (begin: () => unknown) => begin() }));
-
 let here: Awaited<ReturnType<typeof callsInTest>>;
 beforeEach(async () => {
   here = await callsInTest();

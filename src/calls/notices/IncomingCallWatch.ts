@@ -2,7 +2,6 @@ import { filter, skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { whileLeading } from '../../host/whileLeading.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
@@ -40,17 +39,13 @@ interface Ring {
   wasDeclined?: boolean;
 }
 
-/**
- * Asks whether somebody calls, and tells the person: by the call's page in each window that is on screen, else by a
- * notification. Only the leading window makes a sound.
- */
+/** Asks whether somebody calls, and tells the person: by the call's page while the app is on screen, else by a notification. */
 export class IncomingCallWatch {
   static readonly of = perVisit((visit) => new IncomingCallWatch(visit));
 
   private readonly visit: AccountVisit;
   private readonly calls: CustomerCallService;
   private ring: Ring | null = null;
-  private leads = false;
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
@@ -63,7 +58,6 @@ export class IncomingCallWatch {
       skip(1),
       filter((state) => state === 'resumed'),
     );
-    during.add(whileLeading(() => this.lead()));
     during.add(cameBack.subscribe(() => void this.look(during)));
     during.add(OngoingCall.instance.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
@@ -78,13 +72,6 @@ export class IncomingCallWatch {
     const call = ringingRightNow(prefs());
     const ring = call && this.hold(call);
     if (ring) this.showThePage(ring);
-  }
-
-  private lead(): () => void {
-    this.leads = true;
-    return () => {
-      this.leads = false;
-    };
   }
 
   private async look(during: AccountVisit): Promise<void> {
@@ -120,8 +107,8 @@ export class IncomingCallWatch {
       ring.hasANotice = false;
       // The few seconds in which an SOS can be cancelled are not covered.
       if (!isAnSosCountingDown()) this.showThePage(ring);
-      if (this.leads) ringtone.ringFor(ring.call.callId);
-    } else if (this.leads && !ring.hasANotice) {
+      ringtone.ringFor(ring.call.callId);
+    } else if (!ring.hasANotice) {
       ring.hasANotice = true;
       void notices.showIncoming(ring.call);
     }
@@ -137,7 +124,7 @@ export class IncomingCallWatch {
     const store = prefs();
     const isOnScreen = this.ring?.flow !== undefined && appLifecycle.value === 'resumed';
     this.letGo();
-    if (!this.leads || !lastRingId(store)) return;
+    if (!lastRingId(store)) return;
     if (isOnScreen) await ringtone.stopAndTakeTheNoticeDown();
     else await notices.takeDownRingAndSayIfNobodyGotToIt(store, this.calls, () => !this.visit.isOver);
   }

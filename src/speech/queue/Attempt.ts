@@ -22,12 +22,9 @@ export class Attempt {
   /** Ends only when all is quiet again. */
   async run(): Promise<'finished' | 'cutOff' | 'failed'> {
     const { item, operations } = this;
-    const { level, kind, order } = item;
-    const lowers = lowersTheVoices(item, operations.shouldDuck());
-    operations.windows.own.next({ level, kind, order, lowersTheVoices: lowers });
     try {
       const say = () => this.sayTheWords();
-      await (lowers ? operations.ducker.runWhileDucked(say) : say());
+      await (lowersTheVoices(item, operations.shouldDuck()) ? operations.ducker.runWhileDucked(say) : say());
     } catch (error) {
       console.debug(`corvane.speech could not say ${item.key}: ${error}`);
       if (!this.stopping) {
@@ -36,7 +33,6 @@ export class Attempt {
       }
     } finally {
       await this.stopping;
-      operations.windows.own.next(null);
     }
     return item.done < item.repeats ? 'cutOff' : 'finished';
   }
@@ -49,7 +45,6 @@ export class Attempt {
 
   private async sayTheWords(): Promise<void> {
     const { item, operations } = this;
-    await operations.windows.untilTheOthersAreSilent();
     this.isPreparingSound = true;
     await operations.beforeASound().catch(() => {});
     this.isPreparingSound = false;

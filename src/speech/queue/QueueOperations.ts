@@ -1,6 +1,5 @@
 import type { SpeechItem, SpeechOutcome, SpeechVerdict } from '../SpeechItem.ts';
 import type { Cli009VoicesVolumeDucker } from './Cli009VoicesVolumeDucker.ts';
-import type { SpeakingWindows } from './SpeakingWindows.ts';
 
 /** All that the queue knows of settings, accounts and the engine. */
 export interface QueueOperations {
@@ -17,5 +16,4 @@ export interface QueueOperations {
   beforeASound(): Promise<void>;
   now(): Date;
   readonly ducker: Cli009VoicesVolumeDucker;
-  readonly windows: SpeakingWindows;
 }

@@ -15,12 +15,12 @@ interface Entry {
 
 const identityOf = ({ account, key }: SpeechItem) => `${account} ${key}`;
 
-/** The items that this window is to say, from their arrival to their end. */
+/** The items that this page is to say, from their arrival to their end. */
 export class QueuedItems {
   private readonly entries = new Map<string, Entry>();
   private readonly stored: StoredItems;
   private readonly operations: QueueOperations;
-  /** Another window may store a message a moment before it learns that it has just been said. */
+  /** Another page may store a message a moment before it learns that it has just been said. */
   private finished: string[] = [];
   private lastOrder = 0;
 
@@ -43,7 +43,7 @@ export class QueuedItems {
     return entry && (entry.answer ? firstValueFrom(entry.answer) : Promise.resolve('handedOver'));
   }
 
-  /** In microseconds, so that the orders of several windows can be compared. */
+  /** In microseconds, so that the orders of several pages can be compared. */
   nextOrder(): number {
     this.lastOrder = Math.max(this.operations.now().getTime() * 1000, this.lastOrder + 1);
     return this.lastOrder;
@@ -56,7 +56,7 @@ export class QueuedItems {
     return firstValueFrom(answer);
   }
 
-  /** Takes over what other windows, or an earlier start, have stored. Gives what is new. */
+  /** Takes over what other pages, or an earlier start, have stored. Gives what is new. */
   adoptTheStored(): SpeechItem[] {
     const found = this.stored.read().filter(({ key }) => !this.entries.has(key));
     for (const item of found) {
@@ -68,16 +68,14 @@ export class QueuedItems {
     return found.filter((item) => this.has(item));
   }
 
-  /** Those that are stored stay there, for the page that speaks next. */
-  handOver(isGiven: (item: SpeechItem) => boolean): void {
-    for (const [key, { item, answer }] of this.entries) {
-      if (!isGiven(item)) continue;
-      this.entries.delete(key);
-      answer?.next('handedOver');
-    }
+  /** Forgets them all. Those that are stored stay there, for the page that speaks next. */
+  handOver(): void {
+    const given = [...this.entries.values()];
+    this.entries.clear();
+    for (const { answer } of given) answer?.next('handedOver');
   }
 
-  /** The item has gone at once; the call that waits for it is answered when that is written down. */
+  /** The item has gone at once; `add` is answered when that is written down. */
   async end(item: SpeechItem, outcome: SpeechOutcome): Promise<void> {
     if (!this.has(item)) return;
     const answer = this.entries.get(item.key)?.answer;

@@ -1,14 +1,14 @@
-import { firstValueFrom, interval, type Subscription, timer } from 'rxjs';
+import { filter, firstValueFrom, interval, merge, type Observable, type Subscription, timer } from 'rxjs';
+import { readObject } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
-const aliveKey = 'speech_app_alive_at';
 const leaseKey = 'speech_visitor_lease';
-const aliveFor = 15_000;
 const heldFor = 5000;
 const renewedEvery = 1000;
-const checkedAfter = 120;
+const answeredWithin = 120;
+const silentWithin = 1200;
 
-/** Who speaks: the app while it is alive, else the one page in the background that holds the lease. */
+/** Who speaks: the app while it runs, else the one page in the background that holds the lease. */
 export class SpeakingLease {
   private readonly me = `copy-${crypto.randomUUID()}`;
   private readonly store: SharedPrefsStorageService;
@@ -19,39 +19,54 @@ export class SpeakingLease {
     this.now = now;
   }
 
-  /** Null while no page holds it. */
+  /** The page in the background that speaks, if any. */
   get holder(): string | null {
     const [, name = null, at] = /^(.+)\|(\d+)$/.exec(this.store.getStringValue(leaseKey) ?? '') ?? [];
     return Math.abs(this.now() - Number(at)) < heldFor ? name : null;
   }
 
-  async sayTheAppIsAlive(): Promise<void> {
-    await this.store.setIntValue(aliveKey, this.now()).catch(() => {});
+  /**
+   * For the app: until the subscription is ended, it says that it is here, now and to each page that asks. Messages
+   * reach a page in the background at once, while its timers may run only once a minute.
+   */
+  speakAsTheApp(): Subscription {
+    const answering = this.heard('whoSpeaks').subscribe(() => this.tell('theApp'));
+    this.tell('theApp');
+    return answering;
   }
 
-  /** Reads the whole store anew for it. */
-  async isTheAppAlive(): Promise<boolean> {
+  /** A page that speaks has heard of the app, and needs a moment to fall silent. */
+  async untilFree(): Promise<void> {
+    if (!this.holder) return;
+    const freed = this.store.changedElsewhere.pipe(filter(() => !this.holder));
+    await firstValueFrom(merge(freed, timer(silentWithin)));
+  }
+
+  /** Null when another page speaks. The lease is held until the subscription is ended. */
+  async take(whenTheAppIsHere: () => void): Promise<Subscription | null> {
     await this.store.reload().catch(() => {});
-    const at = this.store.getIntValue(aliveKey);
-    return at >= 1 && Math.abs(this.now() - at) < aliveFor;
-  }
-
-  /** Null when another speaks. The lease is held until the subscription is ended. */
-  async take(whenTheAppComes: () => void): Promise<Subscription | null> {
-    if ((await this.isTheAppAlive()) || (this.holder ?? this.me) !== this.me) return null;
+    if ((this.holder ?? this.me) !== this.me) return null;
+    const held = this.heard('theApp').subscribe(whenTheAppIsHere);
     await this.write();
+    this.tell('whoSpeaks');
     // Of two that wrote in the same moment, the one whose name has stayed goes on.
-    await firstValueFrom(timer(checkedAfter));
-    if ((await this.isTheAppAlive()) || this.holder !== this.me) return null;
-
-    const held: Subscription = interval(renewedEvery).subscribe(async () => {
-      const isAlive = await this.isTheAppAlive();
-      if (held.closed) return;
-      if (isAlive) whenTheAppComes();
-      else await this.write();
-    });
+    await firstValueFrom(timer(answeredWithin));
+    await this.store.reload().catch(() => {});
+    if (this.holder !== this.me) {
+      held.unsubscribe();
+      return null;
+    }
+    held.add(interval(renewedEvery).subscribe(() => void this.write()));
     held.add(() => void this.store.removeKey(leaseKey).catch(() => {}));
     return held;
+  }
+
+  private heard(word: 'whoSpeaks' | 'theApp'): Observable<unknown> {
+    return this.store.toldByOtherWindows.pipe(filter((told) => readObject(told)?.speech === word));
+  }
+
+  private tell(word: 'whoSpeaks' | 'theApp'): void {
+    this.store.tellOtherWindows({ speech: word });
   }
 
   private write(): Promise<void> {

@@ -1,21 +1,20 @@
-import { firstValueFrom, Subscription, skip, timer } from 'rxjs';
+import { filter, firstValueFrom, type Observable, Subscription, timer } from 'rxjs';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { OnTheAir } from '../../voice/OnTheAir.ts';
-import { missingItMatters, type SpeechItem, type SpeechOutcome } from '../SpeechItem.ts';
+import type { SpeechItem, SpeechOutcome } from '../SpeechItem.ts';
 import { Attempt } from './Attempt.ts';
 import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
 import { SpeakingLease } from './SpeakingLease.ts';
 import { StoredItems } from './StoredItems.ts';
-import { airAllows, byTurn, outranks } from './turns.ts';
+import { airAllows, outranks } from './turns.ts';
 
 /**
- * `app` is the window that speaks for all. A `follower` leaves messages and notices to it, and says only what nobody
- * else knows of. A `visitor` is a page in the background, which speaks while the app is closed. A `solo` queue does
- * not look at others.
+ * `app` is the page that the person sees. A `visitor` is a page in the background, which speaks while the app does not
+ * run. A `solo` queue does not look at others.
  */
-export type SpeechRole = 'solo' | 'app' | 'follower' | 'visitor';
+export type SpeechRole = 'solo' | 'app' | 'visitor';
 
 const mostItems = 100;
 const mostInterruptions = 12;
@@ -23,19 +22,19 @@ const settleTime = 600;
 const retryAfter = 1000;
 const askAgainAfter = 15_000;
 const longestSleep = 30_000;
-const heartbeatEvery = 5000;
-const visitorStopsWithin = 1200;
 
 /** Says one thing at a time, the most urgent first, and never over an open microphone. */
 export class SpeechQueue {
-  private readonly store: SharedPrefsStorageService;
   private readonly air: OnTheAir;
   private readonly operations: QueueOperations;
   private readonly stored: StoredItems;
   private readonly items: QueuedItems;
   private readonly lease: SpeakingLease;
+  /** Another page has queued or said something, or has taken or returned the lease. */
+  private readonly changedElsewhere: Observable<unknown>;
   private readonly notBefore = new WeakMap<SpeechItem, number>();
   private role: SpeechRole;
+  private isTheAppHere = false;
   private current: Attempt | null = null;
   private isRunning = false;
   private running = Promise.resolve();
@@ -50,16 +49,15 @@ export class SpeechQueue {
     operations: QueueOperations,
     role: SpeechRole,
   ) {
-    this.store = store;
     this.air = air;
     this.operations = operations;
     this.role = role;
     this.stored = new StoredItems(store);
     this.items = new QueuedItems(this.stored, operations);
     this.lease = new SpeakingLease(store, () => operations.now().getTime());
+    this.changedElsewhere = store.changedElsewhere.pipe(filter((key) => key.startsWith('speech_')));
     this.lastHeld = air.held();
     air.changes.subscribe(() => this.airChanged());
-    operations.windows.others.pipe(skip(1)).subscribe(() => this.anotherWindowChanged());
   }
 
   /** Answers when the item has ended. */
@@ -68,10 +66,6 @@ export class SpeechQueue {
     if (known) return known;
     if (item.expires <= this.operations.now()) return 'expired';
     item.order ||= this.nextOrder();
-    if (this.role === 'follower' && missingItMatters(item)) {
-      await this.stored.write(item);
-      return 'handedOver';
-    }
     const outcome = this.items.add(item);
     this.makeWayFor(item);
     this.kick();
@@ -118,37 +112,26 @@ export class SpeechQueue {
     return this.drop((item) => item.account === account || item.kind === 'byHand');
   }
 
-  /** This window speaks for all, until the subscription is ended. */
+  /** Pages in the background leave speaking to this one, until the subscription is ended. */
   becomeTheApp(): Subscription {
-    const before = this.role;
     this.role = 'app';
-    // A background page that holds the lease needs a moment to notice the app.
-    if (this.lease.holder) this.settleFor(visitorStopsWithin);
-    const leading = timer(0, heartbeatEvery).subscribe(() => void this.beatOnce());
-    leading.add(this.stored.changedElsewhere.subscribe(() => this.pickUpWhatWasLeft()));
-    leading.add(() => {
-      this.role = before;
-      this.items.handOver(missingItMatters);
-      this.cutOffWhatHasGone();
+    const speaking = this.lease.speakAsTheApp();
+    speaking.add(this.changedElsewhere.subscribe(() => this.pickUpWhatWasLeft()));
+    speaking.add(() => {
+      this.role = 'solo';
     });
-    return leading;
+    this.kick();
+    return speaking;
   }
 
   pickUpWhatWasLeft(): void {
-    if (this.role === 'follower') return;
-    // A visitor touches what is stored only once it holds the lease.
-    if (this.role !== 'visitor') this.adoptTheStored();
+    // What is stored is touched only by the page that speaks.
+    if (this.role === 'app' && !this.lease.holder) this.adoptTheStored();
     this.kick();
   }
 
   private adoptTheStored(): void {
     for (const item of this.items.adoptTheStored()) this.makeWayFor(item);
-  }
-
-  private async beatOnce(): Promise<void> {
-    await this.lease.sayTheAppIsAlive();
-    await this.store.reload().catch(() => {});
-    this.pickUpWhatWasLeft();
   }
 
   private async drop(isUnwanted: (item: SpeechItem) => boolean): Promise<void> {
@@ -178,14 +161,6 @@ export class SpeechQueue {
     this.kick();
   }
 
-  /** Of two windows that have begun, the one whose turn is later gives way. */
-  private anotherWindowChanged(): void {
-    const { current } = this;
-    const { saidElsewhere } = this.operations.windows;
-    if (current && saidElsewhere.some((other) => byTurn(other, current.item) < 0)) void current.cutOff();
-    this.kick();
-  }
-
   private settleFor(time: number): void {
     this.settling.unsubscribe();
     this.settling = timer(time).subscribe(() => {
@@ -202,21 +177,33 @@ export class SpeechQueue {
     this.isRunning = true;
     this.sleeping.unsubscribe();
     try {
-      for (let item = this.pickNext(); item; item = this.pickNext()) await this.say(item);
+      for (;;) {
+        if (this.role === 'app') {
+          await this.lease.untilFree();
+          this.adoptTheStored();
+        }
+        const item = this.pickNext();
+        if (!item) break;
+        await this.say(item);
+      }
     } finally {
       this.isRunning = false;
       this.wakeUpLater();
     }
   }
 
-  /** Says what it may while it holds the lease. The rest stays in the store, for the page that speaks next. */
+  /** Says what it may while it holds the lease. The rest stays in the store for the app, or for the next page. */
   private async visit(): Promise<void> {
     this.isRunning = true;
-    const held = await this.lease.take(() => void this.current?.cutOff());
+    this.isTheAppHere = false;
+    const held = await this.lease.take(() => {
+      this.isTheAppHere = true;
+      void this.current?.cutOff();
+    });
     // An emergency alert that another page has queued does not wait for the end of a long message.
-    held?.add(this.stored.changedElsewhere.subscribe(() => this.adoptTheStored()));
+    held?.add(this.changedElsewhere.subscribe(() => this.adoptTheStored()));
     try {
-      while (held && !(await this.lease.isTheAppAlive())) {
+      while (held && !this.isTheAppHere) {
         this.adoptTheStored();
         const item = this.pickNext();
         if (item) await this.say(item);
@@ -225,7 +212,7 @@ export class SpeechQueue {
       }
     } finally {
       held?.unsubscribe();
-      this.items.handOver(() => true);
+      this.items.handOver();
       this.isRunning = false;
     }
   }
@@ -241,8 +228,7 @@ export class SpeechQueue {
   }
 
   private mayBegin(item: SpeechItem): boolean {
-    const goesFirst = this.operations.windows.saidElsewhere.every((other) => outranks(item, other));
-    return goesFirst && this.settling.closed && airAllows(item, this.air.held());
+    return this.settling.closed && airAllows(item, this.air.held());
   }
 
   private async say(item: SpeechItem): Promise<void> {

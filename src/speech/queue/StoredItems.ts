@@ -1,20 +1,15 @@
-import { filter, type Observable } from 'rxjs';
 import { readJson } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { missingItMatters, SpeechItem } from '../SpeechItem.ts';
 
 const prefix = 'speech_q_';
 
-/** The messages and notices that wait to be said, where every window and the next start find them. */
+/** The messages and notices that wait to be said, where the page that speaks and the next start find them. */
 export class StoredItems {
   private readonly store: SharedPrefsStorageService;
 
   constructor(store: SharedPrefsStorageService) {
     this.store = store;
-  }
-
-  get changedElsewhere(): Observable<unknown> {
-    return this.store.changedElsewhere.pipe(filter((key) => key.startsWith(prefix)));
   }
 
   has(key: string): boolean {

@@ -1,17 +1,15 @@
 import type { AirKind } from '../../voice/AirKind.ts';
 import { type SpeechItem, urgencyOf } from '../SpeechItem.ts';
 
-type Turn = Pick<SpeechItem, 'level' | 'kind' | 'order'>;
-
-const isUrgent = ({ level }: Turn) => urgencyOf(level) >= urgencyOf('critical');
+const isUrgent = ({ level }: SpeechItem) => urgencyOf(level) >= urgencyOf('critical');
 
 /** The most urgent first, and among equals the one that came first. */
-export function byTurn(one: Turn, other: Turn): number {
+export function byTurn(one: SpeechItem, other: SpeechItem): number {
   return urgencyOf(other.level) - urgencyOf(one.level) || one.order - other.order;
 }
 
 /** Whether `item` cuts off what is being said. */
-export function outranks(item: Turn, current: Turn): boolean {
+export function outranks(item: SpeechItem, current: SpeechItem): boolean {
   if (isUrgent(item)) return urgencyOf(item.level) > urgencyOf(current.level);
   return item.kind === 'byHand' && current.kind !== 'byHand' && !isUrgent(current);
 }
