@@ -80,7 +80,8 @@ it('announces each thing once, though push and watch both bring it, and makes up
   await eventually(() => shown('Join All stations?')).not.toEqual([]);
   await host.notifications.press('Join All stations?', 'No thanks');
   expect(invitation.status).toBe('declined');
-  await eventually(() => said('Leave the valley')).not.toEqual([]);
+  // An emergency alert is said twice.
+  await eventually(() => said('Leave the valley')).toHaveLength(2);
   // Only the app's page and the watch's are left.
   await eventually(() => page.context().pages().length).toBe(2);
 
@@ -91,7 +92,30 @@ it('announces each thing once, though push and watch both bring it, and makes up
   const chimes = host
     .told('com.quenlo.corvane/ringer', 'chime')
     .filter(({ tone }) => tone === 'corvane_invite');
-  expect([host.ringer.tone, chimes.length, said('Leave the valley').length]).toEqual([null, 1, 1]);
+  expect([host.ringer.tone, chimes.length, said('Leave the valley').length]).toEqual([null, 1, 2]);
+});
+
+it('leaves reading an alert aloud to an app in the pocket', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone();
+  const { speech } = host;
+  await arriveAt(page, server);
+  await signIn(page, 'diego');
+  await eventually(() => host.unseen.isWatching).toBe(true);
+  await turn(page, 'hidden');
+  await host.unseen.letTheWatchRun();
+
+  speech.takesItsTime = true;
+  systemWrites(server, 'diego', 'Leave the valley', { emergency_alert: { id: 2, status: 'active' } });
+  await eventually(() => speech.said.length).toBe(1);
+  // The watch looks every five seconds, and learns of the alert too.
+  await page.waitForTimeout(7_000);
+  expect([speech.said.length, speech.isSpeaking]).toEqual([1, true]);
+  speech.finish();
+  await eventually(() => speech.said.length).toBe(2);
+  speech.finish();
+  await page.waitForTimeout(7_000);
+  expect(speech.said.length).toBe(2);
 });
 
 it('takes Decline and "No thanks" to the server in a browser that has no window of the app', async () => {

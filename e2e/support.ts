@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
+import { everybodyHangsUp } from '../server/calls/verbs.fixture.ts';
 import { PracticeServer, type PracticeServerOptions } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 import { hostsUserAgent, PracticeHost } from './host/PracticeHost.ts';
@@ -36,6 +37,8 @@ export function practice(options: PracticeServerOptions = {}) {
       if (page) stored.push(...Object.values(await storedBy(page)));
       await context.close();
     }
+    // Otherwise a colleague is still on the phone when the test is tried again.
+    if (server) everybodyHangsUp(server);
     const told = { printed: printed.splice(0), addresses: addresses.splice(0), stored };
     const hostFaults = hosts.splice(0).flatMap(({ faults }) => faults);
     const { requests = [] } = server ?? {};
