@@ -1,6 +1,5 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect } from 'vitest';
-import { everybodyHangsUp } from '../server/calls/verbs.fixture.ts';
+import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { PracticeServer, type PracticeServerOptions } from '../server/PracticeServer.ts';
 import { headlessChromium } from '../tools/chromium.ts';
 import { hostsUserAgent, PracticeHost } from './host/PracticeHost.ts';
@@ -26,6 +25,12 @@ export function practice(options: PracticeServerOptions = {}) {
     server = await PracticeServer.start({ port: 0, ...options });
     browser = await chromium.launch(await headlessChromium(server.identity.certificateKeyHash));
   });
+  // A call or an invitation of the try that failed would be in the way of the next one.
+  beforeEach(async ({ task }) => {
+    if (!server || !task.result?.retryCount) return;
+    await server.stop();
+    server = await PracticeServer.start({ ...options, port: Number(new URL(server.origin).port) });
+  });
   afterAll(async () => {
     await browser?.close();
     await server?.stop();
@@ -37,8 +42,6 @@ export function practice(options: PracticeServerOptions = {}) {
       if (page) stored.push(...Object.values(await storedBy(page)));
       await context.close();
     }
-    // Otherwise a colleague is still on the phone when the test is tried again.
-    if (server) everybodyHangsUp(server);
     const told = { printed: printed.splice(0), addresses: addresses.splice(0), stored };
     const hostFaults = hosts.splice(0).flatMap(({ faults }) => faults);
     const { requests = [] } = server ?? {};

@@ -2,7 +2,7 @@ import { personCalled } from '../organisation/people.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 import { placeCall, placeGroupCall } from './placing.ts';
 import { answer, callOf, catchUp, decline, leave } from './progress.ts';
-import { partiesOf, partyOf } from './records.ts';
+import { partyOf } from './records.ts';
 
 /** A colleague calls somebody, or several together. Gives the call's id, which is its room too. */
 export function colleagueCalls(server: PracticeServer, who: string, ...whom: string[]): string {
@@ -27,12 +27,6 @@ export function colleagueDeclines(server: PracticeServer, who: string, reason = 
 
 export function colleagueHangsUp(server: PracticeServer, who: string): void {
   leave(server, ...partOf(server, who));
-}
-
-export function everybodyHangsUp(server: PracticeServer): void {
-  for (const call of server.organisation.calls.all) {
-    for (const party of partiesOf(call)) leave(server, call, party);
-  }
 }
 
 /** Whatever rings now has rung for long enough. */
