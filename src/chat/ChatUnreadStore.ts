@@ -2,12 +2,12 @@ import { BehaviorSubject } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
+import { activeChannel } from '../channel/activeChannel.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
-import { activeChannel } from './activeChannel.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import type { UnreadByScope } from './requests/unreadCounts.ts';
 

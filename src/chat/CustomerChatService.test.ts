@@ -70,8 +70,7 @@ it.each<[string, (service: CustomerChatService) => Promise<unknown>, object]>([
   ['group', (s) => s.chatGroup({ scope: 'group', groupId: 42 }), { scope: 'group', room: '42' }],
   ['group', (s) => s.chatGroup(team), { scope: 'team', room: '' }],
 ])('words its request %# to %s, whichever channel the person is on by now', async (path, ask, body) => {
-  await chat.store.setStringValue('room_name', 'Quay');
-  await chat.store.setStringValue('active_channel_id', '12');
+  await chat.store.setStringValue('room_name', '12');
   await ask(service);
   expect(chat.asked).toEqual([{ path, body: { session_token: 'cvses_ada', ...body } }]);
 });

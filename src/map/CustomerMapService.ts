@@ -1,8 +1,8 @@
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { bodyOfSuccess } from '../account/requests/ServerAnswer.ts';
+import { activeChannel } from '../channel/activeChannel.ts';
 import { readObject } from '../host/readers.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { PlainKey } from '../storage/StoredKey.ts';
 import { MapPositions } from './MapPositions.ts';
 
 /** The map is turned off for this account. */
@@ -28,13 +28,12 @@ export class CustomerMapService {
   }
 
   get isOnAChannel(): boolean {
-    return this.stored('room_name') !== '';
+    return activeChannel(this.store) !== '';
   }
 
   /** Empty for somebody who may not know. Throws `MapMenuClosed` and `MapServerProblem`. */
   async positions(): Promise<MapPositions> {
-    // The id stays stored when the channel is left.
-    const channelId = this.isOnAChannel && this.stored('active_channel_id');
+    const channelId = activeChannel(this.store);
     const body = channelId ? { active_channel_id: channelId } : {};
     const answer = await askTheServer('/map/positions', { body, store: this.store });
     if (answer.kind === 'dropped') return MapPositions.empty;
@@ -47,9 +46,5 @@ export class CustomerMapService {
     const positions = MapPositions.fromJson(bodyOfSuccess(answer)?.data);
     if (!positions) throw new MapServerProblem(status === 429 || status === 503);
     return positions;
-  }
-
-  private stored(key: PlainKey): string {
-    return this.store.getStringValue(key)?.trim() ?? '';
   }
 }

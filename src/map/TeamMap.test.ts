@@ -39,7 +39,6 @@ const pointOf = (name: string) =>
 
 async function joinChannel() {
   await store.setStringValue('room_name', '11');
-  await store.setStringValue('active_channel_id', '11');
 }
 
 beforeEach(async () => {
@@ -88,7 +87,7 @@ describe('the people', () => {
   });
 
   it('are those of the branch, of the channel when on one, and of the widest scope that is left', async () => {
-    await store.setStringValue('active_channel_id', '11');
+    await store.setStringValue('active_channel_id', '12');
     await map.shown();
     expect(server.requestsTo(path).at(-1)?.body).not.toHaveProperty('active_channel_id');
     expect([map.scope.value, names().length, pointOf('Amara').mine]).toEqual(['branch', 8, true]);

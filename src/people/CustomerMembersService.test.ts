@@ -103,7 +103,7 @@ it('teaches the app its people in one shared request, and lists a channel only w
   expect([names.label(9, ' Sofia '), names.label(12, ' ')]).toEqual(['Sofia', 'Someone']);
 
   await MemberInTest.join(server, 'jonas');
-  await device.store.setStringValue('active_channel_id', '11');
+  await device.store.setStringValue('active_channel_id', '12');
   expect((await service.fetch())?.channel).toEqual([]);
   await device.store.setStringValue('room_name', '11');
   expect((await service.fetch())?.channel).toMatchObject([{ id: 2, self: false }]);

@@ -3,13 +3,13 @@ import { MyAccount } from '../account/profile/MyAccount.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { activeChannel } from '../channel/activeChannel.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { PlainKey } from '../storage/StoredKey.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
@@ -76,10 +76,8 @@ export class CustomerMembersService {
     return askTheServer('/members', { body, store: this.store });
   }
 
-  /** The id stays stored when the channel is left. */
   private channel(): JsonObject {
-    const stored = (key: PlainKey) => this.store.getStringValue(key)?.trim() ?? '';
-    const id = stored('room_name') && stored('active_channel_id');
+    const id = activeChannel(this.store);
     return id ? { active_channel_id: id } : {};
   }
 }

@@ -77,11 +77,7 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
 it('begins anew on each channel, and shows no words over a locked phone', async () => {
   const { server, store, look } = await start();
   const join = (id: string, name: string) =>
-    Promise.all([
-      store.setStringValue('room_name', id),
-      store.setStringValue('active_channel_id', id),
-      store.setStringValue('active_channel_name', name),
-    ]);
+    Promise.all([store.setStringValue('room_name', id), store.setStringValue('active_channel_name', name)]);
   await join('11', 'All stations');
   await look();
   writes(server, 'priya', { channel: '12' }, 'Before he came');
@@ -142,7 +138,6 @@ it('looks into a channel right after each join, so that the first words there ar
   );
 
   await store.setStringValue('room_name', '12');
-  await store.setStringValue('active_channel_id', '12');
   session.joinedRoom.next();
   await vi.waitFor(() => expect(looks.mock.settledResults[2]?.type).toBe('fulfilled'));
   writes(server, 'priya', { channel: '12' }, 'Welcome');

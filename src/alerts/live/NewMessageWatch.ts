@@ -1,6 +1,6 @@
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { activeChannel } from '../../chat/activeChannel.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
 import { type ChatResult, valueOrNull } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { fromSystem, type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';

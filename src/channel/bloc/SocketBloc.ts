@@ -9,6 +9,7 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
+import { activeChannel } from '../activeChannel.ts';
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
@@ -119,7 +120,7 @@ export class SocketBloc {
 
   /** `SocketJoinedRoom` tells when the person is on the channel. */
   joinChannel(room: string, displayName: string): void {
-    if (room.trim() && room.trim() === this.stored('room_name')) {
+    if (room.trim() && room.trim() === activeChannel(this.store)) {
       this.isOnTheChannel(this.isConfirmed);
       return;
     }
@@ -156,7 +157,7 @@ export class SocketBloc {
     // They have set out for a channel since.
     if (wish !== this.wish) return;
     if (mustLeave) return this.leave();
-    const [room, name] = [this.stored('room_name'), this.stored('display_name')];
+    const [room, name] = [activeChannel(this.store), this.stored('display_name')];
     if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
 
     const kept = await phone.activeSessionSnapshot();
@@ -174,7 +175,7 @@ export class SocketBloc {
 
   /** The person looks at the app again. */
   appCameForeground(): void {
-    if (this.stored('room_name')) {
+    if (activeChannel(this.store)) {
       PttSessionServiceController.instance.updateStatus(floorNotificationLine(this.floor.value));
     }
     SessionKeeper.instance.onResumed();
@@ -215,7 +216,8 @@ export class SocketBloc {
     if (OwnSos.isOn(this.ownSos.value)) return;
     this.presses.end();
     const link = this.channelLink.value;
-    const isOnTheWay = link === 'connecting' || (link === 'notOnAChannel' && this.stored('room_name') !== '');
+    const isOnTheWay =
+      link === 'connecting' || (link === 'notOnAChannel' && activeChannel(this.store) !== '');
     if (isOnTheWay && !(await this.waitForTheChannel())) return;
     void this.session.sosStart();
     await AudioRouteController.instance.beforeASoundOverMedia();
@@ -242,7 +244,7 @@ export class SocketBloc {
   sendHandStatus(isRaised: boolean): void {
     const { session } = this;
     session.handleStatus(
-      this.stored('room_name'),
+      activeChannel(this.store),
       this.stored('display_name'),
       this.stored('socket_id'),
       isRaised,
@@ -324,7 +326,7 @@ export class SocketBloc {
   }
 
   private get channelName(): string {
-    return this.stored('active_channel_name') || this.stored('room_name');
+    return this.stored('active_channel_name') || activeChannel(this.store);
   }
 
   private stored(key: PlainKey): string {

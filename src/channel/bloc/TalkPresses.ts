@@ -1,10 +1,10 @@
 import { BehaviorSubject } from 'rxjs';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { activeChannel } from '../activeChannel.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { sayOutLoud, sayYouMayNotTalkNow } from '../sayOutLoud.ts';
@@ -46,14 +46,9 @@ export class TalkPresses {
     if (this.session.isHeardForSos) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
-    if (
-      !room.trim() ||
-      !name.trim() ||
-      local_active ||
-      !TheTalkFloor.afterTheFloorChanged(this.floor.value)
-    ) {
+    if (!room || !name.trim() || local_active || !TheTalkFloor.afterTheFloorChanged(this.floor.value)) {
       VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
-      if (source !== 'ui' && room.trim() && !local_active) void sayYouMayNotTalkNow();
+      if (source !== 'ui' && room && !local_active) void sayYouMayNotTalkNow();
       return;
     }
     if (this.press) this.stop(source);
@@ -142,10 +137,9 @@ export class TalkPresses {
   }
 
   private facts() {
-    const stored = (key: PlainKey) => this.store.getStringValue(key) ?? '';
     return {
-      room: stored('room_name'),
-      name: stored('display_name'),
+      room: activeChannel(this.store),
+      name: this.store.getStringValue('display_name') ?? '',
       local_active: this.isOn,
     };
   }

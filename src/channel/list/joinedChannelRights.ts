@@ -6,27 +6,28 @@ import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { rememberingTheLast } from '../../storage/rememberingTheLast.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { activeChannel } from '../activeChannel.ts';
 
 type Store = SharedPrefsStorageService;
 
 /** On the channel that the person is on. The voice service has the last word. */
 export function mayTalkOnJoinedChannel(store: Store): boolean {
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
-  if (!joinedRoom(store) || !policy.allows('webrtcPtt') || !AppPermissions.of(store).pushToTalk) return false;
+  if (!activeChannel(store) || !policy.allows('webrtcPtt') || !AppPermissions.of(store).pushToTalk)
+    return false;
   const channel = joinedChannel(store);
   return !channel || policy.decisionForChannel('webrtcPtt', channel.permissions).allowed;
 }
 
 export function mayWhisperOnJoinedChannel(store: Store): boolean {
-  if (!joinedRoom(store) || !AppPermissions.of(store).whisper) return false;
+  if (!activeChannel(store) || !AppPermissions.of(store).whisper) return false;
   return joinedChannel(store)?.permissions.canWhisper ?? true;
 }
 
-const joinedRoom = (store: Store): string => store.getStringValue('room_name')?.trim() ?? '';
-
 /** By its id before any name: two channels may have swapped theirs. */
 export function joinedChannel(store: Store): CustomerChannelModel | undefined {
-  const [room, id, name] = (['room_name', 'active_channel_id', 'active_channel_name'] as const).map(
+  const room = activeChannel(store);
+  const [id, name] = (['active_channel_id', 'active_channel_name'] as const).map(
     (key) => store.getStringValue(key)?.trim() ?? '',
   );
   const channels = storedChannels(store);

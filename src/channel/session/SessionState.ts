@@ -1,6 +1,7 @@
 import type { Consumer, Device, Producer, Transport } from 'mediasoup-client/types';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
+import { activeChannel } from '../activeChannel.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { Participant } from '../records/Participant.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
@@ -86,7 +87,7 @@ export class SessionState {
 
   /** The talk channel that the person is on; empty when there is none. */
   get roomName(): string {
-    return this.isCallSession ? '' : this.stored('room_name');
+    return this.isCallSession ? '' : activeChannel(this.store);
   }
 
   /** Nobody comes on a channel without one, but a call can be taken before one was chosen. */

@@ -157,8 +157,7 @@ describe('forwarding', () => {
   it('offers only where the account may write, and the channel only to somebody on one', async () => {
     const offered = () => forwardChoices(chat.visit)?.map(({ title }) => title);
     expect(offered()).toEqual(['One person', 'The team', 'The branch']);
-    await prefs().setStringValue('room_name', 'Harbour');
-    await prefs().setStringValue('active_channel_id', 'harbour');
+    await prefs().setStringValue('room_name', 'harbour');
     await AppPermissions.store(prefs(), { chat_team: false, chat_private: false });
     expect(offered()).toEqual(['The channel', 'The branch']);
     await AppPermissions.store(prefs(), { chat_send_text: false });

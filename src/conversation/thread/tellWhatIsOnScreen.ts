@@ -1,5 +1,5 @@
 import type { Subscription } from 'rxjs';
-import { activeChannel } from '../../chat/activeChannel.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
 import {
   channelChatOnScreen,
   chatScopeOnScreen,

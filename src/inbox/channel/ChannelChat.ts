@@ -1,5 +1,6 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
 import type { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import type { PttMessage } from '../../channel/records/PttMessage.ts';
@@ -73,7 +74,7 @@ export class ChannelChat {
   /** Those of the channel that the person is on now. */
   takeMessages(): void {
     const { holder, partner, ownSocketIds: own } = this;
-    const room = this.stored('room_name');
+    const room = activeChannel(this.store);
     own.add(this.stored('socket_id'));
     const all: readonly PttMessage[] = partner
       ? holder.privateMessages.filter(
@@ -109,14 +110,14 @@ export class ChannelChat {
       lastChannelSend: isPrivate ? null : this.lastSend,
       now: Date.now(),
       policy: CustomerFeaturePolicySnapshot.fromPrefs(this.store),
-      room: this.stored('room_name'),
+      room: activeChannel(this.store),
       displayName: this.stored('display_name'),
       socketId: this.stored('socket_id'),
       receiverSocketId: this.partner?.socketId ?? '',
     };
   }
 
-  private stored(key: 'room_name' | 'display_name' | 'socket_id'): string {
+  private stored(key: 'display_name' | 'socket_id'): string {
     return this.store.getStringValue(key) ?? '';
   }
 }

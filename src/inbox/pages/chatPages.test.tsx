@@ -62,7 +62,6 @@ const press = (name: string) => fireEvent.click(screen.getByRole('button', { nam
 
 async function join(channelId: string) {
   await prefs().setStringValue('room_name', channelId);
-  await prefs().setStringValue('active_channel_id', channelId);
 }
 
 function Pane({ onBack, children }: { onBack: () => boolean; children: ReactNode }) {

@@ -197,10 +197,7 @@ it('waits a while for a group that is asked for, and gives every group its own c
 });
 
 it('takes the pane along to the next channel, and asks for the list again when a page has closed', async () => {
-  const join = async (id: string) => {
-    await prefs().setStringValue('room_name', id);
-    await prefs().setStringValue('active_channel_id', id);
-  };
+  const join = (id: string) => prefs().setStringValue('room_name', id);
   const tab = await openTab();
   await join('11');
   pendingChatScope.next('channel');

@@ -1,9 +1,8 @@
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { activeChannel } from '../../chat/activeChannel.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
 import type { GroupChats } from '../../chat/GroupChats.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import type { PlainKey } from '../../storage/StoredKey.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
 
 /** The conversations of many that this person has now, in the order in which the tab shows them. */
@@ -26,9 +25,9 @@ export function channelCard(channelId: string, name: string): GroupChatCard {
 }
 
 function joinedChannelCards(): GroupChatCard[] {
-  const stored = (key: PlainKey) => prefs().getStringValue(key)?.trim() ?? '';
-  const room = stored('room_name');
-  return room ? [channelCard(activeChannel(prefs()), stored('active_channel_name') || room)] : [];
+  const id = activeChannel(prefs());
+  const name = prefs().getStringValue('active_channel_name')?.trim();
+  return id ? [channelCard(id, name || id)] : [];
 }
 
 function groupCards(chats: GroupChats): GroupChatCard[] {

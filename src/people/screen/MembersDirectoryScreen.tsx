@@ -3,6 +3,7 @@ import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { pendingPeopleTab } from '../../navigation/pendingPeopleTab.ts';
@@ -107,7 +108,7 @@ function useJoinedRoom(): string {
   const connection = getIt.get(SocketBloc);
   useValue(connection.state);
   useValue(connection.channelLink);
-  return prefs().getStringValue('room_name')?.trim() ?? '';
+  return activeChannel(prefs());
 }
 
 function useRequestForTheChannel(hasChannelList: boolean): void {

@@ -1,6 +1,7 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
@@ -16,7 +17,7 @@ import { TuningState } from '../ChannelTuning.ts';
 export async function openSOS(): Promise<void> {
   const { ownSos, channelLink } = getIt.get(SocketBloc);
   if (OwnSos.isOn(ownSos.value)) return Pages.goTo('/sos_speak');
-  if (TuningState.isJoined({ link: channelLink.value }) && prefs().getStringValue('room_name')?.trim()) {
+  if (TuningState.isJoined({ link: channelLink.value }) && activeChannel(prefs())) {
     const refusal = whyNot(prefs());
     if (refusal === null) return Pages.goTo('/sos');
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused' });

@@ -3,7 +3,7 @@ import Groups from '~icons/material-symbols/groups-rounded';
 import Person from '~icons/material-symbols/person-rounded';
 import { AppPermissions } from '../../../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../../../account/visit/AccountVisit.ts';
-import { activeChannel } from '../../../chat/activeChannel.ts';
+import { activeChannel } from '../../../channel/activeChannel.ts';
 import type { GroupChat } from '../../../chat/GroupChat.ts';
 import { GroupChats } from '../../../chat/GroupChats.ts';
 import { branchSymbol } from '../../../chat/teamSymbol.ts';
