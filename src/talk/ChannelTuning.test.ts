@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
@@ -137,6 +138,21 @@ it('joins the channel on the dial and leaves it again', async () => {
   expect(told()).toEqual([]);
   tuning.disconnect();
   expect(shown()).toBe('Harbour, notOnAChannel');
+});
+
+it('joins the channel that the dial shows, and the next account finds its own there', async () => {
+  list.next(loaded(harbour, gate));
+  await store.setStringValue('active_channel_id', 'c3');
+  await tuning.connect();
+  expect(session.log).toEqual(['connect to c2', 'join c2 as Ada']);
+  tuning.disconnect();
+
+  list.next(notReadYet);
+  await store.setStringValue('active_channel_id', 'c3');
+  await store.setStringValue('active_channel_name', 'Quay');
+  CustomerAccountScope.restored.next(new Set(['active_channel_id']));
+  list.next(loaded(harbour, gate));
+  expect(shown()).toBe('Gate, notOnAChannel');
 });
 
 describe('what keeps somebody from joining', () => {

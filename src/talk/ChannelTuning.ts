@@ -2,6 +2,7 @@ import { BehaviorSubject, Subscription, skip } from 'rxjs';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import PersonIcon from '~icons/material-symbols/person-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import type { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
@@ -16,6 +17,7 @@ import {
   type TalkChannelHooks,
 } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
+import { activeChannel } from '../channel/activeChannel.ts';
 import { type ChannelListBloc, type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
@@ -38,8 +40,9 @@ export interface TuningState {
   readonly channels: readonly ChannelEntity[];
   readonly isLoading: boolean;
   readonly failure: string | null;
-  /** The name of the channel that the dial stands on; empty for none. */
+  /** The channel that the dial stands on, by its name and its id; empty for none. */
   readonly selected: string;
+  readonly selectedId: string;
   readonly link: ChannelLink;
 }
 
@@ -72,19 +75,21 @@ const switchTakes = 900;
 /** Channels that the person has asked for on other screens. */
 const wishes = [pendingChannelJoin, offerChannelBack];
 
+/** From the moment when the person sets out for a channel until they are on it, or it has come to nothing. */
+interface Way {
+  readonly leavesAnother: boolean;
+  /** What to join as soon as there is a connection, once the session has been asked for one. */
+  join?: { readonly room: string; readonly name: string; readonly timeout: ReturnType<typeof setTimeout> };
+}
+
 /** The channel that the dial of the talk screen stands on, and the person's way onto it and off it. */
 export class ChannelTuning {
   readonly state: BehaviorSubject<TuningState>;
 
   private readonly services: ChannelTuningServices;
   private readonly following = new Subscription();
-  /** Goes up with every way that is begun or given up. Only the latest leads anywhere. */
-  private way = 0;
-  /** Somebody is on their way to a channel, and the session doesn't know of it yet. */
-  private isSettingOut = false;
-  /** What to join as soon as there is a connection. */
-  private pending: { room: string; name: string } | null = null;
-  private timeout: ReturnType<typeof setTimeout> | undefined;
+  /** Only the latest leads anywhere. */
+  private way: Way | null = null;
 
   constructor(services: ChannelTuningServices) {
     this.services = services;
@@ -92,7 +97,7 @@ export class ChannelTuning {
       channels: [],
       isLoading: true,
       failure: null,
-      selected: this.stored('active_channel_name'),
+      ...this.storedDial,
       link: services.session.channelLink.value,
     });
   }
@@ -103,6 +108,7 @@ export class ChannelTuning {
     if (channels.length === 0 && !isLoading && !failure) void list.loadChannelList();
     this.following.add(session.state.pipe(skip(1)).subscribe((state) => this.hear(state)));
     this.following.add(session.channelLink.subscribe(() => this.showTheLink()));
+    this.following.add(CustomerAccountScope.restored.subscribe(() => this.change(this.storedDial)));
     this.following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
     for (const wish of wishes) this.following.add(wish.subscribe(() => this.takeUp(wish)));
     OneVoicePath.instance.hooks = this.hooksForCalls();
@@ -112,7 +118,7 @@ export class ChannelTuning {
   close(): void {
     this.following.unsubscribe();
     // Nothing would go on with it.
-    if (this.pending || this.isSettingOut) this.disconnect();
+    if (this.way) this.disconnect();
   }
 
   /** Joins the channel that the dial stands on. */
@@ -122,9 +128,7 @@ export class ChannelTuning {
   }
 
   disconnect(): void {
-    this.way++;
-    this.isSettingOut = false;
-    this.stopWaiting();
+    this.take(null);
     this.services.session.leave();
   }
 
@@ -166,27 +170,28 @@ export class ChannelTuning {
   }
 
   private async setOut({ leavesAnother }: { leavesAnother: boolean }): Promise<void> {
+    if (this.following.closed) return;
     const { session } = this.services;
-    const way = ++this.way;
-    const isWanted = () => way === this.way && !this.following.closed;
-    this.stopWaiting();
-    this.isSettingOut = true;
-    this.showTheLink();
+    const way: Way = { leavesAnother };
+    this.take(way);
     if (leavesAnother) {
       session.closeSocketForSwitch();
       await new Promise((resolve) => setTimeout(resolve, switchTakes));
     }
-    // The channel can be left elsewhere too: by the phone's notice, or by signing out.
-    const goesOn = () => isWanted() && !(leavesAnother && session.channelLink.value === 'notOnAChannel');
-    const isOnTheWay = goesOn() && (await this.join(goesOn));
-    if (!isWanted()) return;
-    this.isSettingOut = false;
+    if (way !== this.way || (await this.join(way)) || way !== this.way) return;
+    this.take(null);
+    if (leavesAnother) session.leave();
+  }
+
+  private take(way: Way | null): void {
+    clearTimeout(this.way?.join?.timeout);
+    this.way = way;
     this.showTheLink();
-    if (leavesAnother && !isOnTheWay && goesOn()) session.leave();
   }
 
   /** False when something keeps the person from it; they have been told. */
-  private async join(isWanted: () => boolean): Promise<boolean> {
+  private async join(way: Way): Promise<boolean> {
+    const isWanted = () => way === this.way;
     const { store, session, remote, permissions } = this.services;
     if (!this.selected) return this.refuse(t('ptt.chooseChannel'), WarningIcon);
     const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('webrtcPtt');
@@ -200,7 +205,7 @@ export class ChannelTuning {
     if (!isWanted()) return false;
     const name = this.stored('display_name');
     if (!name) return this.refuse(t('ptt.chooseProfileName'), PersonIcon);
-    const channel = this.selectedIn(this.state.value.channels);
+    const channel = this.channelIn(this.state.value.channels);
     const room = channel && ChannelEntity.pttChannelId(channel);
     if (!room) return this.refuse(t('ptt.channelDenied'), LockIcon);
 
@@ -209,8 +214,7 @@ export class ChannelTuning {
     await quietly(() => store.removeKey('room_name'));
     await quietly(() => store.removeKey('socket_id'));
     if (!isWanted()) return false;
-    this.pending = { room, name };
-    this.timeout = setTimeout(() => this.giveUp(t('ptt.notJoined')), joinTakesAtMost);
+    way.join = { room, name, timeout: setTimeout(() => this.giveUp(t('ptt.notJoined')), joinTakesAtMost) };
     session.connectSocket();
     return true;
   }
@@ -218,9 +222,9 @@ export class ChannelTuning {
   /** They ask the session, since a channel outlives this screen. One that is still being joined counts too. */
   private hooksForCalls(): TalkChannelHooks {
     return {
-      isOnAChannel: () => this.isSettingOut || this.services.session.channelLink.value !== 'notOnAChannel',
+      isOnAChannel: () => this.way !== null || this.services.session.channelLink.value !== 'notOnAChannel',
       channelName: () => this.selected,
-      channelId: () => this.stored('active_channel_id') || this.stored('room_name'),
+      channelId: () => this.state.value.selectedId || activeChannel(this.services.store),
       joinTheChannel: () => this.connect(),
       leaveTheChannel: () => this.disconnect(),
     };
@@ -235,22 +239,25 @@ export class ChannelTuning {
   }
 
   private hear(state: SocketState): void {
+    const { way } = this;
+    const join = way?.join;
     switch (state.kind) {
       case 'SocketConnected':
-        if (this.pending) this.services.session.joinChannel(this.pending.room, this.pending.name);
+        if (join) this.services.session.joinChannel(join.room, join.name);
         break;
       case 'SocketJoinedRoom': {
-        this.stopWaiting();
+        if (join) this.take(null);
         // The join may have come from a page that lies over this one.
-        const channel = this.selectedIn(this.state.value.channels);
+        const channel = this.channelIn(this.state.value.channels, activeChannel(this.services.store));
         if (channel) this.select(channel);
         break;
       }
       case 'SocketError':
-        if (this.pending) this.giveUp(state.message);
+        if (join) this.giveUp(state.message);
         break;
       case 'LeaveState':
-        this.stopWaiting();
+        // By the phone's notice, for example. A way that the session doesn't know of yet goes on.
+        if (join || way?.leavesAnother) this.take(null);
         void AudioModeReset.reset();
         break;
     }
@@ -262,11 +269,6 @@ export class ChannelTuning {
     AppNotifications.instance.error(why);
   }
 
-  private stopWaiting(): void {
-    clearTimeout(this.timeout);
-    this.pending = null;
-  }
-
   /** As long as the list is not known, the dial stands where it stood. */
   private hearOfTheChannels(list: ChannelListState): void {
     const { channels, failure } = list;
@@ -274,11 +276,10 @@ export class ChannelTuning {
     this.change({ channels, isLoading, failure: failure?.message.trim() || null });
     if (isLoading || failure || channels.length === 0) return;
 
-    const room = TuningState.isJoined(this.state.value) ? this.stored('room_name') : '';
-    const channel =
-      this.selectedIn(channels, room || undefined) ?? channels.find(ChannelEntity.canJoinForPtt);
+    const room = TuningState.isJoined(this.state.value) ? activeChannel(this.services.store) : '';
+    const channel = this.channelIn(channels, room) ?? channels.find(ChannelEntity.canJoinForPtt);
     if (channel) this.select(channel);
-    else this.change({ selected: '' });
+    else this.change({ selected: '', selectedId: '' });
 
     const next = room && channelToMoveToWhenTakenOff(channels, this.selected, room);
     if (next) {
@@ -297,18 +298,16 @@ export class ChannelTuning {
     wish.next(null);
     const channel = channels.find((one) => ChannelEntity.pttChannelId(one) === id);
     if (!channel) return void this.refuse(t('ptt.notOnYourList'), WarningIcon);
-    if (link !== 'notOnAChannel' && this.stored('room_name') === id) {
+    if (link !== 'notOnAChannel' && activeChannel(this.services.store) === id) {
       return void this.refuse(t('ptt.alreadyOn', { channel: channel.name }), WarningIcon);
     }
     this.select(channel);
     void this.setOut({ leavesAnother: link !== 'notOnAChannel' });
   }
 
-  /** By its id first: it may have another name by now. */
-  private selectedIn(
-    channels: readonly ChannelEntity[],
-    id = this.stored('active_channel_id'),
-  ): ChannelEntity | undefined {
+  /** The one that the person is on, else the one on the dial. By its id first: it may have another name by now. */
+  private channelIn(channels: readonly ChannelEntity[], joined = ''): ChannelEntity | undefined {
+    const id = joined || this.state.value.selectedId;
     const open = channels.filter(ChannelEntity.canJoinForPtt);
     return (
       open.find((channel) => ChannelEntity.pttChannelId(channel) === id) ??
@@ -319,8 +318,11 @@ export class ChannelTuning {
   /** The session asks for the stored one. */
   private select(channel: ChannelEntity): void {
     const { store } = this.services;
-    const room = ChannelEntity.pttChannelId(channel);
-    if (channel.name !== this.state.value.selected) this.change({ selected: channel.name });
+    const { selected, selectedId } = this.state.value;
+    const room = ChannelEntity.pttChannelId(channel) ?? '';
+    if (channel.name !== selected || room !== selectedId) {
+      this.change({ selected: channel.name, selectedId: room });
+    }
     if (room && room !== this.stored('active_channel_id')) {
       void store.setStringValue('active_channel_id', room);
     }
@@ -343,8 +345,12 @@ export class ChannelTuning {
     // A channel that the phone has kept is looked for without end, so the person must be able to leave it.
     const isKept =
       channelLink.value === 'connecting' && state.value.kind === 'SocketJoinedRoom' && !state.value.joined;
-    const link = this.isSettingOut ? 'connecting' : isKept ? 'reconnecting' : channelLink.value;
+    const link = this.way ? 'connecting' : isKept ? 'reconnecting' : channelLink.value;
     if (link !== this.state.value.link) this.change({ link });
+  }
+
+  private get storedDial() {
+    return { selected: this.stored('active_channel_name'), selectedId: this.stored('active_channel_id') };
   }
 
   private stored(key: PlainKey): string {

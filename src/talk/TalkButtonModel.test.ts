@@ -22,6 +22,7 @@ const tuned = (link: ChannelLink): TuningState => ({
   isLoading: false,
   failure: null,
   selected: 'Harbour',
+  selectedId: '',
   link,
 });
 

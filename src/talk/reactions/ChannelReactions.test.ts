@@ -14,6 +14,7 @@ function onAChannel() {
     isLoading: false,
     failure: null,
     selected: '',
+    selectedId: '',
     link: 'onTheChannel',
   });
   const reactions = new ChannelReactions({ reactions: heard, sendReaction() {} }, { state });
