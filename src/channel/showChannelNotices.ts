@@ -15,7 +15,7 @@ export function showChannelNotices(
         AppNotifications.instance.warning(text, { dedupeKey: 'connection-quality' });
       }
     } else if (quality === 'online' && link.value === 'onTheChannel') {
-      // On the way to a channel, whoever leads there tells what went wrong.
+      // On the way to a channel, the screen that leads there tells what went wrong.
       AppNotifications.instance.warning(text);
     }
   });

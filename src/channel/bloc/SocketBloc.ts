@@ -312,7 +312,7 @@ export class SocketBloc {
     if (this.channelLink.value === 'onTheChannel') this.connectionLost();
   }
 
-  /** Whoever closed it: the person is off the channel, and the screen and the phone must not say otherwise. */
+  /** Whatever closed it: the person is off the channel, and the screen and the phone must not say otherwise. */
   private sessionClosed(): void {
     if (!this.isLeaving && this.channelLink.value !== 'notOnAChannel') this.leave();
   }
@@ -333,7 +333,7 @@ export class SocketBloc {
     return this.store.getStringValue(key)?.trim() ?? '';
   }
 
-  /** At once. That it is gone from the disk too, nobody waits for. */
+  /** At once in memory. The disk follows in its own time. */
   private forget(key: 'room_name' | 'socket_id'): void {
     void quietly(() => this.store.removeKey(key));
   }

@@ -22,9 +22,9 @@ interface Press {
 }
 
 /**
- * Whether this person presses to talk, wherever they do it, and what became of it: whoever else wants to know asks
- * here. A press that was let through is always followed by a release, whatever the floor did in between: its grant may
- * still be on the way, and would open the microphone.
+ * Whether this person presses to talk, wherever they do it, and what became of it. Everything else asks here. A press
+ * that was let through is always followed by a release, whatever the floor did in between: its grant may still be on
+ * the way, and would open the microphone.
  */
 export class TalkPresses {
   readonly floor = new BehaviorSubject(PttFloorControlState.idle);

@@ -88,7 +88,7 @@ export class AccountLiveLink {
     for (const name of liveEventNames) socket.on(name, (event) => liveState?.handle(name, event));
     socket.on('connect', () => {
       this.attempt = 0;
-      // Nobody knows what happened while there was no line.
+      // What happened without a connection is unknown here.
       liveState?.refillNeeded('account-line-opened');
     });
     for (const end of ['disconnect', 'connect_error', 'error']) socket.on(end, () => this.retryLater());

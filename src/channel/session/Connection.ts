@@ -134,7 +134,7 @@ export class Connection extends SessionPart {
     return AccountRepositoryException.fromCustomerError(refusal);
   }
 
-  /** The service says why it lets nobody in. Whatever the session had from before is worth nothing then. */
+  /** The service says why it refuses the connection. Whatever the session had from before is worth nothing then. */
   private handleRtcSignalingFailure(error: unknown): void {
     const { state, session } = this;
     const refusal = CustomerErrorClassification.fromRtcSignalingError(error);

@@ -58,7 +58,7 @@ export class JoinAnswer extends SessionPart {
     if (lifecycle.isJoining) lifecycle.move('idle', 'join', 'not wanted any more');
   }
 
-  /** Also for those who open the microphone. Once the session stands, they do that without setting it up again. */
+  /** Also for the opening of the microphone. Once the session stands, they do that without setting it up again. */
   joinSetupMovedOn(phase: VoicePhase, why: string): void {
     const { lifecycle } = this.session;
     if (lifecycle.isJoining) lifecycle.enter(phase, lifecycle.joinGeneration, why);

@@ -26,7 +26,7 @@ export function isSetUp(phase: VoicePhase): boolean {
   return budgets[phase] !== null;
 }
 
-/** Who moved the session on. */
+/** What moved the session on. */
 export type VoiceOwner = 'join' | 'joinRoom' | 'service' | 'signaling' | 'watchdog' | 'press';
 
 /**

@@ -3,7 +3,7 @@ import type { VoiceSession } from './VoiceSession.ts';
 
 type Handle = (payload: unknown) => void;
 
-/** What the voice service tells, and who takes it. */
+/** What the voice service tells, and which part takes it. */
 export function signalingEvents({
   answer,
   floorEvents,

@@ -15,7 +15,7 @@ const connectsWithin = 3 * seconds;
 /** The ways of the sound: the device that speaks the router's codecs, one transport out and one in. */
 export class MediaSession extends SessionPart {
   private iceServers: readonly RTCIceServer[] = [];
-  /** When a broken transport made everything begin anew, by a clock that nobody sets. */
+  /** When a broken transport made everything begin anew, by a clock that can't be set. */
   private rebuiltAt = -Infinity;
   /** Both outlast a rejoin: that the service answers it says nothing of the sound. */
   private isBlocked = false;

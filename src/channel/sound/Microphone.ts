@@ -230,7 +230,7 @@ export class Microphone extends SessionPart {
     const { state, session } = this;
     const { guardrails } = session;
     const isGone = () => generation !== state.mediaGeneration || !state.sendTransport;
-    // Asking is up to those who know why the person is asked.
+    // Asking is up to the caller, which knows what for.
     if (!(await MicrophoneReadiness.granted())) {
       if (!isGone()) this.failed();
       return VoiceTrace.event('produce.not_allowed');
@@ -266,7 +266,7 @@ export class Microphone extends SessionPart {
     }
     try {
       VoiceTrace.event('produce.handing_track', { attempt });
-      // The way is open before anybody can close it. Until then, only who wants to be heard is.
+      // A new producer sends until it can be paused. Meanwhile only a voice that wants to be heard goes out.
       track.enabled = this.wantsToBeHeard;
       // The microphone outlives its producers.
       const options = { track, stopTracks: false, disableTrackOnPause: false };

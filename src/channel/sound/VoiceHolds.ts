@@ -36,7 +36,7 @@ export class VoiceHolds extends SessionPart {
     this.release();
   }
 
-  /** From the moment this person calls for help, before anybody has granted it. */
+  /** From the moment this person calls for help, before the service has granted it. */
   holdForMySos(isOn: boolean): void {
     this.session.hooks.holdSpeech(`${this.name}sos-mine`, isOn ? 'microphoneOpen' : null);
   }
