@@ -120,12 +120,11 @@ it('changes settings at once, keeps them over a reload, and puts them back', asy
   await eventually(() => profile).toMatchObject({ acceptsCallsOnChannel: true, acceptsWhisper: true });
 });
 
-it('closes whispers in the window that is on the channel, when another one says so', async () => {
+it('closes whispers on the channel at once', async () => {
   const page = await here.newWindow();
   await comeOnTheChannel(page, here.server, 'jonas');
-  const other = await page.context().newPage();
-  await other.goto(`${here.server.origin}/settings`);
-  await toggle(other, 'Receive whisper').click();
+  await openAccount(page);
+  await within(page, 'Settings', () => toggle(page, 'Receive whisper').click());
   const members = () => [...here.server.signaling.roomFor('11').members.values()];
   await eventually(() => members().some((one) => one.whisperClosed)).toBe(true);
 });

@@ -6,7 +6,7 @@ import { announceLeaving } from './tellOfLeavings.ts';
 type Store = SharedPrefsStorageService;
 
 const beingTold = new Set<Promise<void>>();
-/** The scope that was in force and has left. Several ways out can meet: a refusal during a sign-out. */
+/** The scope that was in force and has left. Two ways out can meet, such as a sign-out and a refusal. */
 const goneAlready = new WeakMap<Store, string>();
 
 /**
