@@ -3,6 +3,7 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { readObject } from '../host/readers.ts';
 import { inTheMediaWorker } from '../media/worker/inTheMediaWorker.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
+import { TransferTurns } from '../network/TransferTurns.ts';
 import { trimmedText } from './MyReport.ts';
 
 export type ReportKind = 'app' | 'channel' | 'conversation' | 'user' | 'other';
@@ -37,8 +38,9 @@ export class CustomerReportService {
       form.set(name, value);
     if (channelId) form.set('channel_id', channelId);
     if (picture) form.set('image', new File([await compress(picture)], 'report.jpg', { type: 'image/jpeg' }));
-    const answer = await this.post(form);
-    if (answer.kind !== 'answered' || ![200, 202].includes(answer.status)) return null;
+    const transfer = { way: 'up', size: picture ? 'medium' : 'small' } as const;
+    const answer = await TransferTurns.instance.take(transfer, this.visit?.signal, () => this.post(form));
+    if (answer?.kind !== 'answered' || ![200, 202].includes(answer.status)) return null;
     return { reference: trimmedText(readObject(answer.body.data)?.reference) };
   }
 

@@ -1,4 +1,5 @@
 import axios, { type AxiosResponse, isAxiosError } from 'axios';
+import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
@@ -12,7 +13,7 @@ export type FetchedMedia =
   | { readonly kind: 'refused'; readonly code: string | null }
   /** Without an answer, or with one from 500 up, which may name a code too. */
   | { readonly kind: 'failed'; readonly code?: string }
-  /** By the caller's signal, or because the account has gone. */
+  /** By the caller's signal, because the account has gone, or because nobody wanted it when its turn came. */
   | { readonly kind: 'stopped' };
 
 export interface MediaProgress {
@@ -26,7 +27,10 @@ export interface MediaRequest {
   /** Whose it is; by default the current visit's. */
   visit?: AccountVisit | null;
   signal?: AbortSignal;
-  /** How many milliseconds may pass without a byte. */
+  size?: Transfer['size'];
+  /** Asked when its turn has come. */
+  isWanted?: () => boolean;
+  /** How many milliseconds may pass without a byte, once its turn has come. */
   patience?: number;
   onProgress?: (progress: MediaProgress) => void;
   /** Past the browser's cache, whatever the server allows. What is fetched with progress always is. */
@@ -39,8 +43,16 @@ export interface MediaRequest {
  * throws. The session goes in a header, and to the customer's server only.
  */
 export async function fetchMedia(address: string, request: MediaRequest = {}): Promise<FetchedMedia> {
-  const { visit = AccountVisit.current.value, patience = 45_000, onProgress } = request;
+  const { visit = AccountVisit.current.value, size = 'medium', isWanted } = request;
   const stop = AbortSignal.any([visit?.signal, request.signal].filter((one) => one !== undefined));
+  const answer = await TransferTurns.instance.take({ way: 'down', size }, stop, async () =>
+    isWanted?.() === false ? null : fetchNow(address, request, stop),
+  );
+  return answer ?? { kind: 'stopped' };
+}
+
+async function fetchNow(address: string, request: MediaRequest, stop: AbortSignal): Promise<FetchedMedia> {
+  const { patience = 45_000, onProgress } = request;
   const silence = watchForSilence(patience);
   try {
     const signal = AbortSignal.any([stop, silence.signal]);

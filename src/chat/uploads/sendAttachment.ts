@@ -40,9 +40,10 @@ export async function sendAttachment(
   attachment: OutgoingAttachment,
   watch: UploadWatch,
 ): Promise<AttachmentSendOutcome> {
-  const { file } = attachment;
+  const { file, kind } = attachment;
   if (!(await isReadable(file))) return fail('sourceGone');
-  const answer = await upload(visit, 'send', await formFor(attachment), longestSending, watch);
+  const size = kind === 'video' || kind === 'file' ? 'long' : 'medium';
+  const answer = await upload(visit, 'send', await formFor(attachment), { ...watch, size, longestSending });
   if (answer.kind === 'offline' && !(await isReadable(file))) return fail('sourceGone');
   if (answer.kind !== 'answered') return fail(answer.kind);
   if (!doneOrCreated.includes(answer.status)) return { ok: false, ...refusalIn(answer) };

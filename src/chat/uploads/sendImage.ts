@@ -72,7 +72,7 @@ async function post(
 ): Promise<ImageSendOutcome> {
   if (!(await isReadable(picture))) return ImageSendOutcome.fail('unknown');
   form.set('image', picture, 'photo.jpg');
-  const answer = await upload(visit, path, form, longestSending);
+  const answer = await upload(visit, path, form, { size: 'medium', longestSending });
   if (answer.kind !== 'answered') return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
   return doneWith.includes(answer.status) ? { ok: true } : refused(answer);
 }

@@ -3,6 +3,7 @@ import type { Answered } from '../../account/requests/ServerAnswer.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
+import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { type AttachmentFailure, attachmentErrorFromCode } from './AttachmentSendError.ts';
 
 export interface UploadWatch {
@@ -26,13 +27,33 @@ export function formOf(fields: Record<string, unknown>): FormData {
   return form;
 }
 
-/** Posts a form. Connecting, sending and answering each have their own time: a slow line is not a silent server. */
+interface Upload extends UploadWatch {
+  readonly size: Transfer['size'];
+  /** In milliseconds. */
+  readonly longestSending: number;
+}
+
+/** Posts a form when its turn has come. */
 export async function upload(
   visit: AccountVisit,
   path: string,
   body: FormData,
-  longestSending: number,
-  { onProgress, signal }: UploadWatch = {},
+  options: Upload,
+): Promise<Answered | Unanswered> {
+  const { size, signal = visit.signal } = options;
+  const stop = AbortSignal.any([visit.signal, signal]);
+  const answer = await TransferTurns.instance.take({ way: 'up', size }, stop, () =>
+    post(visit, path, body, options),
+  );
+  return answer ?? { kind: 'cancelled' };
+}
+
+/** Connecting, sending and answering each have their own time: a slow line is not a silent server. */
+async function post(
+  visit: AccountVisit,
+  path: string,
+  body: FormData,
+  { longestSending, onProgress, signal }: Upload,
 ): Promise<Answered | Unanswered> {
   const givingUp = new AbortController();
   const allow = (ms: number) => setTimeout(() => givingUp.abort(), ms);

@@ -27,6 +27,7 @@ async function theVideoItself(visit: AccountVisit, message: ChatMessage): Promis
 async function fetched(visit: AccountVisit, message: ChatMessage): Promise<Blob | null> {
   const answer = await fetchMedia(message.hasImage ? picturePath(message) : attachmentPath(message), {
     visit,
+    size: message.hasImage ? 'medium' : 'long',
   });
   return answer.kind === 'fetched' ? answer.bytes : null;
 }

@@ -64,7 +64,11 @@ export class AttachmentOpener {
     const progress = new Subject<MediaProgress>();
     progress.pipe(throttleTime(noticePace)).subscribe(({ got, total }) => tell(got, total));
     tell();
-    const answer = await fetchMedia(address, { visit: this.visit, onProgress: (one) => progress.next(one) });
+    const answer = await fetchMedia(address, {
+      visit: this.visit,
+      size: 'long',
+      onProgress: (one) => progress.next(one),
+    });
     progress.complete();
     void quietly(() => notices.sent(key));
     if (answer.kind !== 'fetched') return null;

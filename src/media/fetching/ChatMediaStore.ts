@@ -4,6 +4,7 @@ import { perVisit } from '../../account/visit/perVisit.ts';
 import type { ChatMedia } from '../../messages/ChatMedia.ts';
 import { type MediaRefusal, mediaRefusalFor } from '../../messages/MediaRefusal.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import type { Transfer } from '../../network/TransferTurns.ts';
 import { mayBeKept } from './mayBeKept.ts';
 
 export type MediaVariant = 'thumb' | 'poster' | 'original';
@@ -39,14 +40,15 @@ export class ChatMediaStore {
     if (!address) return refused('gone');
     const key = keyOf(media, variant);
     return this.fetching.share(key, async () => {
-      const answer = await this.fetch(address, !mayBeKept(media));
+      const size = address === media.url ? 'medium' : 'small';
+      const answer = await this.fetch(address, size, !mayBeKept(media));
       if (answer.bytes && mayBeKept(media)) this.hold(key, answer.bytes);
       return answer;
     });
   }
 
-  private async fetch(address: string, noStore: boolean): Promise<MediaAnswer> {
-    const answer = await fetchMedia(address, { visit: this.visit, noStore });
+  private async fetch(address: string, size: Transfer['size'], noStore: boolean): Promise<MediaAnswer> {
+    const answer = await fetchMedia(address, { visit: this.visit, size, noStore });
     if (answer.kind === 'refused') return refused(mediaRefusalFor(answer.code));
     if (answer.kind !== 'fetched') return refused('couldNotLoad');
     return answer.bytes.size > 0 ? { bytes: answer.bytes, refusal: null } : refused('gone');

@@ -78,9 +78,9 @@ it('does not call a stop a failure, and lets the next download begin at once', a
 });
 
 it('never writes a video that may not be kept, and drops it when its player closes', async () => {
-  const [fleeting, lasting] = [await halfOf(video(1, { keep: false })), await halfOf(video(2))];
   await videos.want(video(3, { keep: false }));
   expect([(await videos.fileFor(3, 'high'))?.size, server.fileNames]).toEqual([5, []]);
+  const [fleeting, lasting] = [await halfOf(video(1, { keep: false })), await halfOf(video(2))];
   for (const id of [1, 2, 3]) videos.letGo(id);
   expect([1, 2, 3].map((id) => stateOf(id).here)).toEqual(['no', 'coming', 'no']);
   lasting.end();

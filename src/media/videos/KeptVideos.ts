@@ -150,12 +150,15 @@ export class KeptVideos {
     const coming = (got: number, total: number) =>
       slot.state.next({ ...notHere, here: 'coming', got, total });
     coming(0, video.bytes);
-    const began = performance.now();
+    let began = 0;
     const answer = await fetchMedia(video.address, {
       visit: this.visit,
       signal,
+      size: 'long',
       patience,
       onProgress({ got, total, soFar }) {
+        // Not before: it may have waited for its turn.
+        began ||= performance.now();
         if (slot.download) slot.download.soFar = soFar;
         coming(got, total || video.bytes);
       },

@@ -2,6 +2,7 @@ import axios from 'axios';
 import { BehaviorSubject } from 'rxjs';
 import { filesChannel } from '../../host/channels/filesChannel.ts';
 import { readUrl } from '../../host/readers.ts';
+import { TransferTurns } from '../../network/TransferTurns.ts';
 
 type FetchStanding = 'idle' | 'fetching' | 'fetched' | 'failed';
 
@@ -32,7 +33,9 @@ export class FetchingTheNewBuild {
     this.underWay = new AbortController();
     const { signal } = this.underWay;
     this.state.next({ ...idle, standing: 'fetching' });
-    const filePath = await this.download(url, signal).catch(() => null);
+    const filePath = await TransferTurns.instance
+      .take({ way: 'down', size: 'long' }, signal, () => this.download(url, signal))
+      .catch(() => null);
     // After a stop, the next download may have begun.
     if (signal.aborted) return;
     this.underWay = null;

@@ -9,7 +9,7 @@ export async function fetchRecording(
   address: string,
   request: { store: Store; patience: number; signal?: AbortSignal },
 ): Promise<Recording> {
-  const answer = await fetchMedia(address, request);
+  const answer = await fetchMedia(address, { ...request, size: 'small' });
   if (answer.kind === 'fetched' && answer.bytes.size > 0) return answer.bytes;
   return { refused: ('code' in answer && answer.code) || 'not_had' };
 }
