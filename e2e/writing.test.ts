@@ -132,22 +132,21 @@ it('keeps what was written through a lost network and a reload, and away from th
   await openConversation(page, 'Mei Chen');
   expect(await composer(page).inputValue()).toBe('And a blank');
 
-  // A second window looks after them too, and a reload of the first loses none.
-  const other = await page.context().newPage();
-  await other.goto(here.server.origin);
-  await isIn(other, 'Amara Okafor');
-  await page.context().route('**/chat/send', (route) => route.abort());
+  // A reload in the middle of a send: the server gets it twice, and takes it once.
+  let goOn = () => {};
+  here.server.disturb('/chat/send', { after: new Promise<void>((resolve) => (goOn = resolve)) });
   await write(page, 'Left ankle');
   await write(page, 'And the right');
   await page.reload();
-  await openConversation(page, 'Mei Chen');
-  await eventually(() => page.locator('[data-row^="-"]').count()).toBe(2);
-  await page.route('**/chat/send', (route) => route.abort());
-  await page.context().unroute('**/chat/send');
   await eventually(() => written().slice(3)).toEqual(['Left ankle', 'And the right']);
+  goOn();
+  await openConversation(page, 'Mei Chen');
+  await message(page, 'And the right').waitFor();
+  expect(await composer(page).inputValue()).toBe('');
   await eventually(() => page.locator('[data-row^="-"]').count()).toBe(0);
-  await other.close();
+  expect(written().length).toBe(5);
   await leaveConversation(page);
+  await page.route('**/chat/send', (route) => route.abort());
 
   // Both are in the team's conversation, and a text of hers still waits there.
   await openConversation(page, 'Team chat');
@@ -171,4 +170,6 @@ it('keeps what was written through a lost network and a reload, and away from th
   await openAccount(page);
   await press(page, /^Amara Okafor/);
   await eventually(() => lastOf('team', 1)[0]?.body).toBe('Only Amara says this');
+  await openConversation(page, 'Team chat');
+  expect(await composer(page).inputValue()).toBe('Only Amara thinks this');
 });

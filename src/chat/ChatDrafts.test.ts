@@ -15,16 +15,16 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-it('saves as typed after a pause, beside the drafts of another window, and removes what is blank', async () => {
+it('saves as typed after a pause, beside what the page before saved as it went, and removes what is blank', async () => {
   drafts.write(team, 'On');
   vi.advanceTimersByTime(399);
   drafts.write(team, 'On my way ');
   vi.advanceTimersByTime(399);
   expect(stored()).toBeNull();
-  const elsewhere = { 'branch:0': { text: 'Hello', at: '2026-03-05T09:00:00.000' } };
-  await chat.store.setStringValue(key, JSON.stringify({ ...elsewhere, 'group:1': { text: 4 } }));
+  const before = { 'branch:0': { text: 'Hello', at: '2026-03-05T09:00:00.000' } };
+  await chat.store.setStringValue(key, JSON.stringify({ ...before, 'group:1': { text: 4 } }));
   vi.advanceTimersByTime(1);
-  expect(stored()).toEqual({ ...elsewhere, 'team:0': { text: 'On my way ', at: '2026-03-05T09:07:00.399' } });
+  expect(stored()).toEqual({ ...before, 'team:0': { text: 'On my way ', at: '2026-03-05T09:07:00.399' } });
 
   drafts.write(team, ' ');
   drafts.write({ scope: 'branch' }, '');

@@ -28,7 +28,7 @@ export class ChatDrafts {
   }
 
   private readonly visit: AccountVisit;
-  /** Only these are laid over what is stored, so that the drafts of another window stay. A blank one removes. */
+  /** Laid over what is stored. A blank one removes. */
   private readonly unsaved = new Map<string, Draft>();
   private timer: ReturnType<typeof setTimeout> | undefined;
 

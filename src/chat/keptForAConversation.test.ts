@@ -25,7 +25,7 @@ const keptFor = (conversation: ConversationId) => [
 ];
 
 it.each<[WhyAnAccountLeaves, string]>([
-  ['switched', ''],
+  ['switched', 'On my'],
   ['signedOut', ''],
   ['endedByServer', 'On my'],
 ])(

@@ -35,8 +35,8 @@ export const chat: SubjectStart = {
     await Promise.all([
       GroupChats.forget(store, scopeId),
       why !== 'switched' && OperatorPreparedMessages.forget(store, scopeId),
-      // Somebody whose session ran out in the middle of a sentence finds it again.
-      why !== 'endedByServer' && ChatDrafts.forget(store, scopeId),
+      // After a switch, or a session that ran out in the middle of a sentence, the person finds it again.
+      (why === 'signedOut' || why === 'removed') && ChatDrafts.forget(store, scopeId),
     ]);
   },
 };

@@ -1,5 +1,4 @@
 import axios from 'axios';
-import { Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -20,16 +19,10 @@ let asked: string | undefined;
 let visit: AccountVisit;
 let bloc: NoticesBloc;
 let scopes = 0;
-const words = new Subject<unknown>();
-const windows = { tellOtherWindows: (word: object) => words.next(word), toldByOtherWindows: words };
 
 function signIn(scopeId: string): void {
   visit?.end();
   visit = new AccountVisit({ scopeId, accountId: 'a', serverId: 's' });
-  bloc = inANewWindow();
-}
-
-function inANewWindow(): NoticesBloc {
   const http = axios.create({
     async adapter(config) {
       asked = config.url;
@@ -37,7 +30,7 @@ function inANewWindow(): NoticesBloc {
     },
   });
   const remote = new NoticesRemoteDataSource(new UpdateClient(http, store), store);
-  return new NoticesBloc(visit, new NoticesLocalDataSource(database, visit), remote, windows);
+  bloc = new NoticesBloc(visit, new NoticesLocalDataSource(database, visit), remote);
 }
 
 const notice = (id: string, more: object = {}) => ({ unique_id: id, title: id, ...more });
@@ -110,14 +103,6 @@ it("keeps each account's notices and showings apart, and stores no answer for on
   await bloc.fetchAndStore();
   expect(bloc.notices.value).toMatchObject([{ uniqueId: 'a', read: false }]);
   expect(bloc.due).toEqual([]);
-});
-
-it('does not show again, or keep unread, what another window has shown, read or cleared', async () => {
-  await fetched(notice('a'), notice('b'));
-  const other = inANewWindow();
-  await other.fetchAndStore();
-  await Promise.all([other.wereShown(['a']), other.markRead('a'), other.clear(['b'])]);
-  await expect.poll(() => bloc.notices.value).toMatchObject([{ uniqueId: 'a', read: true, shownCount: 1 }]);
 });
 
 it.each([

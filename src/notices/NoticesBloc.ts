@@ -1,20 +1,17 @@
 import { BehaviorSubject } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
-import { readObject } from '../host/readers.ts';
 import { quietly } from '../network/quietly.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
-import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import type { NoticeItemEntity } from './NoticeItemEntity.ts';
 import { noticesDueNow } from './NoticeShowRule.ts';
 import { ShownInThisRun } from './ShownInThisRun.ts';
 import { NoticesLocalDataSource } from './store/NoticesLocalDataSource.ts';
 import { NoticesRemoteDataSource } from './store/NoticesRemoteDataSource.ts';
-
-type OtherWindows = Pick<SharedPrefsStorageService, 'tellOtherWindows' | 'toldByOtherWindows'>;
 
 /** An account's notices, for the dialog, the page and the news mark alike. Nothing here throws. */
 export class NoticesBloc {
@@ -24,7 +21,6 @@ export class NoticesBloc {
         visit,
         new NoticesLocalDataSource(getIt.get(LocalStore), visit),
         new NoticesRemoteDataSource(getIt.get(UpdateClient), prefs()),
-        prefs(),
       ),
   );
 
@@ -33,26 +29,14 @@ export class NoticesBloc {
   private readonly visit: AccountVisit;
   private readonly local: NoticesLocalDataSource;
   private readonly remote: NoticesRemoteDataSource;
-  private readonly windows: OtherWindows;
   /** An answer or a reading that was under way still holds these. */
   private readonly stoppedSinceAsking = new Set<string>();
   private fetches = 0;
 
-  constructor(
-    visit: AccountVisit,
-    local: NoticesLocalDataSource,
-    remote: NoticesRemoteDataSource,
-    windows: OtherWindows,
-  ) {
+  constructor(visit: AccountVisit, local: NoticesLocalDataSource, remote: NoticesRemoteDataSource) {
     this.visit = visit;
     this.local = local;
     this.remote = remote;
-    this.windows = windows;
-    visit.add(
-      windows.toldByOtherWindows.subscribe((word) => {
-        if (readObject(word)?.noticesMarked === visit.scopeId) void this.read();
-      }),
-    );
     visit.add(ANoticeThatWasStopped.latest.subscribe((id) => this.forget(id)));
   }
 
@@ -74,20 +58,20 @@ export class NoticesBloc {
   }
 
   markRead(id: string): Promise<void> {
-    return this.mark(() => this.local.markAsRead(id));
+    return this.change(() => this.local.markAsRead(id));
   }
 
   markAllRead(): Promise<void> {
-    return this.mark(() => this.local.markAllAsRead());
+    return this.change(() => this.local.markAllAsRead());
   }
 
   clear(ids: readonly string[]): Promise<void> {
-    return this.mark(() => this.local.clearForThisPerson(ids));
+    return this.change(() => this.local.clearForThisPerson(ids));
   }
 
   wereShown(ids: readonly string[]): Promise<void> {
     ShownInThisRun.remember(this.visit.scopeId, ids);
-    return this.mark(() => this.local.countAShowing(ids));
+    return this.change(() => this.local.countAShowing(ids));
   }
 
   /** It leaves the screen at once, whatever the database does. */
@@ -95,12 +79,6 @@ export class NoticesBloc {
     this.stoppedSinceAsking.add(id);
     if (this.notices.value) this.notices.next(this.notStopped(this.notices.value));
     void this.change(() => this.local.forgetOne(id));
-  }
-
-  /** What was shown, read or cleared here is so in the person's other windows too. */
-  private async mark(write: () => Promise<void>): Promise<void> {
-    await this.change(write);
-    this.windows.tellOtherWindows({ noticesMarked: this.visit.scopeId });
   }
 
   private async change(write: () => Promise<void>): Promise<void> {

@@ -25,22 +25,23 @@ interface Written extends Pick<UnsentText, 'text' | 'isPrepared' | 'writtenAfter
 
 export interface TextOnItsWay extends UnsentText {
   readonly echo: Echo;
-  /** The message it answers, where it was written in this window. */
+  /** The message it answers; null after a reload. */
   readonly answered: ChatMessage | null;
   /** It waits for the network. */
   isHeld: boolean;
 }
 
 export type OutboxNews =
-  | { readonly kind: 'written' | 'sent' | 'settledElsewhere'; readonly unsent: TextOnItsWay }
+  | { readonly kind: 'written' | 'sent'; readonly unsent: TextOnItsWay }
   | { readonly kind: 'refused'; readonly unsent: TextOnItsWay; readonly failure: ChatFailure }
   | { readonly kind: 'editHeld'; readonly id: number; readonly text: string }
   | { readonly kind: 'editSettled'; readonly id: number };
 
-/** What the queue is told of something that another window has settled. */
-const nothingLeftToDo = { kind: 'ok', value: undefined } as const;
-/** And of something whose account is going, or has no session just now. */
+/** What the queue is told when the account is going, or has no session just now. */
 const waitsForItsAccount = { kind: 'offline' } as const;
+
+/** In milliseconds. Later, the same words are a new message: the server would drop it under the first one's key. */
+const isInDoubtFor = 600_000;
 
 const outboxesOf = perVisit((visit) => ({ visit, all: new Map<string, Outbox>() }));
 
@@ -69,8 +70,7 @@ export class Outbox {
   private readonly store: UnsentStore;
   private count = 0;
   private turn = Promise.resolve();
-  /** It failed in a way that leaves open whether the server took it. */
-  private doubtful: UnsentText | null = null;
+  private inDoubt: UnsentText | null = null;
   /** The refused texts that were last put in front of the draft. */
   private returned = '';
 
@@ -83,8 +83,7 @@ export class Outbox {
 
   /** Done when the text is sent, refused or held. */
   send({ text, reply, isPrepared, writtenAfter }: Written): Promise<void> {
-    // Sent again under its first key, a doubtful text can't arrive twice.
-    const again = this.doubtful?.text === text ? this.doubtful : null;
+    const again = this.takeFromDoubt(text);
     const written: UnsentText = {
       kind: 'text',
       clientKey: again?.clientKey ?? clientKeyFor(text, this.count),
@@ -95,15 +94,15 @@ export class Outbox {
       quotedText: reply?.quote ?? null,
       isPrepared,
       writtenAfter: again?.writtenAfter ?? writtenAfter,
+      isInDoubt: false,
     };
-    this.doubtful = null;
     this.returned = '';
     // Before its first try: a bad connection can take a long time to fail.
-    this.store.keep(written);
-    // Saved later, the emptied draft could wipe out what another window has put back.
+    const isKept = this.store.keep(written);
+    // With it, or a page that closes now would offer the same words as a draft.
     ChatDrafts.of(this.visit).saveNow();
     const unsent = this.add(written, reply?.to ?? null);
-    this.turn = this.turn.then(() => this.tryFirst(unsent));
+    this.turn = this.turn.then(() => this.tryFirst(unsent, isKept));
     return this.turn;
   }
 
@@ -131,11 +130,21 @@ export class Outbox {
   /** Holds what was found in the store. */
   resume(unsent: Unsent): void {
     if (unsent.kind === 'edit') this.holdEdit(unsent);
+    else if (unsent.isInDoubt) this.inDoubt = unsent;
     else this.hold(this.add(unsent, null));
   }
 
   private get waiting(): WaitingToSend {
     return WaitingToSend.of(this.visit);
+  }
+
+  /** Sent again under its first key, a text that was in doubt can't arrive twice. */
+  private takeFromDoubt(text: string): UnsentText | null {
+    const { inDoubt } = this;
+    if (!inDoubt) return null;
+    this.inDoubt = null;
+    void this.store.drop(inDoubt);
+    return inDoubt.text === text && Date.now() - inDoubt.writtenAt < isInDoubtFor ? inDoubt : null;
   }
 
   private add(written: UnsentText, answered: ChatMessage | null): TextOnItsWay {
@@ -147,30 +156,23 @@ export class Outbox {
     return unsent;
   }
 
-  private async tryFirst(unsent: TextOnItsWay): Promise<void> {
+  private async tryFirst(unsent: TextOnItsWay, isKept: Promise<boolean>): Promise<void> {
     if (this.texts.some(({ isHeld }) => isHeld)) {
       this.hold(unsent);
-      void this.waiting.flush().then(() => this.sayItWaits(unsent));
+      void this.waiting.flush().then(() => this.sayItWaits(unsent, isKept));
     } else if ((await this.post(unsent)).kind === 'offline') {
       this.hold(unsent);
-      this.sayItWaits(unsent);
+      void this.sayItWaits(unsent, isKept);
     }
   }
 
   /** One try, which settles the text unless it has to wait. */
   private async post(unsent: TextOnItsWay): Promise<ChatResult> {
-    const tried = await this.store.tryAlone(unsent, async () => {
-      const result = await this.chat.send(this.conversation, unsent);
-      if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
-      if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
-      this.settle(unsent, result);
-      await this.store.drop(unsent);
-      return result;
-    });
-    if (tried) return tried;
-    this.texts = this.texts.filter((other) => other !== unsent);
-    this.news.next({ kind: 'settledElsewhere', unsent });
-    return nothingLeftToDo;
+    const result = await this.chat.send(this.conversation, unsent);
+    if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
+    if (unsent.isHeld ? isPassingFailure(result) : result.kind === 'offline') return result;
+    this.settle(unsent, result);
+    return result;
   }
 
   private hold(unsent: TextOnItsWay): void {
@@ -178,20 +180,30 @@ export class Outbox {
     this.waiting.hold(`send:${unsent.clientKey}`, () => this.post(unsent));
   }
 
-  private sayItWaits(unsent: TextOnItsWay): void {
-    if (!this.visit.isOver && this.texts.includes(unsent)) sendingToasts.waitsForTheNetwork();
+  private async sayItWaits(unsent: TextOnItsWay, isKept: Promise<boolean>): Promise<void> {
+    const outlastsThePage = await isKept;
+    if (this.visit.isOver || !this.texts.includes(unsent)) return;
+    if (outlastsThePage) sendingToasts.waitsForTheNetwork();
+    else sendingToasts.waitsInThisPageOnly();
   }
 
   private settle(unsent: TextOnItsWay, result: ChatResult): void {
     this.texts = this.texts.filter((other) => other !== unsent);
     if (result.kind === 'ok') {
+      void this.store.drop(unsent);
       this.news.next({ kind: 'sent', unsent });
       return;
     }
-    if (result.kind === 'unavailable') this.doubtful = unsent;
     if (!unsent.isPrepared) this.putInFrontOfTheDraft(unsent.text);
+    if (result.kind === 'unavailable') this.putInDoubt(unsent);
+    else void this.store.drop(unsent);
     if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent);
     this.news.next({ kind: 'refused', unsent, failure: result });
+  }
+
+  private putInDoubt({ echo, answered, isHeld, ...written }: TextOnItsWay): void {
+    this.inDoubt = { ...written, isInDoubt: true };
+    void this.store.keep(this.inDoubt);
   }
 
   /** But behind those that were refused just before, so that they keep their order. */
@@ -216,15 +228,12 @@ export class Outbox {
 
   private async editAgain(edit: UnsentEdit): Promise<ChatResult> {
     const { messageId: id, text } = edit;
-    const tried = await this.store.tryAlone(edit, async () => {
-      const result = await this.chat.editForOutcome(id, text);
-      if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
-      if (!isPassingFailure(result)) await this.store.drop(edit);
-      return result;
-    });
-    const result = tried ?? nothingLeftToDo;
+    const result = await this.chat.editForOutcome(id, text);
+    if (result.kind === 'dropped' || this.visit.isOver) return waitsForItsAccount;
+    if (isPassingFailure(result)) return result;
+    void this.store.drop(edit);
     const isOvertaken = this.heldEdits.get(id) !== edit;
-    if (isPassingFailure(result) || isOvertaken || this.visit.isOver) return result;
+    if (isOvertaken) return result;
     this.heldEdits.delete(id);
     if (result.kind !== 'ok') sendingToasts.editRefused();
     this.news.next({ kind: 'editSettled', id });

@@ -18,6 +18,8 @@ export interface UnsentText extends Words {
   readonly isPrepared: boolean;
   /** The newest message that was listed when it was written. */
   readonly writtenAfter: number;
+  /** The server failed over it and may have taken it all the same. It was given back, and is not sent by itself. */
+  readonly isInDoubt: boolean;
 }
 
 export interface UnsentEdit extends Words {
@@ -43,5 +45,6 @@ export function readUnsent(stored: unknown): Unsent | null {
     quotedText: readText(json.quotedText) ?? null,
     isPrepared: json.isPrepared === true,
     writtenAfter: readInt(json.writtenAfter) ?? 0,
+    isInDoubt: json.isInDoubt === true,
   };
 }

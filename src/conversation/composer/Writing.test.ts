@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
@@ -265,9 +265,6 @@ describe('what waits is stored', () => {
     void open({ scope: 'group', groupId: 3 }).write('still under way');
     await vi.waitFor(() => expect(server.to('/chat/send')).toHaveLength(3));
     const keys = server.to('/chat/send').map(({ body }) => body.client_key);
-    // A page that closes lets go of its locks; this one never gets an answer.
-    vi.stubGlobal('navigator', { locks: { request: (_: string, work: () => unknown) => work() } });
-    onTestFinished(() => void vi.unstubAllGlobals());
     await leave(why);
 
     answer = () => undefined;
@@ -290,19 +287,32 @@ describe('what waits is stored', () => {
     expect([open().echoes(), WaitingToSend.of(visit).isEmpty]).toEqual([[], true]);
   });
 
-  it.each([
-    [undefined, ''],
-    [refused, 'once'],
-  ])('and of two windows only one settles it (%#)', async (said, draft) => {
+  it('and what may have arrived is given back, and goes under its first key when it is soon sent again', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const now = Date.now();
+    for (const [ago, keysSoFar] of [
+      [60_000, 1],
+      [3_600_000, 3],
+    ] as const) {
+      vi.setSystemTime(now - ago);
+      answer = () => ({ status: 504 });
+      await open().write('Rope is fixed');
+      await leave('switched');
+      vi.setSystemTime(now);
+      answer = () => undefined;
+      comeBack();
+      const { writing, echoes } = open();
+      expect([writing.text.value, echoes()]).toEqual(['Rope is fixed', []]);
+      await writing.send();
+      expect(new Set(server.to('/chat/send').map(({ body }) => body.client_key)).size).toBe(keysSoFar);
+    }
+  });
+
+  it('unless the device is full, and then the person is told', async () => {
+    vi.spyOn(prefs(), 'setStringValue').mockRejectedValue(new Error('The disk is full.'));
     answer = () => offline;
-    const { writing, write } = open();
-    await write('once');
-    const first = visit;
-    answer = () => said;
-    comeBack();
-    await WaitingToSend.of(first).flush();
-    first.end();
-    expect([server.to('/chat/send').length, writing.text.value]).toEqual([2, draft]);
+    await open().write('Left ankle');
+    await vi.waitFor(() => expect(toasts).toEqual([expect.stringContaining('Leave the app open')]));
   });
 });
 

@@ -213,9 +213,6 @@ export class Writing {
     if (news.kind === 'sent' && this.isGroupLike) {
       this.lastGroupText = news.unsent.text;
       if (!news.unsent.isHeld) this.cooldown.start(groupCooldownSeconds);
-    } else if (news.kind === 'settledElsewhere') {
-      // Where the other window was refused, the words are back in the draft.
-      this.showTheDraft();
     } else if (news.kind === 'refused') {
       // Before the error is set, which a change of the text takes away.
       this.showTheDraft();

@@ -24,9 +24,6 @@ function show(thread: ChatThread, news: OutboxNews): void {
       if (!thread.inputs.mayRead) sendingToasts.sent();
       void replaceEcho(thread, news.unsent);
       break;
-    case 'settledElsewhere':
-      void replaceEcho(thread, news.unsent);
-      break;
     case 'refused':
       dropEcho(thread, news.unsent);
       break;

@@ -29,6 +29,11 @@ export const sendingToasts = {
       dedupeKey: 'chat-waiting-for-a-line',
     }),
 
+  waitsInThisPageOnly: () =>
+    toasts.warning('No connection, and no room to store this. Leave the app open until it is sent.', {
+      dedupeKey: 'chat-waiting-for-a-line',
+    }),
+
   refusedAfterLeaving: ({ isPrepared }: { isPrepared: boolean }) =>
     toasts.error(
       isPrepared
