@@ -9,7 +9,7 @@ import { headlessChromium } from '../tools/chromium.ts';
 
 let folder: string;
 let server: PracticeServer;
-/** Its windows share what is stored. A private window would keep files in memory, in a way that is a lot slower. */
+/** What it stores outlasts its tabs. A private window would keep files in memory, in a way that is a lot slower. */
 let device: BrowserContext;
 
 beforeAll(async () => {
@@ -105,19 +105,15 @@ it.each([
   expect(await channelsIn(tab)).toEqual([{ name: 'Gate' }]);
 });
 
-it('takes the writes of two windows at once, and loses none when the one that holds the file closes', async () => {
-  const tabs = [await openTab(), await openTab()] as const;
-  const [first, second] = tabs;
+it('takes many writes at once, and loses none when the next window opens the file at the same moment', async () => {
+  const first = await openTab();
   await addChannel(first, 'Dock Four');
-  await Promise.all(tabs.map((tab) => tab.evaluate(() => window.databasePage.write('together', 40))));
-
-  const writing = second.evaluate(() => window.databasePage.write('alone', 200));
+  await first.evaluate(() => window.databasePage.write('together', 200));
+  const second = await openTab();
+  const texts = 'SELECT count(DISTINCT text) AS texts FROM quick_messages';
+  const counted = second.evaluate((sql) => window.databasePage.run(sql), texts);
   await first.close();
-  await writing;
-  const texts = 'SELECT count(DISTINCT text) AS texts, count(*) >= 280 AS all_there FROM quick_messages';
-  expect(await second.evaluate((sql) => window.databasePage.run(sql), texts)).toEqual([
-    { texts: 240, all_there: 1 },
-  ]);
+  expect(await counted).toEqual([{ texts: 200 }]);
 });
 
 it('waits until a closing window has let go of the file', async () => {
@@ -142,8 +138,7 @@ it('waits until a closing window has let go of the file', async () => {
 });
 
 it('is as it was before when its window closes in the middle of a write', async () => {
-  const [first, second] = [await openTab(), await openTab()];
-  await addChannel(first, 'Dock Four');
+  const first = await openTab();
   await first.evaluate(() => window.databasePage.write('old', 500));
   void first
     .evaluate(() =>
@@ -156,6 +151,7 @@ it('is as it was before when its window closes in the middle of a write', async 
     .catch(() => {});
   await new Promise((resolve) => setTimeout(resolve, 2000));
   await first.close();
+  const second = await openTab();
   const kept = "SELECT count(*) AS kept FROM quick_messages WHERE text LIKE 'old%'";
   expect(await second.evaluate((sql) => window.databasePage.run(sql), kept)).toEqual([{ kept: 500 }]);
 });

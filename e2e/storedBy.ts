@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { Page, Worker } from 'playwright-core';
 
 /** Everything that a page's origin keeps in the browser, as it lies there: by store and key, each value as a text. */
 export function storedBy(page: Page): Promise<Record<string, string>> {
@@ -36,21 +36,20 @@ export async function secretsKeptBy(page: Page): Promise<string[]> {
   return keys.filter((key) => key.startsWith('secure/') && !ofTheDevice.includes(key));
 }
 
-/** Every row of the enciphered database as a text, asked of the worker that holds it, as the app's windows do. */
-export function rowsKeptBy(page: Page): Promise<string[]> {
-  return page.evaluate(async () => {
-    const next = <T>(channel: BroadcastChannel) =>
-      new Promise<T>((resolve) => {
-        channel.onmessage = ({ data }) => data && resolve(data);
+/** Every row of the enciphered database as a text, asked of the worker that has it open. */
+export async function rowsKeptBy(page: Page): Promise<string[]> {
+  const isDatabase = (worker: Worker) => worker.url().includes('databaseWorker');
+  const worker =
+    page.workers().find(isDatabase) ?? (await page.waitForEvent('worker', { predicate: isDatabase }));
+  return worker.evaluate(async () => {
+    // It listens for questions from when the file is open.
+    while (!self.onmessage) await new Promise((resolve) => setTimeout(resolve, 20));
+    const ask = (sql: string) =>
+      new Promise<Record<string, unknown>[]>((resolve) => {
+        const { port1: answers, port2: port } = new MessageChannel();
+        answers.onmessage = ({ data }) => resolve(data.rows);
+        self.dispatchEvent(new MessageEvent('message', { data: { statements: [{ sql }], port } }));
       });
-    const hall = new BroadcastChannel('corvane_database');
-    hall.postMessage(null);
-    const holder = new BroadcastChannel(await next<string>(hall));
-    const answers = new BroadcastChannel(crypto.randomUUID());
-    const ask = async (sql: string) => {
-      holder.postMessage({ id: 1, answerTo: answers.name, statements: [{ sql }] });
-      return (await next<{ rows: Record<string, unknown>[] }>(answers)).rows;
-    };
     const found: string[] = [];
     for (const { name } of await ask("SELECT name FROM sqlite_master WHERE type = 'table'")) {
       found.push(...(await ask(`SELECT * FROM ${name}`)).map((row) => `${name}/${JSON.stringify(row)}`));

@@ -1,7 +1,7 @@
 import { browserBackends } from '../browserBackends.ts';
+import { DatabaseInAWorker } from './DatabaseInAWorker.ts';
 import type { LocalDatabase } from './LocalDatabase.ts';
 import { LocalDatabaseKeyStore } from './LocalDatabaseKeyStore.ts';
-import { SharedDatabase } from './SharedDatabase.ts';
 
 export class LocalDatabaseOpenException extends Error {
   override readonly name = 'LocalDatabaseOpenException';
@@ -16,7 +16,7 @@ export const DatabaseInitializer = {
     try {
       const { secure } = await browserBackends();
       const password = await LocalDatabaseKeyStore.readOrCreateDatabasePassword(secure);
-      return await SharedDatabase.open(password);
+      return await DatabaseInAWorker.open(password);
     } catch {
       throw new LocalDatabaseOpenException();
     }

@@ -7,9 +7,6 @@ export interface Statement {
 export type Row = Readonly<Record<string, unknown>>;
 
 export interface LocalDatabase {
-  /**
-   * One transaction: either everything takes effect or nothing. Gives the rows of the last statement. It must bear being
-   * run twice, for a window that closes may take the answer with it.
-   */
+  /** One transaction: either everything takes effect or nothing. Gives the rows of the last statement. */
   run(...statements: readonly Statement[]): Promise<readonly Row[]>;
 }

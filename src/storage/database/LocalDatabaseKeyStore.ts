@@ -1,18 +1,15 @@
 import type { SecureStore } from '../SharedPrefsStorageService.ts';
-import { withLock } from '../withLock.ts';
 
 const keyName = 'corvane_local_db_sqlcipher_key_v1';
 
 export const LocalDatabaseKeyStore = {
-  /** Two windows may start for the first time at once: the first one's key is everybody's. */
-  readOrCreateDatabasePassword: (secure: SecureStore): Promise<string> =>
-    withLock(keyName, async () => {
-      const stored = (await secure.read(keyName))?.trim() ?? '';
-      if (stored.length >= 32) return stored;
-      const password = newPassword();
-      await secure.write(keyName, password);
-      return password;
-    }),
+  async readOrCreateDatabasePassword(secure: SecureStore): Promise<string> {
+    const stored = (await secure.read(keyName))?.trim() ?? '';
+    if (stored.length >= 32) return stored;
+    const password = newPassword();
+    await secure.write(keyName, password);
+    return password;
+  },
 };
 
 /** 32 random bytes in base64url. */

@@ -2,7 +2,6 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { memoryBackends } from '../memoryBackends.fixture.ts';
 import { LocalDatabaseKeyStore } from './LocalDatabaseKeyStore.ts';
 import { LocalStore } from './LocalStore.ts';
-import { SharedDatabase } from './SharedDatabase.ts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -12,12 +11,12 @@ afterEach(() => {
 const keyName = 'corvane_local_db_sqlcipher_key_v1';
 const readKey = LocalDatabaseKeyStore.readOrCreateDatabasePassword;
 
-it('makes one key for all windows, and keeps a usable one', async () => {
+it('makes a key once, and keeps a usable one', async () => {
   const { secure } = memoryBackends();
   await secure.write(keyName, 'x'.repeat(31));
-  const [first, second] = await Promise.all([readKey(secure), readKey(secure)]);
-  expect(first).toMatch(/^[\w-]{43}=$/);
-  expect([second, await secure.read(keyName)]).toEqual([first, first]);
+  const made = await readKey(secure);
+  expect(made).toMatch(/^[\w-]{43}=$/);
+  expect(await readKey(secure)).toBe(made);
 
   await secure.write(keyName, ` ${'y'.repeat(32)} `);
   expect(await readKey(secure)).toBe('y'.repeat(32));
@@ -42,17 +41,4 @@ it('opens once, also when that fails, and says when something was slow', async (
   void store.timed('replacing the channel list', () => new Promise((resolve) => setTimeout(resolve, 1500)));
   await vi.runAllTimersAsync();
   expect(log).toHaveBeenCalledOnce();
-});
-
-it('does not wait for ever for a window that holds the file and says nothing', async () => {
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => {
-    letGo = resolve;
-  });
-  void navigator.locks.request('corvane_database', () => held);
-  vi.useFakeTimers();
-  const opened = expect(SharedDatabase.open('key')).rejects.toThrow('does not answer');
-  await vi.advanceTimersByTimeAsync(20_000);
-  await opened;
-  letGo();
 });

@@ -4,7 +4,7 @@ import type { LocalDatabase } from './LocalDatabase.ts';
 
 const slowFrom = 2000;
 
-/** The encrypted database of this device. Nothing of it is loaded before somebody asks for it. */
+/** The encrypted database of this device. Nothing of it is loaded before it is first asked for. */
 export class LocalStore {
   private readonly open: () => Promise<LocalDatabase>;
   private opening: Promise<LocalDatabase> | undefined;
@@ -20,7 +20,7 @@ export class LocalStore {
   }
 
   warmUp(): void {
-    // Whoever needs the database hears of a failure; here nobody does.
+    // What needs the database later hears of a failure.
     this.database.catch(() => {});
   }
 

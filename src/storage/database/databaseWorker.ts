@@ -1,41 +1,37 @@
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import type { Row, Statement } from './LocalDatabase.ts';
 import { openDatabaseFile } from './openDatabaseFile.ts';
-import { type Answer, meetingPlace, type Question } from './questions.ts';
 import { type Connection, runStatements } from './sqlite.ts';
 
-// The window hands over the password; it lies nowhere else.
+export interface Question {
+  readonly statements: readonly Statement[];
+  /** For the answer. */
+  readonly port: MessagePort;
+}
+
+export type Answer = { readonly rows: readonly Row[] } | { readonly error: string };
+
+// The page hands over the password; it lies nowhere else. It is told whether the file is open.
 addEventListener(
   'message',
-  async ({ data }: MessageEvent<string>) => {
+  async ({ data: password }: MessageEvent<string>) => {
     try {
-      answerTheWindows(await openDatabaseFile(data));
+      const connection = await openDatabaseFile(password);
+      self.onmessage = ({ data: { statements, port } }: MessageEvent<Question>) =>
+        port.postMessage(answer(connection, statements));
+      postMessage(true);
     } catch (error) {
       traceOnDevice('CorvaneStore', `not opened: ${String(error)}`);
-      postMessage('failed');
+      postMessage(false);
     }
   },
   { once: true },
 );
 
-function answerTheWindows(connection: Connection): void {
-  const address = `${meetingPlace}/${crypto.randomUUID()}`;
-  new BroadcastChannel(address).onmessage = ({ data }: MessageEvent<Question>) => {
-    const asker = new BroadcastChannel(data.answerTo);
-    asker.postMessage(answer(connection, data));
-    asker.close();
-  };
-
-  const hall = new BroadcastChannel(meetingPlace);
-  hall.onmessage = ({ data }) => {
-    if (data === null) hall.postMessage(address);
-  };
-  hall.postMessage(address);
-}
-
-function answer(connection: Connection, { id, statements }: Question): Answer {
+function answer(connection: Connection, statements: readonly Statement[]): Answer {
   try {
-    return { id, rows: runStatements(connection, statements) };
+    return { rows: runStatements(connection, statements) };
   } catch (error) {
-    return { id, error: String(error) };
+    return { error: String(error) };
   }
 }

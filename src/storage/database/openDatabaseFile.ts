@@ -1,7 +1,7 @@
 import loadSqlite, { type Sqlite3Static } from '@evolu/sqlite-wasm';
 import wasmFile from '@evolu/sqlite-wasm/sqlite3.wasm?url';
-import { fileKey } from './fileKey.ts';
 import { type Connection, prepare } from './sqlite.ts';
+import { unlock } from './unlock.ts';
 
 declare global {
   interface FileSystemFileHandle {
@@ -13,7 +13,7 @@ declare global {
 const folderName = 'corvane_database';
 const filesAreFreeWithin = 10_000;
 
-/** Only one worker at a time may do this. Where the browser keeps no files for us, all is forgotten with the worker. */
+/** Only one worker at a time can do this. Where the browser keeps no files for us, all is forgotten with the worker. */
 export async function openDatabaseFile(password: string): Promise<Connection> {
   // It warns of a kind of storage that we don't use.
   Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => {} } });
@@ -35,18 +35,14 @@ async function openFolder(): Promise<FileSystemDirectoryHandle | null> {
 }
 
 async function openIn(folder: FileSystemDirectoryHandle, sqlite: Sqlite3Static, password: string) {
-  await untilNobodyHoldsAFile(folder, performance.now() + filesAreFreeWithin);
+  await untilTheFilesAreFree(folder, performance.now() + filesAreFreeWithin);
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: folderName, directory: folderName });
   const files = pool.getFileNames();
   await pool.reserveMinimumCapacity(files.length + 4);
 
   let newest = 1;
   while (files.includes(fileName(newest + 1))) newest++;
-  async function open(number: number) {
-    const name = fileName(number);
-    const file = files.includes(name) ? await pool.exportFile(name) : new Uint8Array();
-    return openFile(sqlite, name, await fileKey(password, file));
-  }
+  const open = (number: number) => openFile(sqlite, fileName(number), password);
   // A file that can't be read any more stays where it is, and the next one is the newest from now on.
   const connection = (await open(newest)) ?? (await open(newest + 1));
   if (!connection) throw new Error('Not even a new database can be read.');
@@ -55,34 +51,36 @@ async function openIn(folder: FileSystemDirectoryHandle, sqlite: Sqlite3Static, 
 
 const fileName = (number: number) => `/app_database${number > 1 ? `_${number}` : ''}.db`;
 
-/** The window before us may still be closing. The pool would take that for a failure, and delete everything. */
-async function untilNobodyHoldsAFile(folder: FileSystemDirectoryHandle, giveUpAt: number): Promise<void> {
+/** A page that has just closed may still hold them. The pool would take that for a failure, and delete everything. */
+async function untilTheFilesAreFree(folder: FileSystemDirectoryHandle, giveUpAt: number): Promise<void> {
   for await (const entry of folder.values()) {
-    if (entry.kind === 'directory') await untilNobodyHoldsAFile(entry, giveUpAt);
-    else await untilNobodyHolds(entry, giveUpAt);
+    if (entry.kind === 'directory') await untilTheFilesAreFree(entry, giveUpAt);
+    else await untilFree(entry, giveUpAt);
   }
 }
 
-async function untilNobodyHolds(file: FileSystemFileHandle, giveUpAt: number): Promise<void> {
+async function untilFree(file: FileSystemFileHandle, giveUpAt: number): Promise<void> {
   try {
     (await file.createSyncAccessHandle?.())?.close();
   } catch (error) {
     if (performance.now() > giveUpAt) throw error;
     await new Promise((resolve) => setTimeout(resolve, 50));
-    await untilNobodyHolds(file, giveUpAt);
+    await untilFree(file, giveUpAt);
   }
 }
 
 /** Null when the key doesn't fit or the file is damaged. */
-function openFile({ oo1, capi, wasm }: Sqlite3Static, filename: string, secret: string): Connection | null {
+async function openFile(
+  sqlite: Sqlite3Static,
+  filename: string,
+  password: string,
+): Promise<Connection | null> {
+  const { oo1, capi } = sqlite;
   const connection = new oo1.DB({ filename, flags: 'c', vfs: `multipleciphers-${folderName}` });
   try {
-    connection.exec("PRAGMA cipher = 'sqlcipher'; PRAGMA legacy = 4");
-    const key = [connection.pointer, secret, secret.length];
-    // Not as SQL: messages about errors quote that.
-    connection.checkRc(wasm.xCallWrapped('sqlite3_key', 'i32', ['i32', 'string', 'i32'], key));
+    await unlock(connection, sqlite, password);
     // After a crash in the middle of a write, these files are only put right from a write-ahead log. Then a power cut
-    // costs the last writes at most, and nobody waits for the disk at every one.
+    // costs the last writes at most, and no write waits for the disk.
     connection.exec(
       'PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL',
     );
