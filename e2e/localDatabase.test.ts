@@ -139,6 +139,7 @@ it('waits until a closing window has let go of the file', async () => {
 
 it('is as it was before when its window closes in the middle of a write', async () => {
   const first = await openTab();
+  await addChannel(first, 'Dock Four');
   await first.evaluate(() => window.databasePage.write('old', 500));
   void first
     .evaluate(() =>

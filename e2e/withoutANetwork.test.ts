@@ -44,6 +44,7 @@ it('opens with the channels as they were last seen, and with the settings that t
     '/',
     '/deviceTheme.js',
     '/icon.svg',
+    '/living',
   ]);
 });
 
