@@ -75,7 +75,7 @@ export class ChannelAnnouncements {
     const outcome = outcomeOf(status, data);
     // The inviter hears "joined" from the invitation watch, and need not hear it again when the colleague appears.
     if (isOwn && status === 'accepted') this.isNews(`here:${inviteeId}`);
-    // A window that nobody looks at leaves it to one that somebody does.
+    // A toast would be gone before the person is back.
     if (id < 1 || isOwn || !outcome || appLifecycle.value !== 'resumed') return;
     if (outcome.saidAs && inviteeId > 0 && !this.isNews(`${outcome.saidAs}:${inviteeId}`)) return;
     if (!InviteOutcomeSaid.firstTime(id, status, this.store)) return;

@@ -5,7 +5,7 @@ import type { PlainKey } from '../../storage/StoredKey.ts';
 
 const mostKept = 100;
 
-/** What became of an invitation is said once, by whichever window or watch learns of it first. */
+/** What became of an invitation is said once, whether the watch or the live line learns of it first. */
 export const InviteOutcomeSaid = {
   firstTime(invitationId: number, status: string, store = prefs()): boolean {
     if (invitationId < 1) return true;

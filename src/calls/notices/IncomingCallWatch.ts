@@ -39,7 +39,10 @@ interface Ring {
   wasDeclined?: boolean;
 }
 
-/** Asks whether somebody calls, and tells the person: by the call's page while the app is on screen, else by a notification. */
+/**
+ * Asks whether somebody calls, and tells the person: by the call's page while the app is on screen, else by a
+ * notification.
+ */
 export class IncomingCallWatch {
   static readonly of = perVisit((visit) => new IncomingCallWatch(visit));
 

@@ -50,7 +50,7 @@ export class RingtoneController {
     if (!this.ring || this.ring.callId === callId.trim()) this.stop(why);
   }
 
-  /** In this window or in another one. `key` is the switch's. */
+  /** `key` is the switch's. */
   soundWasTurnedOff(key: PlainKey): void {
     if (key === 'sounds' || key === 'sound_incoming_call') this.stop('soundWasTurnedOff');
     if (key === 'sound_call_ringback') AudioPlayerHelper.stopCallRingback();

@@ -2,7 +2,7 @@ import { readInt, readJson, readObject } from '../../host/readers.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CallState } from '../records/CallState.ts';
 
-// A ring is written down so that every window and every run of the app can see it.
+// A ring is written down so that the phone's unseen page and the next run of the app can see it.
 const ringKey = 'call_ringing_now';
 const callIdKey = 'call_watch_last_ring';
 const freshFor = 60_000;

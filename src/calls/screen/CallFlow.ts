@@ -211,7 +211,7 @@ export class CallFlow {
     // An older reply that was overtaken.
     if (CallState.isRinging(call) && CallState.isAnswered(this.call)) return;
     if (CallState.isAnswered(call) && this.incoming && !this.wasAnsweredHere) {
-      // In another window or on another device. No microphone opens where nobody has answered.
+      // On another device. No microphone opens where nobody has answered.
       if (!call.participants.some(({ isSelf, state }) => isSelf && state === 'ringing')) this.finish();
       return;
     }

@@ -22,7 +22,7 @@ export type NotificationButton = {
 
 /** A browser has title, body, two buttons and the time-out, and keeps an ongoing one on screen. */
 export type LocalNotification = {
-  /** A later one with the same id takes its place, whichever window or run of the app shows it. */
+  /** A later one with the same id takes its place, whichever page or run of the app shows it. */
   readonly id: number;
   readonly channel: NotificationChannel;
   readonly title: string;

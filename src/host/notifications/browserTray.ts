@@ -101,7 +101,7 @@ async function takeKeptPress(): Promise<NotificationPress | null> {
   try {
     const cache = await caches.open(pressCache);
     const kept = readObject(await (await cache.match('/press'))?.json());
-    // Of several windows, the one whose deletion counts has it.
+    // Of two calls at once, the one whose deletion counts has it.
     if (!kept || !(await cache.delete('/press'))) return null;
     return Date.now() - (readInt(kept.at) ?? 0) <= pressIsKeptFor ? readNotificationPress(kept) : null;
   } catch {
