@@ -144,11 +144,12 @@ export class SharedPrefsStorageService {
     return this.plain.changedElsewhere as Observable<PlainKey>;
   }
 
-  tellOtherWindows(word: object): void {
+  /** The app and the phone's unseen page, when one must know of the other at once. Nothing of it is stored. */
+  tellOthers(word: object): void {
     this.plain.tellOthers(word);
   }
 
-  get toldByOtherWindows(): Observable<unknown> {
+  get toldByOthers(): Observable<unknown> {
     return this.plain.toldByOthers;
   }
 

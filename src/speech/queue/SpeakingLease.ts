@@ -62,11 +62,11 @@ export class SpeakingLease {
   }
 
   private heard(word: 'whoSpeaks' | 'theApp'): Observable<unknown> {
-    return this.store.toldByOtherWindows.pipe(filter((told) => readObject(told)?.speech === word));
+    return this.store.toldByOthers.pipe(filter((told) => readObject(told)?.speech === word));
   }
 
   private tell(word: 'whoSpeaks' | 'theApp'): void {
-    this.store.tellOtherWindows({ speech: word });
+    this.store.tellOthers({ speech: word });
   }
 
   private write(): Promise<void> {
