@@ -15,6 +15,7 @@ import type { Organisation } from './organisation/records.ts';
 import { Refusal } from './Refusal.ts';
 import { readForms } from './readForms.ts';
 import { subjects } from './subjects.ts';
+import type { Hardships } from './voice/Hardships.ts';
 import { VoiceService } from './voice/VoiceService.ts';
 import { VoiceWorker } from './voice/VoiceWorker.ts';
 
@@ -29,6 +30,8 @@ export interface PracticeServerOptions {
   organisation?: Organisation;
   /** Without it the voice service says that it is out of order. */
   voice?: boolean;
+  /** The voice service makes it hard for the app: in every way, or in those that are named. */
+  hard?: boolean | Hardships;
 }
 
 export interface SeenRequest {
@@ -73,14 +76,14 @@ export class PracticeServer {
 
   private constructor(
     identity: PracticeIdentity,
-    { name = 'corvane.localhost', organisation, voice = true }: PracticeServerOptions,
+    { name = 'corvane.localhost', organisation, ...options }: PracticeServerOptions,
   ) {
     this.name = name;
     this.identity = identity;
     this.organisation = organisation ?? practiceOrganisation(name);
     this.agent = new Agent({ ca: identity.certificate.cert, host: '127.0.0.1', servername: name });
     this.app = fastify({ https: identity.certificate });
-    this.signaling = new VoiceService(this, this.app.server, this.disturbances, voice);
+    this.signaling = new VoiceService(this, this.app.server, this.disturbances, options);
   }
 
   /** Known once the server listens: a route asks for it when it answers, not when it is set up. */

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { LiveEventName } from '../../src/account/contract/LiveEvent.ts';
+import type { Hardships } from './Hardships.ts';
 
 /** What an account is told wherever it is connected. */
 export interface News {
@@ -10,15 +11,22 @@ export interface News {
 
 /**
  * Counts each account's events, also those that nobody was connected to hear: so the app knows what it missed. A
- * server that starts again counts on above what it told before.
+ * server that starts again counts on above what it told before, unless it is a hard one.
  */
 export class LiveLine {
-  private readonly begin = Date.now();
   private readonly counts = new Map<number, number>();
+  private readonly begin: number;
+  private readonly countsAlerts: boolean;
+
+  constructor({ newsCountFromOne = false }: Hardships) {
+    this.begin = newsCountFromOne ? 0 : Date.now();
+    this.countsAlerts = newsCountFromOne;
+  }
 
   number(personId: number, { name, channelId, data }: News) {
-    // Alerts go by their wake ids. The app doesn't count them, and would take each for a missed event.
-    const sequence = (this.counts.get(personId) ?? this.begin) + (name === 'live:alert' ? 0 : 1);
+    // Alerts go by their wake ids.
+    const isCounted = this.countsAlerts || name !== 'live:alert';
+    const sequence = (this.counts.get(personId) ?? this.begin) + (isCounted ? 1 : 0);
     this.counts.set(personId, sequence);
     return {
       event_id: randomUUID(),

@@ -1,5 +1,6 @@
 import type { DefaultEventsMap, Socket } from 'socket.io';
 import type { Person } from '../organisation/records.ts';
+import type { Hardships } from './Hardships.ts';
 import type { Place } from './places.ts';
 import type { Admission } from './records.ts';
 import type { VoiceRouter } from './VoiceRouter.ts';
@@ -37,6 +38,7 @@ export interface MemberMedia {
 export interface Room {
   /** The channel's id. */
   readonly id: string;
+  readonly hard: Hardships;
   /** Opened for the first one who comes, and again if the sound should ever be lost. */
   router: Promise<VoiceRouter> | null;
   /** By socket id, in the order in which they came. */
@@ -71,6 +73,12 @@ export function tell(room: Room, event: string, payload: object, except?: Member
   for (const member of room.members.values()) {
     if (member !== except) member.socket.emit(event, payload);
   }
+}
+
+/** Tells somebody what became of their floor. */
+export function tellOfFloor(room: Room, { socket }: Member, event: string, payload: object): void {
+  if (room.hard.floorIsToldToAll) tell(room, event, payload);
+  else socket.emit(event, payload);
 }
 
 /** How events name somebody. */

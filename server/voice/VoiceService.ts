@@ -5,8 +5,9 @@ import { readObject, readText } from '../../src/host/readers.ts';
 import { hashOf } from '../account/secrets.ts';
 import { type Disturbances, heldBack } from '../Disturbances.ts';
 import type { Organisation, Person } from '../organisation/records.ts';
-import type { PracticeServer } from '../PracticeServer.ts';
+import type { PracticeServer, PracticeServerOptions } from '../PracticeServer.ts';
 import { endTalk, floorAnswers, priorityOf } from './floor.ts';
+import { type Hardships, hardshipsIn } from './Hardships.ts';
 import { LiveLine, type News } from './LiveLine.ts';
 import { mediaAnswers, stopListening } from './media.ts';
 import { messageAnswers } from './messages.ts';
@@ -34,6 +35,18 @@ const answers = new Map(
   }),
 );
 
+const wordsForNoLongerGood = [
+  'invalid_rtc_admission',
+  'rtc_token_replayed',
+  'rtc_token_expired',
+  'rtc_admission_expired',
+  'expired_rtc_admission',
+  'rtc_token_invalid',
+  'rtc_admission_required',
+  'rtc_token_missing',
+  'policy_revision_stale',
+];
+
 /** Lets people onto their channels, keeps order there, and tells every account its news. */
 export class VoiceService {
   readonly rooms = new Map<string, Room>();
@@ -43,16 +56,25 @@ export class VoiceService {
   iceServers: { urls: string[]; username?: string; credential?: string }[] = [];
   /** In milliseconds. The app lets go of the button somewhat earlier. */
   longestTalk = 130_000;
+  readonly hard: Hardships;
 
   private readonly server: PracticeServer;
   private readonly disturbances: Disturbances;
   private readonly sockets: Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, { member: Member }>;
-  private readonly liveLine = new LiveLine();
+  private readonly liveLine: LiveLine;
   private readonly watch: NodeJS.Timeout;
   private standings: Standings;
+  private refusals = 0;
 
-  constructor(server: PracticeServer, http: HttpsServer, disturbances: Disturbances, inService: boolean) {
+  constructor(
+    server: PracticeServer,
+    http: HttpsServer,
+    disturbances: Disturbances,
+    { voice: inService = true, hard = false }: Pick<PracticeServerOptions, 'voice' | 'hard'>,
+  ) {
     this.server = server;
+    this.hard = hardshipsIn(hard);
+    this.liveLine = new LiveLine(this.hard);
     this.disturbances = disturbances;
     this.standings = standingsOf(server.organisation);
     this.watch = setInterval(() => this.tellWhatChanged(), 200).unref();
@@ -132,6 +154,7 @@ export class VoiceService {
   roomFor(id: string): Room {
     const room = this.rooms.get(id) ?? {
       id,
+      hard: this.hard,
       router: null,
       members: new Map(),
       talk: null,
@@ -186,6 +209,8 @@ export class VoiceService {
     const person = people.find(({ id }) => id === admission?.personId);
     if (!admission || !person) return 'invalid_rtc_admission';
     if (admission.expiresAt.getTime() <= Date.now()) return 'expired_rtc_admission';
+    if (this.hard.admissionsOpenOnce && admission.isUsed) return this.noLongerGood();
+    admission.isUsed = true;
     socket.data.member = {
       socket,
       person,
@@ -202,6 +227,12 @@ export class VoiceService {
       whispersTo: null,
     };
     return whyRevoked(this.organisation, admission);
+  }
+
+  /** Services have many words for it. */
+  private noLongerGood(): string {
+    this.refusals += 1;
+    return wordsForNoLongerGood.at(this.refusals % wordsForNoLongerGood.length) ?? '';
   }
 
   private async deal(member: Member, event: string, sent: unknown[]): Promise<void> {

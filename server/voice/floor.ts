@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readText } from '../../src/host/readers.ts';
 import type { Person } from '../organisation/records.ts';
-import { type Member, nameOf, type Room, type Talk, tell } from './Room.ts';
+import { type Member, nameOf, type Room, type Talk, tell, tellOfFloor } from './Room.ts';
 import { type Answers, refusal } from './requests.ts';
 import type { VoiceService } from './VoiceService.ts';
 import { endWhisper } from './whispers.ts';
@@ -67,17 +67,19 @@ export function giveFloor(service: VoiceService, room: Room, member: Member, req
     const because = whatOutranks(priority, theirs);
     socket.emit('user-pushed-ptt-button', { ...floorState(room, talk), because });
   }
+  if (room.hard.floorIsToldToAll) tell(room, 'ptt-floor-granted', floorState(room, talk));
   return talk;
 }
 
 function tellWhoLostIt(room: Room, earlier: Talk, talk: Talk): void {
-  const { socket, person } = earlier.member;
+  const { member } = earlier;
   if (talk.priority === emergency) {
-    socket.emit('ptt-floor-busy', { ...floorState(room, talk), reason_code: 'sos_priority_active' });
-  } else if (person === talk.member.person) {
+    const busy = { ...floorState(room, talk), reason_code: 'sos_priority_active' };
+    tellOfFloor(room, member, 'ptt-floor-busy', busy);
+  } else if (member.person === talk.member.person) {
     // They go on speaking on another device of their own.
-    socket.emit('ptt-floor-released', floorState(room, earlier));
-  } else socket.emit('ptt-floor-taken', floorState(room, talk));
+    tellOfFloor(room, member, 'ptt-floor-released', floorState(room, earlier));
+  } else tellOfFloor(room, member, 'ptt-floor-taken', floorState(room, talk));
 }
 
 /** The speaker knows that they let go; any other end they hear by an event of its own. */
@@ -86,7 +88,8 @@ export function endTalk(room: Room, event?: 'ptt-floor-released' | 'ptt-floor-de
   if (!talk) return;
   clearTimeout(talk.limit);
   room.talk = null;
-  if (event) talk.member.socket.emit(event, { ...floorState(room, talk), reason_code: why });
+  const how = event ?? (room.hard.floorIsToldToAll ? 'ptt-floor-released' : undefined);
+  if (how) tellOfFloor(room, talk.member, how, { ...floorState(room, talk), reason_code: why });
   tell(room, 'user-released-ptt-button', floorState(room, talk), talk.member);
 }
 
@@ -97,7 +100,7 @@ export const floorState = (room: Room, { member, priority, generation }: Talk) =
 });
 
 const priorityIn = (room: Room, { person, priority }: Member): number =>
-  room.alerts.has(person.id) ? emergency : priority;
+  room.alerts.has(person.id) && !room.hard.sosHasNoFloor ? emergency : priority;
 
 function busyBecauseOf({ member, priority }: Talk, asking: Member) {
   const busy = { status: 'busy', socket_id: member.socket.id, speaker_name: member.name };

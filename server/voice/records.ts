@@ -13,4 +13,6 @@ export interface Admission {
   fingerprintHash: string;
   channelId: string;
   expiresAt: Date;
+  /** A connection was made with it. */
+  isUsed?: boolean;
 }

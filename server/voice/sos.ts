@@ -22,9 +22,12 @@ export const sosAnswers: Answers = {
     if (!room.alerts.has(person.id)) wakeThoseAway(service, room, member);
     keepAlert(room, person.id, alert);
     endWhisper(member, 'sos');
-    const talk = giveFloor(service, room, member, requestId);
-    // They have the floor without a press of the button.
-    socket.emit('ptt-floor-granted', { ...floorState(room, talk), request_id: requestId });
+    if (room.hard.sosHasNoFloor) endTalk(room, 'ptt-floor-released', 'sos_priority_active');
+    else {
+      const talk = giveFloor(service, room, member, requestId);
+      // They have the floor without a press of the button.
+      socket.emit('ptt-floor-granted', { ...floorState(room, talk), request_id: requestId });
+    }
     tell(room, 'ptt-start-sos', alertState(room, alert));
     return { status: 'granted', request_id: requestId };
   },
@@ -41,6 +44,7 @@ export const sosAnswers: Answers = {
 
 /** Whoever comes hears of the alerts that are running. Their own follows them to their new connection. */
 export function tellAlerts(room: Room, { socket, person, name }: Member): void {
+  if (room.hard.alertsAreToldOnce) return;
   const own = room.alerts.get(person.id);
   if (own && !room.members.has(own.socketId)) {
     const alert = { ...own, name, socketId: socket.id };
@@ -74,7 +78,8 @@ function wakeThoseAway(service: VoiceService, room: Room, { person, name }: Memb
 function keepAlert(room: Room, personId: number, alert: Alert): void {
   const earlier = room.alerts.get(personId);
   room.alerts.set(personId, alert);
-  if (earlier && earlier.socketId !== alert.socketId) tell(room, 'ptt-end-sos', alertState(room, earlier));
+  if (!earlier || earlier.socketId === alert.socketId || room.hard.alertsAreToldOnce) return;
+  tell(room, 'ptt-end-sos', alertState(room, earlier));
 }
 
 const alertState = ({ id }: Room, { socketId, name, requestId, place }: Alert) => ({
