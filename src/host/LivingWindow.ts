@@ -65,7 +65,6 @@ export class LivingWindow {
 
   /** Until the living window closes, or the person takes the app from it. */
   private async wait(): Promise<void> {
-    this.where.next({ elsewhere: null });
     const looking = timer(0, answersWithin).subscribe(async () => {
       const answer = await this.ask('whatRunsThere');
       if (this.where.value !== 'here') this.where.next({ elsewhere: runsIn(answer) });
