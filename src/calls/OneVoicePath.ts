@@ -56,6 +56,7 @@ export class OneVoicePath {
     AppNotifications.instance.show(t('oneVoice.left', { channel: left.name }), {
       icon: ChannelIcon,
       dedupeKey: 'left-channel-for-call',
+      whenLocked: true,
     });
     return left;
   }
@@ -69,6 +70,7 @@ export class OneVoicePath {
       icon: ChannelIcon,
       dedupeKey: 'offer-channel-back',
       duration: 8000,
+      waitsForThem: true,
       actionLabel: t('oneVoice.rejoin'),
       onAction: () => offerChannelBack.next(left.id),
     });

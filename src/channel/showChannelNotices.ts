@@ -12,11 +12,11 @@ export function showChannelNotices(
     if (quality === 'lowConnectivity') {
       // Else the screen says so already.
       if (link.value !== 'reconnecting') {
-        AppNotifications.instance.warning(text, { dedupeKey: 'connection-quality' });
+        AppNotifications.instance.warning(text, { dedupeKey: 'connection-quality', whenLocked: true });
       }
     } else if (quality === 'online' && link.value === 'onTheChannel') {
       // On the way to a channel, the screen that leads there tells what went wrong.
-      AppNotifications.instance.warning(text);
+      AppNotifications.instance.warning(text, { whenLocked: true });
     }
   });
 }

@@ -1,6 +1,7 @@
 import { type Subscription, skip } from 'rxjs';
 import MessageIcon from '~icons/material-symbols/chat-rounded';
 import type { MessageBloc } from '../channel/bloc/MessageBloc.ts';
+import { notice } from '../messages/alerts/phrasings.ts';
 import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
 
 /** What somebody writes to the channel from now on is shown once, in passing. */
@@ -8,7 +9,8 @@ export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty
   return messages.state.pipe(skip(1)).subscribe((state) => {
     if (state.kind !== 'SocketMessagesUpdated') return;
     const { name, message } = state.newest;
-    ToastUtils.showCustomPositionedToast([name, message].filter(Boolean).join(': '), MessageIcon);
+    const words = [name, message].filter(Boolean).join(': ');
+    ToastUtils.showCustomPositionedToast(words, MessageIcon, notice('wake.message'));
     messages.empty();
   });
 }

@@ -4,12 +4,19 @@ import Forum from '~icons/material-symbols/forum-rounded';
 import FrontHand from '~icons/material-symbols/front-hand-rounded';
 import SystemUpdate from '~icons/material-symbols/system-update-rounded';
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { notice } from '../../messages/alerts/phrasings.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 const icons = { message: Forum, broadcast: Campaign, update: SystemUpdate, channel: FrontHand };
+const onlyThatItCame = {
+  message: 'wake.message',
+  broadcast: 'wake.notice',
+  update: 'wake.update',
+  channel: 'wake.channel',
+} as const;
 
 export const cardKeyOf = (wakeId: string) => `alert:${wakeId}`;
 
@@ -24,6 +31,7 @@ export function showCardOf(alert: AppAlert): void {
     toasts.show(text, {
       type: kind === 'broadcast' ? 'warning' : 'info',
       icon: icons[kind],
+      whenLocked: notice(onlyThatItCame[kind]),
       priority: 'high',
       dedupeKey,
       actionLabel: 'Open',
@@ -32,7 +40,9 @@ export function showCardOf(alert: AppAlert): void {
   }
 }
 
-export function playCueOf({ kind }: AppAlert): void {
+export function playCueOf({ kind, emergencyAlert }: AppAlert): void {
+  // It has a tone of its own.
+  if (emergencyAlert) return;
   if (kind === 'emergency') void AudioPlayerHelper.playAlert();
   if (kind === 'message') void AudioPlayerHelper.playPrivateMessage();
   if (kind === 'broadcast') void AudioPlayerHelper.playChannelMessage();

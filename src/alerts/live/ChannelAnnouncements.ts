@@ -11,7 +11,6 @@ import { InviteOutcomeSaid } from '../../calls/invites/InviteOutcomeSaid.ts';
 import type { HandStatusMessage } from '../../channel/records/HandStatusMessage.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
-import { appLifecycle } from '../../host/appLifecycle.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -75,8 +74,7 @@ export class ChannelAnnouncements {
     const outcome = outcomeOf(status, data);
     // The inviter hears "joined" from the invitation watch, and need not hear it again when the colleague appears.
     if (isOwn && status === 'accepted') this.isNews(`here:${inviteeId}`);
-    // A toast would be gone before the person is back.
-    if (id < 1 || isOwn || !outcome || appLifecycle.value !== 'resumed') return;
+    if (id < 1 || isOwn || !outcome) return;
     if (outcome.saidAs && inviteeId > 0 && !this.isNews(`${outcome.saidAs}:${inviteeId}`)) return;
     if (!InviteOutcomeSaid.firstTime(id, status, this.store)) return;
     toasts.info(outcome.text, { icon: outcome.icon, dedupeKey: `channel-invite-${id}-${status}` });

@@ -1,4 +1,4 @@
-import type { ChatScope } from '../../messages/ChatScope.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
 import { cardInWords } from '../../messages/cardInWords.ts';
 import { isOnlyAWordForASystem } from '../../messages/whoSentIt.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
@@ -7,21 +7,22 @@ const longestPreview = 60;
 
 /** Somebody else's message, as far as its announcement tells of it. */
 export interface NewMessage {
-  readonly scope: ChatScope;
+  readonly conversation: ConversationId;
   readonly messageId: number;
   /** Empty where none is to be shown. */
   readonly preview: string;
   readonly senderName: string;
   readonly fromSystem: boolean;
   readonly systemName: string | null;
-  /** The colleague of a private conversation. */
-  readonly recipientId?: number;
   readonly channelName?: string;
 }
 
 /** The toast for one chat message. */
 export interface ChatNotice {
-  readonly text: string;
+  /** That a message came, and from whom. */
+  readonly what: string;
+  /** The beginning of the message. */
+  readonly preview: string;
   /** One for each conversation. */
   readonly dedupeKey: string;
   /** Where "Open" leads. */
@@ -30,17 +31,17 @@ export interface ChatNotice {
 
 export const ChatNotice = {
   forMessage(message: NewMessage): ChatNotice {
-    const { scope, fromSystem, recipientId, channelName, messageId: at } = message;
+    const { conversation, fromSystem, channelName, messageId: at } = message;
+    const { scope } = conversation;
+    const colleague = scope === 'private' && conversation.peer !== 'system' ? conversation.peer : null;
     const systemName = fromSystem && !isOnlyAWordForASystem(message.systemName) ? message.systemName : null;
     const goesByItsSystem = systemName !== null && isOnlyAWordForASystem(message.senderName);
     const name = (goesByItsSystem ? systemName : message.senderName).trim() || 'Someone';
-    const what = sentence(fromSystem && !systemName ? null : name, placeOf(message));
-    const peer = fromSystem
-      ? { system: true, name: systemName ?? name }
-      : { person: recipientId ?? null, name };
+    const peer = fromSystem ? { system: true, name: systemName ?? name } : { person: colleague, name };
     return {
-      text: `${what} ${shortened(cardInWords(message.preview) ?? message.preview)}`.trim(),
-      dedupeKey: `chat:${scope}:${(!fromSystem && recipientId) || channelName || ''}`,
+      what: sentence(fromSystem && !systemName ? null : name, placeOf(message)),
+      preview: shortened(cardInWords(message.preview) ?? message.preview),
+      dedupeKey: `chat:${scope}:${colleague ?? channelName ?? ''}`,
       route:
         scope === 'private'
           ? NoticeRoute.to('privateChat', { ...peer, at })
@@ -54,14 +55,14 @@ function sentence(sender: string | null, place: string | null): string {
   return place ? `${sender} sent a message in ${place}.` : `${sender} sent you a message.`;
 }
 
-function placeOf({ scope, channelName }: NewMessage): string | null {
+function placeOf({ conversation, channelName }: NewMessage): string | null {
   return {
     channel: channelName || 'the channel chat',
     private: null,
     team: 'your team chat',
     branch: 'the branch chat',
     group: 'a group chat',
-  }[scope];
+  }[conversation.scope];
 }
 
 function shortened(text: string): string {

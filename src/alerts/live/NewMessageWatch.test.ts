@@ -7,8 +7,7 @@ import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
-import { chatScopeOnScreen } from '../../navigation/chatOnScreen.ts';
+import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { getIt } from '../../services.ts';
 import { TtsService } from '../../speech/TtsService.ts';
@@ -25,10 +24,7 @@ async function start() {
   const toasts = vi.spyOn(AppNotifications.instance, 'show');
   const reading = vi.spyOn(TtsService.prototype, 'speakChatMessage').mockResolvedValue(null);
   getIt.lazySingleton(TtsService, () => new TtsService(app.store));
-  onTestFinished(() => {
-    chatScopeOnScreen.next(null);
-    ThePhoneIsLocked.instance.locked.next(false);
-  });
+  onTestFinished(() => conversationOnScreen.next(null));
   return {
     ...app,
     read: () => reading.mock.calls.map(([{ text }]) => text),
@@ -37,6 +33,7 @@ async function start() {
       await watch.look();
       return toasts.mock.calls.map(([text]) => text);
     },
+    whenLocked: () => toasts.mock.lastCall?.[1]?.whenLocked,
     open() {
       toasts.mock.lastCall?.[1]?.onAction?.();
       return NoticeRoute.pending.value;
@@ -67,7 +64,7 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
 
   await new SaidOnce(store).remember('team', writes(server, 'amara', 'team', 'Notified').id);
   expect(await look()).toEqual([]);
-  chatScopeOnScreen.next('team');
+  conversationOnScreen.next({ scope: 'team' });
   writes(server, 'amara', 'team', 'On screen');
   expect(await look()).toEqual([]);
   expect(read()).toMatchObject(['One', expect.stringMatching(/^Two/), 'Notified', 'On screen']);
@@ -75,7 +72,7 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
 });
 
 it('begins anew on each channel, and shows no words over a locked phone', async () => {
-  const { server, store, look } = await start();
+  const { server, store, look, whenLocked } = await start();
   const join = (id: string, name: string) =>
     Promise.all([store.setStringValue('room_name', id), store.setStringValue('active_channel_name', name)]);
   await join('11', 'All stations');
@@ -83,9 +80,9 @@ it('begins anew on each channel, and shows no words over a locked phone', async 
   writes(server, 'priya', { channel: '12' }, 'Before he came');
   await join('12', 'Valley team');
   expect(await look()).toEqual([]);
-  ThePhoneIsLocked.instance.locked.next(true);
   writes(server, 'priya', { channel: '12' }, 'The gate code');
-  expect(await look()).toEqual(['Priya Nair sent a message in Valley team.']);
+  expect(await look()).toEqual(['Priya Nair sent a message in Valley team. The gate code']);
+  expect(whenLocked()).toBe('Priya Nair sent a message in Valley team.');
 });
 
 it('tells of unread private and automatic messages, and leads to them', async () => {

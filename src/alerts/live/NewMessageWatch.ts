@@ -77,20 +77,20 @@ export class NewMessageWatch {
     const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
     sayWhatJustArrived(conversation, fresh);
     const latest = fresh.findLast(({ kind }) => !isACall(kind));
-    if (latest && this.said.claim(scope, latest.id)) this.announce(scope, latest);
+    if (latest && this.said.claim(scope, latest.id)) this.announce(conversation, latest);
   }
 
-  private announce(scope: ChatScope, message: ChatMessage): void {
+  private announce(conversation: ConversationId, message: ChatMessage): void {
     const { hasImage, attachment } = message;
     const channelName = this.store.getStringValue('active_channel_name')?.trim() ?? '';
     announceMessage({
-      scope,
+      conversation,
       messageId: message.id,
       preview: hasImage || (attachment && attachment.kind !== 'image') ? '' : message.body,
       senderName: message.sender,
       fromSystem: message.origin === 'system',
       systemName: message.systemName,
-      ...(scope === 'channel' && { channelName }),
+      ...(conversation.scope === 'channel' && { channelName }),
     });
   }
 
@@ -109,17 +109,15 @@ export class NewMessageWatch {
   }
 
   private announceTheLastOf(row: PrivateConversation): void {
-    const recipientId = fromSystem(row) ? 0 : row.userId;
-    if (!this.said.claim('private', row.lastMessageId, recipientId)) return;
+    if (!this.said.claim('private', row.lastMessageId, fromSystem(row) ? 0 : row.userId)) return;
     sayTheLastMessageOf(row);
     announceMessage({
-      scope: 'private',
+      conversation: { scope: 'private', peer: peerOf(row) },
       messageId: row.lastMessageId,
       preview: row.lastMessageHasImage ? '' : row.lastMessage,
       senderName: row.displayName,
       fromSystem: fromSystem(row),
       systemName: row.lastMessageSystemName,
-      recipientId,
     });
   }
 

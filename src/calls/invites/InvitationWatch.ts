@@ -2,7 +2,6 @@ import { filter, merge, type Observable, Subject, skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
-import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -69,7 +68,7 @@ export class InvitationWatch {
         this.isNextLookDue = false;
         if (!this.visit.isOver) await this.takeUpPresses();
         if (!this.visit.isOver) await this.showWhatCame();
-        if (!this.visit.isOver && canReadAToast()) await this.sayOutcomes();
+        if (!this.visit.isOver && isOnScreen()) await this.sayOutcomes();
       }),
     );
     return this.looking;
@@ -131,10 +130,12 @@ export class InvitationWatch {
       const line = ChannelInvite.outcomeLine(invite);
       if (!line || !InviteOutcomeSaid.firstTime(invitationId, status, this.store)) continue;
       const type = status === 'accepted' ? 'success' : 'info';
-      AppNotifications.instance[type](line, { dedupeKey: `invite-outcome-${invitationId}` });
+      AppNotifications.instance[type](line, {
+        dedupeKey: `invite-outcome-${invitationId}`,
+        waitsForThem: true,
+      });
     }
   }
 }
 
 const isOnScreen = () => appLifecycle.value === 'resumed';
-const canReadAToast = () => isOnScreen() && !ThePhoneIsLocked.instance.locked.value;

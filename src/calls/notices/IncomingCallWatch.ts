@@ -159,7 +159,7 @@ export class IncomingCallWatch {
     const call = known ?? (await this.calls.state(callId));
     queueMicrotask(handOver.done);
     if (this.visit.isOver) return;
-    if (!call) return AppNotifications.instance.warning(t('call.notAnswered'));
+    if (!call) return AppNotifications.instance.warning(t('call.notAnswered'), { whenLocked: true });
     if (!CallState.isRinging(call) || call.outgoing) return;
     const ring = this.hold(call);
     const flow = ring && this.showThePage(ring);

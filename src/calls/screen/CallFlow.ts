@@ -179,7 +179,10 @@ export class CallFlow {
       return;
     }
     if (!answered) {
-      AppNotifications.instance.warning(t('call.notAnswered'), { dedupeKey: 'answer-did-not-land' });
+      AppNotifications.instance.warning(t('call.notAnswered'), {
+        dedupeKey: 'answer-did-not-land',
+        whenLocked: true,
+      });
     }
     this.finish();
   }

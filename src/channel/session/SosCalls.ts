@@ -196,7 +196,7 @@ export class SosCalls extends SessionPart {
       if (!this.doubted.has(socketId) || mayGoOn) continue;
       this.alertEnded({ room, name, socket_id: socketId });
       const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
-      AppNotifications.instance.show(words, { type: 'warning', duration: 20_000 });
+      AppNotifications.instance.show(words, { type: 'warning', duration: 20_000, whenLocked: true });
     }
     this.lookAtTheDoubtedSoon();
   }

@@ -56,9 +56,8 @@ it.each([
   service.tell(event, payload);
   expect(isHeard()).toBe(false);
   expect(floor()).toMatchObject(expected);
-  const words =
-    event === 'ptt-floor-taken' ? [['Ada took over the channel. They rank higher than you.']] : [];
-  expect(warning.mock.calls).toEqual(words);
+  const words = event === 'ptt-floor-taken' ? ['Ada took over the channel. They rank higher than you.'] : [];
+  expect(warning.mock.calls.map(([said]) => said)).toEqual(words);
 });
 
 it('opens no microphone because of an event', async () => {

@@ -49,7 +49,7 @@ export class FloorEvents extends SessionPart {
   floorTaken(payload: unknown): void {
     this.floorIs('released', payload);
     this.session.microphone.stopRecord();
-    AppNotifications.instance.warning(floorTakenWords(payload));
+    AppNotifications.instance.warning(floorTakenWords(payload), { whenLocked: true });
   }
 
   /** This person's rank is another one. */

@@ -65,7 +65,12 @@ function areTheySure(where: string): Promise<boolean> {
 async function send(visit: AccountVisit, conversation: ConversationId): Promise<SentCall | null> {
   // What was said of an earlier try must not be taken for the outcome of this one.
   for (const key of ['help-not-sent', 'help-asked', 'help-lacks', 'help-voice']) toasts.takeBack(key);
-  toasts.show('Sending your call for help…', { icon: SosIcon, dedupeKey: 'help-sending', duration: 60_000 });
+  toasts.show('Sending your call for help…', {
+    icon: SosIcon,
+    dedupeKey: 'help-sending',
+    duration: 60_000,
+    whenLocked: true,
+  });
   const position = await whereTheyAre();
   const displayName = MyAccount.instance.standing.value.displayName;
   const result = await new CustomerChatService(visit).callForHelp(conversation, { displayName, position });
@@ -74,6 +79,7 @@ async function send(visit: AccountVisit, conversation: ConversationId): Promise<
   toasts.warning('That could not be sent. Try again, or call on a channel.', {
     icon: ErrorIcon,
     dedupeKey: 'help-not-sent',
+    whenLocked: true,
   });
   return null;
 }
@@ -87,7 +93,8 @@ async function addTheirVoice(visit: AccountVisit, call: SentCall, isStillThere: 
         outlastsTheAccount: true,
       });
   });
-  const sayItWent = () => toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked' });
+  const sayItWent = () =>
+    toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked', whenLocked: true });
   const waiting = setTimeout(sayItWent, microphoneOpensWithin);
   const began = await minute.begin(call.messageId);
   clearTimeout(waiting);

@@ -7,11 +7,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { answered, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
-import {
-  channelChatOnScreen,
-  chatScopeOnScreen,
-  privatePeerOnScreen,
-} from '../../navigation/chatOnScreen.ts';
+import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { BackStops } from '../../ui/layout/BackStops.ts';
@@ -56,7 +52,6 @@ async function chatPages() {
 }
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
-const onScreen = () => [chatScopeOnScreen.value, privatePeerOnScreen.value, channelChatOnScreen.value];
 const withdraw = (right: string) => act(() => AppPermissions.store(prefs(), { [right]: false }));
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 
@@ -77,27 +72,28 @@ function menuEntries() {
 
 it('tells which conversation is in front, wherever its page stands', async () => {
   const { show, privately, together } = await chatPages();
-  await join('11');
+  const live = { scope: 'channel', channelId: '11' } as const;
+  const group = { scope: 'group', groupId: 4 } as const;
   const stack = (over: ReactNode) => (
     <>
-      <IsInFront value={!over}>{together({ scope: 'channel', channelId: '11' }, true)}</IsInFront>
+      <IsInFront value={!over}>{together(live, true)}</IsInFront>
       {over}
     </>
   );
   for (const [over, told] of [
-    [null, ['channel', null, true]],
-    [privately(2), ['private', 2, false]],
-    [privately('system'), ['private', 0, false]],
-    [together({ scope: 'channel', channelId: '12' }), ['channel', null, false]],
-    [null, ['channel', null, true]],
-    ['A page without a conversation', [null, null, false]],
+    [null, live],
+    [privately(2), { scope: 'private', peer: 2 }],
+    [privately('system'), { scope: 'private', peer: 'system' }],
+    [together(group), group],
+    [null, live],
+    ['A page without a conversation', null],
   ] as const) {
     await show(stack(over));
-    expect(onScreen()).toEqual(told);
+    expect(conversationOnScreen.value).toEqual(told);
   }
   await show(privately(2));
   await show(null);
-  expect(onScreen()).toEqual([null, null, false]);
+  expect(conversationOnScreen.value).toBe(null);
 });
 
 it("takes a channel's page along to the next channel, and closes it on none", async () => {

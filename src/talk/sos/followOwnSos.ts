@@ -19,7 +19,7 @@ export function followOwnSos(): Subscription {
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
     getIt.get(SocketRepository).sosSubmission.subscribe(({ status, message }) => {
-      if (status === 'acknowledged') AppNotifications.instance.success(message);
+      if (status === 'acknowledged') AppNotifications.instance.success(message, { whenLocked: true });
     }),
   );
   return following;

@@ -20,7 +20,7 @@ export async function openSOS(): Promise<void> {
   if (TuningState.isJoined({ link: channelLink.value }) && activeChannel(prefs())) {
     const refusal = whyNot(prefs());
     if (refusal === null) return Pages.goTo('/sos');
-    AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused' });
+    AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused', whenLocked: true });
   }
   await askForHelp({ scope: 'branch' });
 }

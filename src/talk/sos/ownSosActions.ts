@@ -24,7 +24,7 @@ export function endOwnSos(): void {
   const channel = getIt.get(SocketBloc);
   // The others keep the alert until the connection is back.
   if (channel.channelLink.value === 'reconnecting' && channel.ownSos.value.kind === 'unconfirmed') {
-    AppNotifications.instance.warning(t('sos.endedWithoutConnection'));
+    AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
   }
   SosFromTheHeadset.instance.endedOnTheScreen();
   channel.userSosEnd();

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppNotifications, visibleFor } from './AppNotifications.ts';
 
 let toasts: AppNotifications;
@@ -159,6 +160,20 @@ it('drops blank messages, and everything while nobody draws it', () => {
   expect(withoutHost.showing.value).toEqual([]);
   toasts.error('  ');
   expect(seen()).toEqual([]);
+});
+
+it('waits while nobody can see it, and drops what is old news by then', () => {
+  toasts.info('Saved');
+  appLifecycle.next('hidden');
+  onTestFinished(() => appLifecycle.next('resumed'));
+  toasts.info('Rejoin?', { waitsForThem: true });
+  critical('Fire');
+  vi.advanceTimersByTime(20_000);
+  toasts.info('Sent');
+  expect(seen()).toEqual([]);
+  vi.advanceTimersByTime(20_000);
+  appLifecycle.next('resumed');
+  expect(seen()).toEqual(['Fire', 'Rejoin?', 'Sent']);
 });
 
 it('forgets everything when the account changes', () => {

@@ -1,6 +1,8 @@
 import type { ComponentType, SVGProps } from 'react';
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, merge, skip } from 'rxjs';
 import { Counter } from '../../Counter.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 
 export type AppToastType = 'info' | 'success' | 'warning' | 'error';
 export type AppToastPriority = 'normal' | 'high' | 'critical';
@@ -13,8 +15,12 @@ export interface ToastOptions {
   /** Toasts with the same key tell of the same event and share one card. */
   dedupeKey?: string | undefined;
   priority?: AppToastPriority | undefined;
+  /** What anybody may read on a locked phone: true for the same words. Without it, the toast waits until they unlock. */
+  whenLocked?: string | true | undefined;
   /** How long the card stays, in milliseconds, before its priority lengthens that. */
   duration?: number | undefined;
+  /** It is still news when the person comes back, however late that is. */
+  waitsForThem?: boolean | undefined;
   /** For what a change of account itself brings about: its card is not cleared away with the others. */
   outlastsTheAccount?: boolean | undefined;
   actionLabel?: string | undefined;
@@ -26,11 +32,14 @@ export interface ToastData {
   readonly key: string;
   readonly message: string;
   readonly title: string | undefined;
+  /** None for what waits until the phone is unlocked. */
+  readonly whenLocked: string | undefined;
   readonly type: AppToastType;
   readonly priority: AppToastPriority;
   readonly icon: AppToastIcon | undefined;
   readonly duration: number;
   readonly createdAt: number;
+  readonly waitsForThem: boolean;
   readonly outlastsTheAccount: boolean;
   readonly action: { readonly label: string; readonly run: () => void } | undefined;
   /** How often the event has happened. Each time, the card on screen stays for its whole time again. */
@@ -43,6 +52,10 @@ const staleAfter = 30_000;
 const quietFor = 6000;
 const manyQuietKeys = 64;
 const rank = { normal: 0, high: 1, critical: 2 } as const;
+const { locked: isLocked } = ThePhoneIsLocked.instance;
+
+const canBeSeen = ({ whenLocked }: ToastData) =>
+  appLifecycle.value === 'resumed' && (!isLocked.value || whenLocked !== undefined);
 
 /**
  * Tells the person what came of something, in short cards over every page. Few at a time, the important
@@ -87,40 +100,42 @@ export class AppNotifications {
       key,
       message: text,
       title: options.title?.trim() || undefined,
+      whenLocked: options.whenLocked === true ? text : options.whenLocked,
       type,
       priority,
       icon: options.icon,
       duration,
       createdAt: now,
+      waitsForThem: options.waitsForThem ?? priority === 'critical',
       outlastsTheAccount: options.outlastsTheAccount ?? false,
       action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
       repeatCount: new Counter(unseen + 1),
     });
   }
 
-  info(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon'> = {}): void {
+  info(message: string, options: Omit<ToastOptions, 'type'> = {}): void {
     this.show(message, { ...options, type: 'info' });
   }
 
-  success(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon'> = {}): void {
+  success(message: string, options: Omit<ToastOptions, 'type'> = {}): void {
     this.show(message, { ...options, type: 'success' });
   }
 
-  warning(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon' | 'title'> = {}): void {
+  warning(message: string, options: Omit<ToastOptions, 'type'> = {}): void {
     this.show(message, { ...options, type: 'warning' });
   }
 
-  error(message: string, options: Pick<ToastOptions, 'dedupeKey' | 'icon'> = {}): void {
+  error(message: string, options: Omit<ToastOptions, 'type'> = {}): void {
     this.show(message, { ...options, type: 'error' });
   }
 
-  /** For what nobody may miss: never displaced, never dropped, never kept quiet. */
+  /** For what nobody may miss: never displaced, never dropped, never kept quiet, and read on a locked phone too. */
   critical(
     message: string,
     dedupeKey: string,
     options: Pick<ToastOptions, 'icon' | 'outlastsTheAccount'> = {},
   ): void {
-    this.show(message, { ...options, dedupeKey, type: 'error', priority: 'critical' });
+    this.show(message, { whenLocked: true, ...options, dedupeKey, type: 'error', priority: 'critical' });
   }
 
   /** The event is over: should it happen again, that is news. */
@@ -139,7 +154,7 @@ export class AppNotifications {
   }
 
   clear(): void {
-    this.waiting = [];
+    this.waiting = this.waiting.filter((toast) => toast.outlastsTheAccount);
     this.quietUntil.clear();
     this.suppressed.clear();
     this.showing.next(this.showing.value.filter((toast) => toast.outlastsTheAccount));
@@ -157,18 +172,29 @@ export class AppNotifications {
   /** Toasts raised while no host draws them are dropped. Returns how the host takes its leave. */
   hostIsPresent(): () => void {
     this.hosts++;
-    return () => void this.hosts--;
+    const seeing = merge(appLifecycle.pipe(skip(1)), isLocked.pipe(skip(1))).subscribe(() => this.sortAnew());
+    return () => {
+      this.hosts--;
+      seeing.unsubscribe();
+    };
+  }
+
+  /** What can't be seen any more waits, and stays for its whole time once it can. */
+  private sortAnew(): void {
+    const showing = this.showing.value;
+    this.waiting = [...showing.filter((toast) => !canBeSeen(toast)), ...this.waiting];
+    this.promoteFromQueue(showing.filter(canBeSeen));
   }
 
   private admit(toast: ToastData): void {
     const showing = this.showing.value;
-    if (showing.length < mostShowing) {
-      this.showing.next([...showing, toast]);
-      return;
+    if (!canBeSeen(toast)) this.enqueue(toast);
+    else if (showing.length < mostShowing) this.showing.next([...showing, toast]);
+    else {
+      const displaced = lowest(showing.filter((other) => rank[other.priority] < rank[toast.priority]));
+      this.enqueue(displaced ?? toast);
+      if (displaced) this.showing.next([...showing.filter((other) => other !== displaced), toast]);
     }
-    const displaced = lowest(showing.filter((other) => rank[other.priority] < rank[toast.priority]));
-    this.enqueue(displaced ?? toast);
-    if (displaced) this.showing.next([...showing.filter((other) => other !== displaced), toast]);
   }
 
   private enqueue(toast: ToastData): void {
@@ -181,10 +207,9 @@ export class AppNotifications {
   /** What waits never has the key of a card on screen: a repeat is counted there and makes no new toast. */
   private promoteFromQueue(showing: readonly ToastData[]): void {
     const oldest = Date.now() - staleAfter;
-    const fresh = this.waiting.filter(
-      ({ priority, createdAt }) => priority === 'critical' || createdAt >= oldest,
-    );
+    const fresh = this.waiting.filter((toast) => toast.waitsForThem || toast.createdAt >= oldest);
     const next = fresh
+      .filter(canBeSeen)
       .toSorted((a, b) => rank[b.priority] - rank[a.priority])
       .slice(0, mostShowing - showing.length);
     this.waiting = fresh.filter((toast) => !next.includes(toast));

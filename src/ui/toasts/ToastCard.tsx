@@ -4,6 +4,7 @@ import Close from '~icons/material-symbols/close-rounded';
 import ErrorIcon from '~icons/material-symbols/error-rounded';
 import Info from '~icons/material-symbols/info-rounded';
 import Warning from '~icons/material-symbols/warning-outline-rounded';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { Button } from '../controls/Button.tsx';
 import { IconButton } from '../controls/IconButton.tsx';
 import { readableAccent } from '../theme/colourRules.ts';
@@ -23,7 +24,11 @@ const looks = {
 const leavingTakes = 260;
 
 export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => void }) {
-  const { title, message, action, priority } = toast;
+  const isLocked = useValue(ThePhoneIsLocked.instance.locked);
+  // What its button opens waits until somebody unlocks.
+  const { title, message, action }: Partial<ToastData> = isLocked
+    ? { message: toast.whenLocked ?? '' }
+    : toast;
   const times = useValue(toast.repeatCount);
   const [leaving, setLeaving] = useState(false);
   const { accent, ...look } = looks[toast.type];
@@ -54,7 +59,7 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
           <div
             className={styles.words}
             role="status"
-            aria-live={priority === 'critical' ? 'assertive' : 'polite'}
+            aria-live={toast.priority === 'critical' ? 'assertive' : 'polite'}
             aria-label={title ? `${title}. ${message}` : message}
           >
             {title && <p className={styles.title}>{title}</p>}

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { AppNotifications } from './AppNotifications.ts';
 import { ToastHost } from './ToastHost.tsx';
 
@@ -42,4 +43,21 @@ it('runs the action once and goes', () => {
   pass(260);
   expect(onAction).toHaveBeenCalledOnce();
   expect(toasts.showing.value).toEqual([]);
+});
+
+it('shows on a locked phone only the words for it, and the rest with its button after unlocking', () => {
+  const { locked } = ThePhoneIsLocked.instance;
+  onTestFinished(() => locked.next(false));
+  const words = () => screen.queryAllByRole('status').map(({ textContent }) => textContent);
+  act(() => toasts.info('Copied'));
+  act(() => locked.next(true));
+  act(() => {
+    toasts.show('Jonas: 4711', { whenLocked: 'A message came', actionLabel: 'Open', onAction() {} });
+    toasts.info('Offline', { whenLocked: true });
+  });
+  expect(words()).toEqual(['A message came', 'Offline']);
+  expect(screen.queryByRole('button', { name: 'Open' })).toBeNull();
+  act(() => locked.next(false));
+  expect(words()).toEqual(['Jonas: 4711', 'Offline', 'Copied']);
+  expect(screen.getByRole('button', { name: 'Open' })).toBeTruthy();
 });

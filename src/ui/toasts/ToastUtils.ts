@@ -6,8 +6,8 @@ const worked = /updated|sent|saved|thanks|success|copied|restored/;
 
 export const ToastUtils = {
   /** For texts that come from elsewhere: what kind of news they are is guessed from their words. */
-  showCustomPositionedToast(message: string, icon: AppToastIcon): void {
-    AppNotifications.instance.show(message, { icon, type: inferType(message) });
+  showCustomPositionedToast(message: string, icon: AppToastIcon, whenLocked?: string): void {
+    AppNotifications.instance.show(message, { icon, type: inferType(message), whenLocked });
   },
 };
 
