@@ -26,6 +26,7 @@ import { LiveStateService } from './live/LiveStateService.ts';
 import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
 import { registerChannelServices } from './registerChannelServices.ts';
 import { SocketRepository } from './SocketRepository.ts';
+import { sayWhenOffline } from './sayWhenOffline.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
 import { SosCountdownStore } from './sos/SosCountdownStore.ts';
@@ -72,6 +73,7 @@ export const channel: SubjectStart = {
       running.add(() => NetworkChangeWatch.instance.stop());
       NetworkChangeWatch.instance.start(comeToAnotherNetwork);
     },
+    offlineNotice: ({ running }) => running.add(sayWhenOffline()),
     channelNotices: ({ running }) =>
       running.add(showChannelNotices(getIt.get(SocketRepository), getIt.get(SocketBloc).channelLink)),
   },
