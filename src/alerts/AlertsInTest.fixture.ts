@@ -27,6 +27,7 @@ export async function alertsInTest() {
   const shade = new Map<number, LocalNotification>();
   /** The title of each showing, also of one that replaced another. */
   const posted: string[] = [];
+  const notifications = { areAllowed: true };
   vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
   vi.spyOn(LocalNotifications, 'makeChannel').mockResolvedValue(true);
   vi.spyOn(LocalNotifications, 'deleteChannel').mockResolvedValue();
@@ -35,6 +36,7 @@ export async function alertsInTest() {
     [...shade.values()].map(({ id, channel, payload = '' }) => ({ id, channelId: channel.id, payload })),
   );
   vi.spyOn(LocalNotifications, 'show').mockImplementation(async (notification) => {
+    if (!notifications.areAllowed) return false;
     shade.set(notification.id, notification);
     return posted.push(notification.title) > 0;
   });
@@ -43,5 +45,5 @@ export async function alertsInTest() {
     vi.restoreAllMocks();
     await server.stop();
   });
-  return { server, store, switchTo, shade, posted };
+  return { server, store, switchTo, notifications, shade, posted };
 }

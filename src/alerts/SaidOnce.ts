@@ -1,4 +1,5 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -35,6 +36,15 @@ export class SaidOnce {
     });
   }
 
+  /** The message that an alert tells of. */
+  async mark(alert: AppAlert): Promise<void> {
+    if (alert.scope) await this.remember(alert.scope, alert.messageId, peerOf(alert));
+  }
+
+  isMarked(alert: AppAlert): boolean {
+    return alert.scope !== null && this.already(alert.scope, alert.messageId, peerOf(alert));
+  }
+
   private already(scope: ChatScope, messageId: number, peer: number): boolean {
     if (messageId < 1) return false;
     if (isSystemThread(scope, peer)) return this.systemMessages.includes(String(messageId));
@@ -53,6 +63,8 @@ export class SaidOnce {
     return CustomerAccountScope.scopedKey(key, CustomerAccountScope.databaseScopeId(this.store));
   }
 }
+
+const peerOf = ({ scope, actorUserId }: AppAlert) => (scope === 'private' ? (actorUserId ?? 0) : 0);
 
 /** Several systems write there, and their messages come in any order: each is marked by itself. */
 const isSystemThread = (scope: ChatScope, peer: number) => scope === 'private' && peer < 1;

@@ -1,14 +1,16 @@
 import { Subject } from 'rxjs';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { wakes } from '../../../server/wake/verbs.fixture.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import { appVersion } from '../../host/appVersion.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { chatScopeOnScreen } from '../../navigation/chatOnScreen.ts';
+import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { AlertCentre } from './AlertCentre.ts';
 import { alertOfSosOnTheChannel } from './alertOfSosOnTheChannel.ts';
 
@@ -59,14 +61,38 @@ it('gives each kind of alert its ways, by whether somebody looks', async () => {
     expect([await raise(true, alert), await raise(false, alert)], JSON.stringify(alert)).toEqual(ways);
   }
 
-  chatScopeOnScreen.next('group');
-  expect(await raise(true, { ...message, scope: 'group' })).toBe('');
+  conversationOnScreen.next({ scope: 'group', groupId: 1 });
+  onTestFinished(() => conversationOnScreen.next(null));
+  const inGroup = (groupId: number) => raise(true, { ...message, scope: 'group', groupId });
+  expect([await inGroup(1), await inGroup(2)]).toEqual(['', 'card cue']);
   await store.setBoolValue('sound_sos_alert', false);
   expect(await raise(false, { kind: 'emergency' })).not.toContain('notification');
 
   centre.setOnScreen(true);
   vi.setSystemTime(Date.now() + 25_000);
   expect(centre.somebodyIsLooking).toBe(false);
+});
+
+it('tells later what nobody could be told of, and an emergency alert also after a restart', async () => {
+  const { centre, outcome, notifications, server, store } = await start();
+  const client = new WakeServiceClient(store);
+  const catchUp = (by = centre) => client.catchUp((alert) => by.raise(alert)).then(outcome);
+  await catchUp();
+  centre.setOnScreen(false);
+  notifications.areAllowed = false;
+  const notice = { kind: 'broadcast', title: 'Drill', body: 'At six' } as const;
+  const { id } = wakes(server, 'jonas', notice);
+  await centre.raiseUnlessAnswered({ ...notice, wake_id: id });
+  wakes(server, 'jonas', notice);
+  wakes(server, 'jonas', { ...notice, data: { emergency_alert: { id: 3, status: 'active' } } });
+  expect(await outcome()).toBe('speech');
+  // An emergency alert has its card at once, which waits until somebody looks.
+  expect(await catchUp()).toBe('card speech speech speech');
+
+  centre.setOnScreen(true);
+  const restarted = new AlertCentre();
+  restarted.setOnScreen(true);
+  expect([await catchUp(), await catchUp(restarted)]).toEqual(['card card cue cue', '']);
 });
 
 it("acts once on a wake id, and again on the same number of another account's", async () => {

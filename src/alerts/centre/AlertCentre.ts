@@ -1,9 +1,8 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { chatScopeOnScreen } from '../../navigation/chatOnScreen.ts';
-import { type JsonObject, parseInteger } from '../../network/contractReaders.ts';
-import { quietly } from '../../network/quietly.ts';
+import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { WhichBuildIsThis } from '../../reporting/updates/WhichBuildIsThis.ts';
@@ -39,33 +38,28 @@ export class AlertCentre {
   /** For an event of the live line, which a push or a catch-up may have brought first. */
   async raiseUnlessAnswered(event: JsonObject): Promise<void> {
     const alert = AppAlert.tryParse(event);
-    if (alert && (await new AnsweredOnce(prefs()).claim(wakeIdOf(event)))) this.raise(alert);
+    const answered = new AnsweredOnce(prefs());
+    const id = wakeIdOf(event);
+    if (alert && (await answered.claim(id)) && !(await this.raise(alert))) await answered.giveBack(id);
   }
 
-  raise(alert: AppAlert): void {
-    if (alert.kind === 'update' && !isAnUpdateOfThisApp(alert)) return;
-    if (!this.isFirstTime(alert.wakeId.trim())) return;
-    if (alert.emergencyAlert) void soundTheAlarm(alert);
-    else if (alert.kind !== 'call') this.announce(alert);
+  /** False where nobody could be told: the alert is to come again. */
+  async raise(alert: AppAlert): Promise<boolean> {
+    const wakeId = alert.wakeId.trim();
+    if (alert.kind === 'update' && !isAnUpdateOfThisApp(alert)) return true;
+    if (!this.isFirstTime(wakeId)) return true;
+    const isLooking = this.somebodyIsLooking;
+    if (alert.kind === 'emergency' || alert.emergencyAlert) return tellOfAnEmergency(alert, isLooking);
+    // It rings by itself.
+    if (alert.kind === 'call') return true;
+    const isTold = isLooking ? tellSomebodyLooking(alert) : await tellSomebodyAway(alert);
+    if (!isTold) this.forgetRaised(wakeId);
+    return isTold;
   }
 
   /** Should it come again, it is news. */
   forgetRaised(wakeId: string): void {
     this.recentWakeIds.delete(ofThisAccount(wakeId));
-  }
-
-  private announce(alert: AppAlert): void {
-    const isLooking = this.somebodyIsLooking;
-    const isEmergency = alert.kind === 'emergency';
-    if (isEmergency || (isLooking && !isToldByOthers(alert))) {
-      playCueOf(alert);
-      showCardOf(alert);
-    }
-    if (isEmergency || !isLooking) {
-      noteAsSaid(alert, alert.scope === 'private' ? (alert.actorUserId ?? 0) : 0);
-      void quietly(() => notify(alert));
-    } else if (alert.kind !== 'message' || (alert.actorUserId ?? 0) >= 1) return;
-    void readOutWhenClosed(alert, prefs());
   }
 
   private isFirstTime(wakeId: string): boolean {
@@ -74,7 +68,6 @@ export class AlertCentre {
     if (recentWakeIds.has(ofThisAccount(wakeId))) return false;
     recentWakeIds.add(ofThisAccount(wakeId));
     for (const old of [...recentWakeIds].slice(0, -mostRecent)) recentWakeIds.delete(old);
-    void new AnsweredOnce(prefs()).remember([parseInteger(wakeId) ?? 0]);
     return true;
   }
 }
@@ -84,36 +77,55 @@ const ofThisAccount = (wakeId: string) => `${wakeId}::${CustomerAccountScope.dat
 const isAnUpdateOfThisApp = ({ platform, version }: AppAlert) =>
   WhoseUpdate.worthSaying(platform) && !WhichBuildIsThis.alreadyHere(version);
 
-/** On screen an invitation has its own page, and a message its own announcement, unless it is a group's. */
-function isToldByOthers({ kind, scope, isInvite }: AppAlert): boolean {
-  return isInvite || (kind === 'message' && (scope !== 'group' || chatScopeOnScreen.value === 'group'));
-}
-
-async function soundTheAlarm(alert: AppAlert): Promise<void> {
-  const answered = new AnsweredOnce(prefs());
+/** By every way there is. Its card waits for somebody who is away. */
+async function tellOfAnEmergency(alert: AppAlert, isLooking: boolean): Promise<boolean> {
+  playCueOf(alert);
   showCardOf(alert);
-  noteAsSaid(alert, 0);
-  // Where no notification could sound, the tone is still to come before the words.
-  if (await notify(alert).catch(() => false))
+  if (isLooking) void new SaidOnce(prefs()).mark(alert);
+  return (await tellSomebodyAway(alert)) || isLooking;
+}
+
+function tellSomebodyLooking(alert: AppAlert): true {
+  if (!isToldByOthers(alert)) {
+    playCueOf(alert);
+    showCardOf(alert);
+  }
+  if (alert.kind === 'message' && (alert.actorUserId ?? 0) < 1) void readOutWhenClosed(alert, prefs());
+  return true;
+}
+
+/** On screen an invitation has its own page, and a message its own announcement, unless it is a group's. */
+function isToldByOthers({ kind, scope, groupId, isInvite }: AppAlert): boolean {
+  if (kind !== 'message') return isInvite;
+  return scope !== 'group' || isOnScreen({ scope, groupId: groupId ?? 0 });
+}
+
+/** By a notification and, as the settings are, aloud. */
+async function tellSomebodyAway(alert: AppAlert): Promise<boolean> {
+  const answered = new AnsweredOnce(prefs());
+  const isShown = await notify(alert).catch(() => false);
+  if (!answered.isInForce) return true;
+  if (isShown) {
+    void new SaidOnce(prefs()).mark(alert);
+    // Where no notification could sound, the tone is still to come before the words.
     await EmergencyAlertTone.afterTheNotice(prefs(), alert.emergencyAlert);
-  if (answered.isInForce) await readOutWhenClosed(alert, prefs());
+  }
+  void readOutWhenClosed(alert, prefs());
+  return isShown;
 }
 
-function noteAsSaid({ scope, messageId }: AppAlert, who: number): void {
-  if (scope) void quietly(() => new SaidOnce(prefs()).remember(scope, messageId, who));
-}
-
-/** Whether a notification shows. */
+/** False where no notification shows. */
 async function notify(alert: AppAlert): Promise<boolean> {
-  const { kind, isInvite, invitationId, channelId, title, body } = alert;
+  const { kind, isInvite, channelId, title, body } = alert;
   if (kind === 'call' || (kind === 'emergency' && !prefs().getBoolValue('sound_sos_alert', true)))
     return false;
   if (!isInvite) return SystemNotices.instance.show(alert);
-  if (!invitationId || invitationId < 1) return (await settleTheInvitationNotice(prefs())).invite !== null;
-  return ChannelInviteNotifications.instance.showAsked({
-    invitationId,
-    channelId: channelId ?? '',
-    title,
-    body,
-  });
+  const invitationId = alert.invitationId ?? 0;
+  if (invitationId < 1) await settleTheInvitationNotice(prefs());
+  else {
+    const asked = { invitationId, channelId: channelId ?? '', title, body };
+    await ChannelInviteNotifications.instance.showAsked(asked);
+  }
+  // For as long as it stands, its page opens when they are back.
+  return true;
 }

@@ -13,7 +13,7 @@ import type { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
 import { readOutWhenClosed } from './readOutWhenClosed.ts';
 
-/** `unsettled` is fetched again next time. */
+/** `unsettled`, where nobody could be told, is fetched again next time. */
 type Outcome = 'handled' | 'passedOver' | 'unsettled';
 
 const trace = (text: string) => traceOnDevice('CorvaneMissed', text);
@@ -45,7 +45,7 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
   }
 
   await answered.remember(handled);
-  await answered.moveTo(Math.min(Math.max(...events.map(wakeIdOf)), ...unsettled.map((id) => id - 1)));
+  await answered.moveTo(Math.max(...events.map(wakeIdOf)), unsettled);
   await Promise.all([answered.isInForce && client.markSeen(handled), ...reading]);
   return handled;
 }
@@ -66,19 +66,21 @@ async function announce(
   if (!alert || alert.kind === 'call') return 'passedOver';
   if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert.platform)) return 'handled';
 
-  const peer = alert.scope === 'private' ? (alert.actorUserId ?? 0) : 0;
-  const isSaid = alert.scope !== null && !new SaidOnce(store).claim(alert.scope, alert.messageId, peer);
+  const said = new SaidOnce(store);
   // The mark also covers all that came before the message that was said: no alarm is kept silent on its word.
-  if (isSaid && alert.kind !== 'emergency' && !alert.emergencyAlert) {
+  if (said.isMarked(alert) && alert.kind !== 'emergency' && !alert.emergencyAlert) {
     trace(`#${id} was already said by the app`);
     return 'handled';
   }
-  // Where no notification shows, none has sounded, and the speech brings its own tone.
-  if (await SystemNotices.instance.show(alert))
+  const isShown = await SystemNotices.instance.show(alert);
+  if (isShown) {
+    void said.mark(alert);
     await EmergencyAlertTone.afterTheNotice(store, alert.emergencyAlert);
+  }
+  // Where none has sounded, the speech brings its own tone.
   readOut(alert);
-  trace(`showed #${id}, a ${event.kind ?? '?'}`);
-  return 'handled';
+  trace(`${isShown ? 'showed' : 'could not show'} #${id}, a ${event.kind ?? '?'}`);
+  return isShown ? 'handled' : 'unsettled';
 }
 
 async function showTheInvitation(alert: AppAlert | null, store: Store): Promise<Outcome> {

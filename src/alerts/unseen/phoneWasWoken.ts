@@ -84,11 +84,15 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
   const { wakeId: id, kind } = push;
   const { answered, store } = client;
   const isHeld = await client.stillHolds(id, kind);
-  const isNews = isOfThisAccount(isHeld, store) ? await answered.claim(id) : !answered.wasAnswered(id);
+  const isOwn = isOfThisAccount(isHeld, store);
+  const isNews = isOwn ? await answered.claim(id) : !answered.wasAnswered(id);
   if (!isNews) return trace(`#${id} was answered by another road meanwhile`);
   if ((kind === 'message' || kind === 'broadcast') && isHeld === false) {
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
-  await SystemNotices.instance.show(PhoneWakeMessage.asPlainAlert(push));
-  trace(`showed #${id} in our own words`);
+  if (await SystemNotices.instance.show(PhoneWakeMessage.asPlainAlert(push))) {
+    return trace(`showed #${id} in our own words`);
+  }
+  trace(`could not show #${id}`);
+  if (isOwn) await answered.giveBack(id);
 }

@@ -84,11 +84,21 @@ export class AnsweredOnce {
     });
   }
 
-  /** Forward only. */
-  moveTo(wakeId: number): Promise<void> {
+  /** Forward, past what was listed. What nobody could be told of is found again by the next catch-up. */
+  moveTo(wakeId: number, untold: readonly number[] = []): Promise<void> {
+    for (const id of untold) this.claimedHere.delete(id);
     return this.change(async () => {
-      if (this.place < wakeId) await this.store.setIntValue(keys.cursor, wakeId);
+      const { store } = this;
+      if (!this.hasAPlace) return;
+      const answered = store.getStringListValue(keys.answered);
+      const others = answered.filter((id) => !untold.includes(parseInteger(id) ?? 0));
+      const place = Math.min(Math.max(this.place, wakeId), ...untold.map((id) => id - 1));
+      await Promise.all([store.setStringList(keys.answered, others), store.setIntValue(keys.cursor, place)]);
     });
+  }
+
+  giveBack(wakeId: number): Promise<void> {
+    return this.moveTo(this.place, [wakeId]);
   }
 
   putBack(wakeId: number): Promise<void> {

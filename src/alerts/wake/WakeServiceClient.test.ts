@@ -16,7 +16,7 @@ async function start() {
     ...app,
     client,
     raised,
-    catchUp: () => client.catchUp(({ title }) => raised.push(title)),
+    catchUp: () => client.catchUp(async ({ title }) => raised.push(title) > 0),
     happens: (kind: WakeNews['kind'], title: string, more: Partial<WakeNews> = {}, to = 'jonas') =>
       wakes(app.server, to, { kind, title, body: 'Words', ...more }).id,
   };

@@ -27,21 +27,24 @@ export class WakeServiceClient {
     return new AnsweredOnce(this.store);
   }
 
-  /** Hands each unanswered event to `raise`, and gives their number. A call that comes meanwhile shares the run. */
-  catchUp(raise: (alert: AppAlert) => void): Promise<number> {
+  /**
+   * Hands each unanswered event to `raise`, which says whether the person was told, and gives their number. A call that
+   * comes meanwhile shares the run.
+   */
+  catchUp(raise: (alert: AppAlert) => Promise<boolean>): Promise<number> {
     return catchingUp.share(CustomerAccountScope.databaseScopeId(this.store), async () => {
       const { answered } = this;
       const events = await this.unanswered();
-      let raised = 0;
+      const raising: Promise<number | null>[] = [];
       for (const event of events) {
         if (!(await answered.claim(wakeIdOf(event))) || TakenBack.applies(event)) continue;
         const alert = AppAlert.tryParse(event);
         if (!alert) continue;
-        raise(alert);
-        raised++;
+        raising.push(raise(alert).then((isTold) => (isTold ? null : wakeIdOf(event))));
       }
-      if (events.length > 0) await answered.moveTo(Math.max(...events.map(wakeIdOf)));
-      return raised;
+      const untold = (await Promise.all(raising)).filter((id) => id !== null);
+      if (events.length > 0) await answered.moveTo(Math.max(...events.map(wakeIdOf)), untold);
+      return raising.length;
     });
   }
 
