@@ -83,7 +83,7 @@ export class Outbox {
 
   /** Done when the text is sent, refused or held. */
   send({ text, reply, isPrepared, writtenAfter }: Written): Promise<void> {
-    const again = this.takeFromDoubt(text);
+    const again = this.takeFromDoubt(text, isPrepared);
     const written: UnsentText = {
       kind: 'text',
       clientKey: again?.clientKey ?? clientKeyFor(text, this.count),
@@ -130,7 +130,7 @@ export class Outbox {
   /** Holds what was found in the store. */
   resume(unsent: Unsent): void {
     if (unsent.kind === 'edit') this.holdEdit(unsent);
-    else if (unsent.isInDoubt) this.inDoubt = unsent;
+    else if (unsent.isInDoubt) this.putInDoubt(unsent);
     else this.hold(this.add(unsent, null));
   }
 
@@ -139,11 +139,11 @@ export class Outbox {
   }
 
   /** Sent again under its first key, a text that was in doubt can't arrive twice. */
-  private takeFromDoubt(text: string): UnsentText | null {
+  private takeFromDoubt(text: string, isPrepared: boolean): UnsentText | null {
     const { inDoubt } = this;
-    if (!inDoubt) return null;
-    this.inDoubt = null;
-    void this.store.drop(inDoubt);
+    // A prepared message that goes in between leaves the draft alone, and what was given back there.
+    if (!inDoubt || (isPrepared && inDoubt.text !== text)) return null;
+    this.putInDoubt(null);
     return inDoubt.text === text && Date.now() - inDoubt.writtenAt < isInDoubtFor ? inDoubt : null;
   }
 
@@ -195,15 +195,20 @@ export class Outbox {
       return;
     }
     if (!unsent.isPrepared) this.putInFrontOfTheDraft(unsent.text);
-    if (result.kind === 'unavailable') this.putInDoubt(unsent);
-    else void this.store.drop(unsent);
+    if (result.kind === 'unavailable') {
+      const { echo, answered, isHeld, ...written } = unsent;
+      const inDoubt = { ...written, isInDoubt: true };
+      void this.store.keep(inDoubt);
+      this.putInDoubt(inDoubt);
+    } else void this.store.drop(unsent);
     if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent);
     this.news.next({ kind: 'refused', unsent, failure: result });
   }
 
-  private putInDoubt({ echo, answered, isHeld, ...written }: TextOnItsWay): void {
-    this.inDoubt = { ...written, isInDoubt: true };
-    void this.store.keep(this.inDoubt);
+  /** In the place of the one before, which must not stay stored for good. */
+  private putInDoubt(text: UnsentText | null): void {
+    if (this.inDoubt) void this.store.drop(this.inDoubt);
+    this.inDoubt = text;
   }
 
   /** But behind those that were refused just before, so that they keep their order. */

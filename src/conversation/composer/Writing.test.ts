@@ -151,10 +151,23 @@ describe('a text', () => {
     const { writing, write } = open();
     answerLater()({ status: 504 });
     await write('Rope is fixed');
+    await writing.sendPrepared({ text: 'On my way', operator: true });
     await writing.send();
     await write('Rope is fixed');
-    const [first, again, another] = server.to('/chat/send').map(({ body }) => body.client_key);
+    const [first, , again, another] = server.to('/chat/send').map(({ body }) => body.client_key);
     expect([again === first, another === first]).toEqual([true, false]);
+  });
+
+  it('leaves nothing stored behind when several may have arrived', async () => {
+    const { writing, write } = open();
+    answer = () => ({ status: 504 });
+    await Promise.all([write('one'), write('two')]);
+    answer = () => undefined;
+    await writing.send();
+    expect([bodies(), prefs().keys().join()]).toEqual([
+      ['one\ntwo'],
+      expect.not.stringContaining('chat_unsent'),
+    ]);
   });
 
   it('is told as sent to somebody who may not read, and not sent by somebody who may not write', async () => {
