@@ -4,8 +4,8 @@
  * With a network, the page is always the server's newest one. Everything else that a page loads has its content in its
  * name, so it can be taken from wherever it was kept, and no page ever runs with the parts of another version.
  *
- * It also hears presses on the app's notifications, and hands them to the living window, or takes a "no" to the server where
- * none is open; and it lets a page answer its own player's requests for a video that is still arriving.
+ * It also hears presses on the app's notifications, and hands them to the living window, or takes a "no" to the server
+ * where none is open; and it lets a page answer its own player's requests for a video that is still arriving.
  */
 
 import { callNoticePressedInBackground } from './alerts/unseen/callNoticePressedInBackground.ts';

@@ -201,13 +201,13 @@ describe('renewing the session', () => {
     ]);
   });
 
-  it('happens once for all windows', async () => {
+  it('happens once for all pages on one store', async () => {
     await login('ada');
-    const windows = [device, await device.open(), await device.open()];
-    const accounts = await Promise.all(windows.map(({ repository }) => repository.refreshSession()));
+    const pages = [device, await device.open(), await device.open()];
+    const accounts = await Promise.all(pages.map(({ repository }) => repository.refreshSession()));
     expect(accounts).toMatchObject([{ id: 'harbour:ada' }, { id: 'harbour:ada' }, { id: 'harbour:ada' }]);
     expect(server.to('/session/refresh')).toHaveLength(1);
-    const tokens = await Promise.all(windows.map(({ store }) => store.getSecureStringValue('api_token')));
+    const tokens = await Promise.all(pages.map(({ store }) => store.getSecureStringValue('api_token')));
     expect(tokens).toEqual(Array(3).fill('cvses_ada_2'));
   });
 

@@ -14,6 +14,8 @@ import type { LivingLock } from './notifications/workerWords.ts';
 
 const name: LivingLock = 'corvane_living_window';
 const answersWithin = 2_000;
+/** On a slow network a page runs on for some seconds before it is loaded again. */
+const leavesWithin = 10_000;
 /** A page that has just closed may hold the lock for another moment. */
 const closingTakes = 200;
 /** The longest way from the end of a page to the first line of the same one, loaded again. */
@@ -114,10 +116,10 @@ export class LivingWindow {
 
   private live(): void {
     this.heard.subscribe((word) => {
-      if (word !== 'whatRunsThere' && word !== 'leave') return;
+      if (this.goesOnElsewhere || (word !== 'whatRunsThere' && word !== 'leave')) return;
       const runs = this.runs();
+      this.say({ runs });
       if (word === 'leave' && !runs) this.leave();
-      else this.say({ runs });
     });
     window.addEventListener('pagehide', () => {
       // Everything that listens before has begun to save by now.
@@ -130,6 +132,7 @@ export class LivingWindow {
 
   /** What ends a closed page ends everything here too. Loaded again, it shows where the app is. */
   private leave(): void {
+    if (this.goesOnElsewhere) return;
     this.goesOnElsewhere = true;
     location.reload();
   }
@@ -147,7 +150,9 @@ export class LivingWindow {
   private ask(question: 'whatRunsThere' | 'leave'): Promise<Word | null> {
     const answer = this.heard.pipe(
       filter((word) => word === 'left' || typeof word === 'object'),
-      timeout({ first: answersWithin }),
+      timeout({ first: answersWithin, each: leavesWithin }),
+      // With nothing to keep it, a page is on its way, and has not gone yet.
+      filter((word) => question !== 'leave' || word === 'left' || word.runs !== null),
     );
     const heard = firstValueFrom(answer).catch(() => null);
     this.say(question);

@@ -1,6 +1,6 @@
 import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 
-// Fixed, so that any window, and any later run of the app, replaces or withdraws the same notification.
+// Fixed, so that the phone's unseen page, and any later run of the app, replaces or withdraws the same notification.
 
 export const noticeIds = {
   emergency: 908180,

@@ -3,7 +3,7 @@ import { readList, readObject } from '../host/readers.ts';
 import { answer, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
 import type { PlainEntry, PlainStore } from './SharedPrefsStorageService.ts';
 
-/** The plain settings in memory, in step with the disk, which the phone's unseen page and the service worker write too. */
+/** The plain settings in memory, in step with the disk: the phone's unseen page and the service worker write there too. */
 export class PlainMirror implements PlainStore {
   readonly changedElsewhere = new Subject<string>();
   readonly toldByOthers = new Subject<unknown>();

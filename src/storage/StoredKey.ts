@@ -50,7 +50,6 @@ type PlainName =
   | `coming_and_going_last_${'lat' | 'lng' | 'place_at'}`
   | 'connected_system'
   | 'connection_warnings'
-  | 'corvane_local_db_sqlcipher_key_v1'
   | 'customer_bootstrap_config'
   | 'customer_bootstrap_config_cached_at'
   | 'customer_channel_cache'
@@ -153,6 +152,7 @@ type SecretName =
   | 'api_token'
   | 'api_token_expires_at'
   | 'api_token_type'
+  | 'corvane_local_db_sqlcipher_key_v1'
   | 'customer_device_id'
   | `rtc_admission_${'channel_id' | 'expires_at' | 'signaling_url' | 'token'}`
   | 'saved_logins';

@@ -42,7 +42,7 @@ export async function newDevice() {
     remove: async (key) => void secrets.delete(key),
   };
 
-  /** The app in one more window. The last one opened is where the clients renew a session. */
+  /** One more page on the same store. The last one opened is where the clients renew a session. */
   async function open(hooks: Partial<AccountHooks> = {}) {
     const store = await memoryPrefs(backends);
     const http = makeUpdateDio(store);

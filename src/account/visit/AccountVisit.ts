@@ -8,7 +8,7 @@ export interface WhichAccount {
 }
 
 /**
- * The time in which one account is in force in this window: from its sign-in, or the switch to it, until it goes.
+ * The time in which one account is in force: from its sign-in, or the switch to it, until it goes.
  * Whatever runs for the account hangs on its visit, and so can't outlive it.
  */
 export class AccountVisit implements WhichAccount {
