@@ -1,3 +1,4 @@
+import { getEventListeners } from 'node:events';
 import { beforeEach, expect, it } from 'vitest';
 import { type Transfer, TransferTurns } from './TransferTurns.ts';
 
@@ -69,6 +70,8 @@ it('stops one that waits at once, and one that fails gives its turn back', async
   await expect(failing).rejects.toThrow('cut');
   await settled();
   const next = take('up medium 4', stop.signal);
+  // Nothing of those that have begun.
+  expect(getEventListeners(stop.signal, 'abort')).toHaveLength(1);
   stop.abort();
   expect([await next, await take('up medium 5', stop.signal)]).toEqual([null, null]);
   expect(await begunWhenEnds('up medium 3')).toEqual(['up medium 3']);

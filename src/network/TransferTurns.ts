@@ -37,7 +37,12 @@ export class TransferTurns {
   private turnFor(transfer: Transfer, signal?: AbortSignal): Promise<Transfer | null> {
     return new Promise((resolve) => {
       if (signal?.aborted) return resolve(null);
-      const waiting = { ...transfer, begin: () => resolve(waiting) };
+      const begin = () => {
+        // An account's signal outlives thousands of transfers, and would hold on to all of them.
+        signal?.removeEventListener('abort', leave);
+        resolve(waiting);
+      };
+      const waiting = { ...transfer, begin };
       const leave = () => this.line.delete(waiting) && resolve(null);
       signal?.addEventListener('abort', leave, { once: true });
       this.line.add(waiting);
