@@ -108,11 +108,6 @@ export class Outbox {
 
   /** `offline` says that it is held. */
   async edit(id: number, text: string): Promise<ChatResult> {
-    // Past an older edit that still waits, it would be overwritten by that one.
-    const isBehind = this.heldEdits.has(id);
-    const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
-    if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id });
-    if (result.kind !== 'offline') return result;
     const edit: UnsentEdit = {
       kind: 'edit',
       clientKey: clientKeyFor(text, id),
@@ -121,9 +116,19 @@ export class Outbox {
       writtenAt: this.store.nextTime(),
       messageId: id,
     };
-    this.store.keep(edit);
-    this.holdEdit(edit);
-    if (isBehind) void this.waiting.flush();
+    void this.store.keep(edit);
+    // Past an older edit that still waits, it would be overwritten by that one.
+    const isBehind = this.heldEdits.has(id);
+    const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
+    // In the store, it waits for the account to come back.
+    if (this.visit.isOver && result.kind !== 'ok') return result;
+    if (result.kind === 'offline') {
+      this.holdEdit(edit);
+      if (isBehind) void this.waiting.flush();
+      return result;
+    }
+    void this.store.drop(edit);
+    if (result.kind === 'ok') this.news.next({ kind: 'editSettled', id });
     return result;
   }
 

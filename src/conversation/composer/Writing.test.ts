@@ -276,6 +276,8 @@ describe('what waits is stored', () => {
     await ben.write('three');
     answer = () => new Promise(() => {});
     void open({ scope: 'group', groupId: 3 }).write('still under way');
+    ben.writing.startEdit(aMessage({ id: 8, mine: true }));
+    void ben.write('and this');
     await vi.waitFor(() => expect(server.to('/chat/send')).toHaveLength(3));
     const keys = server.to('/chat/send').map(({ body }) => body.client_key);
     await leave(why);
@@ -289,6 +291,7 @@ describe('what waits is stored', () => {
       { body: 'two', channel_id: 'north', client_key: keys[1] },
       { body: 'three', message_id: 7 },
       { body: 'still under way', group_id: 3, client_key: keys[2] },
+      { body: 'and this', message_id: 8 },
     ]);
   });
 
