@@ -1,6 +1,6 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
-import { isOnACallOrAnSos } from '../calls/isOnACallOrAnSos.ts';
+import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { LivingWindow } from '../host/LivingWindow.ts';
 import { keepTheAppOffline } from './keepTheAppOffline.ts';
 
@@ -10,8 +10,8 @@ export const app: SubjectStart = {
       const window = LivingWindow.instance;
       const isFree = window.runs;
       window.runs = () => {
-        if (!ActiveCallGuard.instance.canStartCall) return 'call';
-        return isOnACallOrAnSos() ? 'sos' : null;
+        if (turnOf('otherWindow') === 'now') return null;
+        return ActiveCallGuard.instance.canStartCall ? 'sos' : 'call';
       };
       running.add(() => {
         window.runs = isFree;

@@ -5,7 +5,7 @@ import { Pages } from '../ui/pages/Pages.ts';
 import { pushPage } from '../ui/pages/pushPage.ts';
 import { openTheCheck } from './openTheCheck.ts';
 
-vi.mock('../calls/isOnACallOrAnSos.ts', () => ({ isOnACallOrAnSos: () => false }));
+vi.mock('../calls/interruptions/turnOf.ts', () => ({ turnOf: () => 'now' }));
 
 const check = '/settings/headset-check';
 

@@ -1,5 +1,5 @@
 import { firstValueFrom, skip } from 'rxjs';
-import { isOnACallOrAnSos } from '../calls/isOnACallOrAnSos.ts';
+import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { isPageOpen, openPages } from '../ui/pages/openPages.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -9,7 +9,7 @@ const path = '/settings/headset-check';
 
 /** From wherever the person is. It would cover the way to answer a call, or to stop an SOS. */
 export async function openTheCheck(): Promise<void> {
-  if (isOnACallOrAnSos()) return sayWhatComesFirst();
+  if (turnOf('headsetTest') !== 'now') return sayWhatComesFirst();
   // A test may be running on it, under other pages: those close.
   while (Pages.address !== path && isPageOpen(path)) {
     const change = firstValueFrom(openPages.pipe(skip(1)));

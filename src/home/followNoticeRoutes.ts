@@ -2,8 +2,8 @@ import type { Subscription } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { openCallHistory } from '../calls/history/openCallHistory.tsx';
+import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { invitationAskedFor } from '../calls/invites/InvitationWatch.ts';
-import { isOnACallOrAnSos } from '../calls/isOnACallOrAnSos.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
@@ -48,7 +48,9 @@ export function followNoticeRoutes(tabs: HomeTabs): Subscription {
 }
 
 async function switchFor(route: NoticeRoute): Promise<void> {
-  if (isOnACallOrAnSos()) return AppNotifications.instance.warning(t('notice.otherAccountWaits'));
+  if (turnOf('otherAccount') !== 'now') {
+    return AppNotifications.instance.warning(t('notice.otherAccountWaits'));
+  }
   isSwitching = true;
   try {
     const account = (await accountsWithASession(prefs())).find(({ id }) => id === route.acct);
@@ -63,7 +65,7 @@ async function switchFor(route: NoticeRoute): Promise<void> {
 }
 
 async function closeWhatIsOnTop(): Promise<void> {
-  if (isOnACallOrAnSos()) return;
+  if (turnOf('pressedNotice') !== 'now') return;
   dismissAllModals();
   await Pages.goTo(framePath);
 }

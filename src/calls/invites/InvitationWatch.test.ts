@@ -7,11 +7,15 @@ import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
 import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { pendingChannelJoin } from '../OneVoicePath.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
@@ -24,7 +28,6 @@ let app: AccountInTest;
 let notice: LocalNotification | null;
 let said: string[];
 let opened: number[];
-let mayOpen: boolean;
 
 beforeAll(async () => {
   server = await PracticeServer.start({ port: 0 });
@@ -35,12 +38,14 @@ beforeEach(async () => {
   const jonas = new AppInTest(server);
   await jonas.signIn('jonas');
   app = await AccountInTest.start();
+  const channel = new SocketBloc(noSocketRepository, app.store);
+  getIt.lazySingleton(SocketBloc, () => channel);
   Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
   await app.store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   await app.store.setStringValue('active_customer_panel_code', jonas.panelCode);
   await app.store.setSecureStringValue('api_token', jonas.token);
   server.organisation.invitations = [];
-  [notice, said, opened, mayOpen] = [null, [], [], true];
+  [notice, said, opened] = [null, [], []];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
   vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
   vi.spyOn(LocalNotifications, 'takeLaunchPress').mockResolvedValue(null);
@@ -59,8 +64,9 @@ beforeEach(async () => {
 });
 
 async function watching(): Promise<InvitationWatch> {
-  const open = async ({ invitationId }: { invitationId: number }) => opened.push(invitationId);
-  const watch = new InvitationWatch(app.visit, app.store, { mayOpen: () => mayOpen, open });
+  const watch = new InvitationWatch(app.visit, app.store, async ({ invitationId }) =>
+    opened.push(invitationId),
+  );
   watch.start(NEVER);
   await watch.look();
   return watch;
@@ -90,7 +96,7 @@ it('says each outcome once, also over a restart, and only to somebody who looks'
   expect(said).toEqual(['Amara Okafor said no: Driving', "Mei Chen didn't answer. You can ask again."]);
 });
 
-it('chimes once while away, and opens the page once when it may', async () => {
+it('chimes once while away, and opens the page once when nobody is cut off by it', async () => {
   appLifecycle.next('hidden');
   const { id } = asksOnto(server, 'amara', 'jonas', '12');
   const watch = await watching();
@@ -99,11 +105,11 @@ it('chimes once while away, and opens the page once when it may', async () => {
   expect(CorvaneRinger.chime).toHaveBeenCalledOnce();
   expect(ChannelInviteNotifications.standingRightNow(app.store)).toBe(true);
 
-  mayOpen = false;
+  OnTheAir.instance.hold('a', 'microphoneOpen');
   appLifecycle.next('resumed');
   await watch.look();
   expect(opened).toEqual([]);
-  mayOpen = true;
+  OnTheAir.instance.hold('a', null);
   await watch.look();
   await watch.look();
   expect([opened, notice, ChannelInviteNotifications.standingRightNow(app.store)]).toEqual([

@@ -6,6 +6,7 @@ import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { pendingChannelJoin } from '../OneVoicePath.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
@@ -20,18 +21,14 @@ const notices = ChannelInviteNotifications.instance;
 /** The id of an invitation that the person wants to see, also if it was shown before. */
 export const invitationAskedFor = new Subject<number>();
 
-export interface InvitationScreen {
-  /** False while something is in front that must not be covered. */
-  mayOpen(): boolean;
-  /** Ends when it is closed. */
-  open(invite: ChannelInvite): Promise<unknown>;
-}
+/** Ends when its page is closed. */
+type OpenInvitation = (invite: ChannelInvite) => Promise<unknown>;
 
 /** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
 export class InvitationWatch {
   private readonly visit: AccountVisit;
   private readonly store: SharedPrefsStorageService;
-  private readonly screen: InvitationScreen;
+  private readonly openPage: OpenInvitation;
   private readonly service: ChannelInvitesService;
   /** Opened or answered: they are not shown again. */
   private readonly seen = new Set<number>();
@@ -40,10 +37,10 @@ export class InvitationWatch {
   private looking: Promise<void> = Promise.resolve();
   private isNextLookDue = false;
 
-  constructor(visit: AccountVisit, store: SharedPrefsStorageService, screen: InvitationScreen) {
+  constructor(visit: AccountVisit, store: SharedPrefsStorageService, openPage: OpenInvitation) {
     this.visit = visit;
     this.store = store;
-    this.screen = screen;
+    this.openPage = openPage;
     this.service = new ChannelInvitesService({ visit, store });
   }
 
@@ -55,7 +52,9 @@ export class InvitationWatch {
     );
     const pressed = notices.pressed.pipe(skip(1));
     this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
-    this.visit.add(merge(news, cameBack, pressed, invitationAskedFor).subscribe(() => this.look()));
+    const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn === 'now'));
+    const reasons = merge(news, cameBack, pressed, invitationAskedFor, itsTurn);
+    this.visit.add(reasons.subscribe(() => this.look()));
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
   }
 
@@ -107,8 +106,9 @@ export class InvitationWatch {
     if (invite?.status !== 'pending') return notices.takeDown(this.store);
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
+    if (turnOf('invitation') !== 'now') return;
     if (isOnScreen()) {
-      if (!this.isOpen && this.screen.mayOpen()) void this.open(invite);
+      if (!this.isOpen) void this.open(invite);
     } else if (this.noticed !== id) {
       // Also where it can't be shown: each further try would chime again.
       this.noticed = id;
@@ -120,7 +120,7 @@ export class InvitationWatch {
     this.seen.add(invite.invitationId);
     this.isOpen = true;
     void notices.takeDown(this.store);
-    await this.screen.open(invite).catch(() => this.seen.delete(invite.invitationId));
+    await this.openPage(invite).catch(() => this.seen.delete(invite.invitationId));
     this.isOpen = false;
   }
 

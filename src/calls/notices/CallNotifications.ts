@@ -7,7 +7,7 @@ import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
-import { callRingtoneChoice, callRingtoneChoices } from '../../ui/sounds/CallRingtoneChoice.ts';
+import { callRingtoneChoices } from '../../ui/sounds/CallRingtoneChoice.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
@@ -21,6 +21,12 @@ export interface CallNoticePress {
   readonly callId: string;
 }
 
+interface EndOfARing {
+  readonly ring?: CallState | null | undefined;
+  readonly calls?: CustomerCallService;
+  readonly isWanted?: () => boolean;
+}
+
 const noticeId = 908171;
 /** A press that no page has acted on yet: the action and the call's id, with `|` between them. */
 export const pendingPressKey = 'call_notice_pending_action';
@@ -30,7 +36,7 @@ const retiredChannels = ['', '_v2', '_classic', ...callRingtoneChoices.map(({ id
 
 const trace = (text: string) => traceOnDevice('CorvaneRing', text);
 
-/** Rings for a call while the app is not on screen, and carries presses on its notification to the app. */
+/** Shows a call while the app is not on screen, and carries presses on its notification to the app. */
 export class CallNotifications {
   static readonly instance = new CallNotifications();
 
@@ -46,9 +52,9 @@ export class CallNotifications {
     if (payload) CallNotifications.instance.pressed.next(pressOf(actionId, payload));
   }
 
+  /** It makes no sound: that is its caller's matter. */
   async showIncoming(call: CallState, store = prefs()): Promise<void> {
     this.retireChannels();
-    startTheRing(store);
     // Side by side, so that a ring which is taken down a moment later goes altogether.
     await Promise.all([LocalNotifications.show(noticeFor(call)), writeTheRingDown(store, call)]);
   }
@@ -63,21 +69,20 @@ export class CallNotifications {
     await Promise.all([this.hideTheNotice(), strikeTheRingOut(store)]);
   }
 
+  /** `ring` is the one that has ended, where that is known. Else it is the one that was written down. */
   async takeDownRingAndSayIfNobodyGotToIt(
     store: SharedPrefsStorageService,
-    calls = new CustomerCallService({ store }),
-    isWanted = () => true,
+    { ring = ringingRightNow(store), calls = new CustomerCallService({ store }), isWanted }: EndOfARing = {},
   ): Promise<void> {
-    const callId = lastRingId(store);
-    const written = ringingRightNow(store);
+    const callId = ring?.callId ?? lastRingId(store);
     await this.takeDownAnyRing(store);
     if (!callId) return;
     const call = await calls.state(callId);
-    if (!isWanted()) return;
+    if (isWanted?.() === false) return;
     if (!aMissedCallWorthSaying(call?.status)) {
       return trace(`the ring stopped and it was ${call?.status}; said nothing`);
     }
-    await SystemNotices.instance.sayACallWasMissed(call?.peerName.trim() || (written?.peerName ?? ''));
+    await SystemNotices.instance.sayACallWasMissed(call?.peerName.trim() || (ring?.peerName ?? ''));
     trace(`said a call from ${call?.peerName || 'somebody'} was missed`);
   }
 
@@ -126,11 +131,6 @@ async function takePendingPress(store: SharedPrefsStorageService): Promise<CallN
   await store.removeKey(pendingPressKey);
   const [actionId, callId, ...more] = text.split('|');
   return callId?.trim() && more.length === 0 ? pressOf(actionId, callId.trim()) : null;
-}
-
-function startTheRing(store: SharedPrefsStorageService): void {
-  if (!store.getBoolValue('sounds', true) || !store.getBoolValue('sound_incoming_call', true)) return;
-  AudioPlayerHelper.playCallRingtone(callRingtoneChoice(store.getStringValue('call_ringtone')).id);
 }
 
 const noticeFor = (call: CallState): LocalNotification => ({

@@ -2,7 +2,9 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { InvitePress } from '../invites/InvitePress.ts';
 import { CallState } from '../records/CallState.ts';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
@@ -17,10 +19,14 @@ beforeEach(async () => {
 
 const titles = () => [...here.shade.values()].map(({ title }) => title);
 
-async function ring(where: 'resumed' | 'hidden'): Promise<void> {
+async function comeUp(where: 'resumed' | 'hidden'): Promise<void> {
   appLifecycle.next(where);
   IncomingCallWatch.of(here.api.visit).start(here.api.visit);
   await here.pass(0);
+}
+
+async function ring(where: 'resumed' | 'hidden'): Promise<void> {
+  await comeUp(where);
   expect(here.held()).toEqual(['ringtone', 'ringing']);
 }
 
@@ -36,13 +42,40 @@ it('moves a ring from the notification to the page, and brings back a page that 
   expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
 });
 
-it('rings, but leaves the countdown of an SOS in front', async () => {
-  openPages.next([{ kind: 'addressed', key: 'a', path: '/sos', slides: false, wasOpenedByTheApp: true }]);
+it.each(['resumed', 'hidden'] as const)(
+  'is silent beside an open microphone, and rings when that has closed (%s)',
+  async (where) => {
+    const air = OnTheAir.instance;
+    air.hold('a', 'microphoneOpen');
+    await comeUp(where);
+    const isAway = where === 'hidden';
+    const card = isAway ? [] : ['Mei is calling'];
+    expect([here.held(), here.told(), titles(), openPages.value]).toEqual([
+      ['ringing'],
+      card,
+      isAway ? ['Mei'] : [],
+      [],
+    ]);
+    air.hold('a', null);
+    expect([here.held(), here.told(), openPages.value.length]).toEqual([
+      ['ringtone', 'ringing'],
+      [],
+      isAway ? 0 : 1,
+    ]);
+    air.hold('a', 'microphoneOpen');
+    expect(here.held()).toEqual(['ringing']);
+    air.hold('a', null);
+  },
+);
+
+it('says on a locked phone that a call was missed, though its page was there for all of it', async () => {
   await ring('resumed');
-  expect(openPages.value).toHaveLength(1);
-  openPages.next([]);
+  const { locked } = ThePhoneIsLocked.instance;
+  locked.next(true);
+  here.call = wireCall('missed');
   await here.pass(3000);
-  expect(openPages.value).toMatchObject([{ name: 'call' }]);
+  await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]));
+  locked.next(false);
 });
 
 it.each(['resumed', 'hidden'] as const)(
@@ -72,7 +105,7 @@ it('rings on while the server is out of reach, but no longer than a call can', a
   await here.pass(57_000);
   expect(titles()).toEqual(['Mei']);
   await here.pass(9000);
-  await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call']]));
+  await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]));
 });
 
 it('falls silent when the account goes', async () => {

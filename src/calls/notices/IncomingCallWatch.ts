@@ -1,15 +1,17 @@
 import { filter, skip } from 'rxjs';
+import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
-import { isPageOpen } from '../../ui/pages/openPages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from '../ActiveCallGuard.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
+import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { CallState } from '../records/CallState.ts';
 import type { CallFlow } from '../screen/CallFlow.ts';
@@ -25,8 +27,8 @@ const ringsAtMost = 60_000;
 const guard = ActiveCallGuard.instance;
 const notices = CallNotifications.instance;
 const ringtone = RingtoneController.instance;
-
-const isAnSosCountingDown = () => isPageOpen('/sos');
+const toasts = AppNotifications.instance;
+const cardKey = 'call-beside';
 
 /** A call that the server named as ringing for this person, and what was done about it. */
 interface Ring {
@@ -35,13 +37,14 @@ interface Ring {
   /** Of the page that shows it, or did last. */
   flow?: CallFlow;
   hasANotice?: boolean;
+  hasACard?: boolean;
   /** The server may not know yet, and still say that it rings. */
   wasDeclined?: boolean;
 }
 
 /**
  * Asks whether somebody calls, and tells the person: by the call's page while the app is on screen, else by a
- * notification.
+ * notification. What comes before a call is left in peace: the phone is silent, and only a card tells who calls.
  */
 export class IncomingCallWatch {
   static readonly of = perVisit((visit) => new IncomingCallWatch(visit));
@@ -62,6 +65,7 @@ export class IncomingCallWatch {
       filter((state) => state === 'resumed'),
     );
     during.add(cameBack.subscribe(() => void this.look(during)));
+    during.add(turnsOf('call').subscribe(() => this.ring && isOpen(this.ring) && this.announce(this.ring)));
     during.add(OngoingCall.instance.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
     during.add(() => this.stop());
@@ -99,18 +103,22 @@ export class IncomingCallWatch {
     this.ring ??= { call, lastHeardAt: 0 };
     const { ring } = this;
     ring.lastHeardAt = Date.now();
-    if (ring.wasDeclined || ring.flow?.isDealtWith) return null;
+    if (!isOpen(ring)) return null;
     guard.ringing(callId);
     return ring;
   }
 
   private announce(ring: Ring): void {
+    const { callId } = ring.call;
+    const mayRing = turnOf('call') === 'now';
+    if (mayRing) ringtone.ringFor(callId);
+    else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
+
     if (appLifecycle.value === 'resumed') {
       if (ring.hasANotice || lastRingId(prefs())) void notices.hideTheNotice();
       ring.hasANotice = false;
-      // The few seconds in which an SOS can be cancelled are not covered.
-      if (!isAnSosCountingDown()) this.showThePage(ring);
-      ringtone.ringFor(ring.call.callId);
+      if (mayRing) this.showThePage(ring);
+      else this.showTheCard(ring);
     } else if (!ring.hasANotice) {
       ring.hasANotice = true;
       void notices.showIncoming(ring.call);
@@ -118,24 +126,44 @@ export class IncomingCallWatch {
   }
 
   private showThePage(ring: Ring): CallFlow {
+    this.takeTheCardAway(ring);
     ring.flow = CallPage.open(ring.call, { incoming: true }).flow;
     return ring.flow;
   }
 
+  private showTheCard(ring: Ring): void {
+    if (ring.hasACard) return;
+    ring.hasACard = true;
+    toasts.show(t('call.beside', { name: ring.call.peerName }), {
+      icon: CallIcon,
+      dedupeKey: cardKey,
+      duration: ringsAtMost,
+      actionLabel: t('call.open'),
+      onAction: () => isOpen(ring) && this.showThePage(ring),
+    });
+  }
+
+  private takeTheCardAway(ring: Ring): void {
+    if (ring.hasACard) toasts.takeBack(cardKey);
+    ring.hasACard = false;
+  }
+
   /** Also what an earlier run of the app has left standing. */
   private async takeDown(): Promise<void> {
-    const store = prefs();
-    const isOnScreen = this.ring?.flow !== undefined && appLifecycle.value === 'resumed';
+    const { ring, calls } = this;
     this.letGo();
-    if (!lastRingId(store)) return;
-    if (isOnScreen) await ringtone.stopAndTakeTheNoticeDown();
-    else await notices.takeDownRingAndSayIfNobodyGotToIt(store, this.calls, () => !this.visit.isOver);
+    if (!ring && !lastRingId(prefs())) return;
+    const hasAReply = ring?.wasDeclined || ring?.flow?.reply;
+    if (hasAReply || (ring?.flow && somebodyLooks())) return notices.takeDownAnyRing();
+    const isWanted = () => !this.visit.isOver;
+    await notices.takeDownRingAndSayIfNobodyGotToIt(prefs(), { ring: ring?.call, calls, isWanted });
   }
 
   private letGo(): void {
     const { ring } = this;
     if (!ring) return;
     this.ring = null;
+    this.takeTheCardAway(ring);
     ringtone.stopIfItIsFor(ring.call.callId, 'theCallIsOver');
     // A page finds out by itself what has become of its call.
     const hasAPage = ring.flow && !ring.flow.isGone;
@@ -188,3 +216,9 @@ export class IncomingCallWatch {
     this.letGo();
   }
 }
+
+/** Nobody has answered or declined it here, as far as is known. */
+const isOpen = ({ wasDeclined, flow }: Ring) => !wasDeclined && !flow?.isDealtWith;
+
+/** A call that comes over the lock screen brings the app to the front, whether or not anybody is there. */
+const somebodyLooks = () => appLifecycle.value === 'resumed' && !ThePhoneIsLocked.instance.locked.value;

@@ -1,7 +1,6 @@
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
-import { CallNotifications } from './CallNotifications.ts';
 
 export type RingStopped =
   | 'answered'
@@ -9,6 +8,7 @@ export type RingStopped =
   | 'theCallIsOver'
   | 'theScreenWentAway'
   | 'somebodyIsDealingWithIt'
+  | 'somethingComesFirst'
   | 'soundWasTurnedOff'
   | 'nobodyIsSignedIn';
 
@@ -54,10 +54,5 @@ export class RingtoneController {
   soundWasTurnedOff(key: PlainKey): void {
     if (key === 'sounds' || key === 'sound_incoming_call') this.stop('soundWasTurnedOff');
     if (key === 'sound_call_ringback') AudioPlayerHelper.stopCallRingback();
-  }
-
-  async stopAndTakeTheNoticeDown(): Promise<void> {
-    this.stop('theCallIsOver');
-    await CallNotifications.instance.takeDownAnyRing();
   }
 }

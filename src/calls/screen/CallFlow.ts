@@ -16,7 +16,7 @@ import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
 
 export interface CallFlowState {
   readonly call: CallState;
-  /** An answer is on its way. */
+  /** An answer is on its way, or the person is still asked whether they leave their channel for it. */
   readonly busy: boolean;
   /** Several polls in a row have brought nothing. */
   readonly isOutOfTouch: boolean;
@@ -45,6 +45,8 @@ export class CallFlow {
   /** This is the side that is rung. */
   readonly incoming: boolean;
   readonly callId: string;
+  /** What the person has said to the ring. */
+  reply: 'answered' | 'declined' | null = null;
 
   private readonly services: CallFlowServices;
   /** Closed when the call has ended or its page has gone. Nothing is begun after that. */
@@ -52,8 +54,6 @@ export class CallFlow {
   private polling = Subscription.EMPTY;
   private closing: ReturnType<typeof setTimeout> | undefined;
   private misses = 0;
-  private isAsking = false;
-  private wasAnsweredHere = false;
   private isUp = false;
   private hasSoundedConnected = false;
   private isFinished = false;
@@ -67,7 +67,7 @@ export class CallFlow {
 
   /** It must not ring again, whatever the server still says. */
   get isDealtWith(): boolean {
-    return this.wasAnsweredHere || this.isFinished;
+    return this.reply !== null || this.isFinished;
   }
 
   get isGone(): boolean {
@@ -108,14 +108,13 @@ export class CallFlow {
   }
 
   async answer(): Promise<void> {
-    if (this.isAsking || this.isDealtWith || this.isGone) return;
-    this.isAsking = true;
-    const mayLeave = !oneVoice.isOnAChannel || (await this.services.mayLeaveTheChannel(oneVoice.channelName));
-    this.isAsking = false;
-    if (!mayLeave || this.isGone) return;
-
-    this.wasAnsweredHere = true;
+    if (this.state.value.busy || this.isDealtWith || this.isGone) return;
     this.change({ busy: true });
+    const mayLeave = !oneVoice.isOnAChannel || (await this.services.mayLeaveTheChannel(oneVoice.channelName));
+    if (this.isGone) return;
+    if (!mayLeave) return this.change({ busy: false });
+
+    this.reply = 'answered';
     ringtone.stop('answered');
     void CallNotifications.instance.takeDownAnyRing();
     await oneVoice.takeTheVoiceForACall();
@@ -132,6 +131,7 @@ export class CallFlow {
   /** The phone falls silent at once, however long the server takes. */
   async reject(reason = ''): Promise<void> {
     if (this.isDealtWith || this.isGone) return;
+    this.reply = 'declined';
     ringtone.stop('declined');
     this.finish();
     await this.services.calls.reject(this.callId, reason);
@@ -213,7 +213,7 @@ export class CallFlow {
     }
     // An older reply that was overtaken.
     if (CallState.isRinging(call) && CallState.isAnswered(this.call)) return;
-    if (CallState.isAnswered(call) && this.incoming && !this.wasAnsweredHere) {
+    if (CallState.isAnswered(call) && this.incoming && this.reply !== 'answered') {
       // On another device. No microphone opens where nobody has answered.
       if (!call.participants.some(({ isSelf, state }) => isSelf && state === 'ringing')) this.finish();
       return;

@@ -14,7 +14,7 @@ import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { HeadsetCheckPage } from './HeadsetCheckPage.tsx';
 
 vi.mock('../../account/requests/askTheServer.ts');
-vi.mock('../../calls/isOnACallOrAnSos.ts', () => ({ isOnACallOrAnSos: () => false }));
+vi.mock('../../calls/interruptions/turnOf.ts', () => ({ turnOf: () => 'now' }));
 
 const debug = LiveDebug.instance;
 const asked = () => vi.mocked(askTheServer).mock.calls.map(([path]) => path);

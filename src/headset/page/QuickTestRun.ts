@@ -1,6 +1,6 @@
 import { filter, Subscription } from 'rxjs';
 import { Counter } from '../../Counter.ts';
-import { isOnACallOrAnSos } from '../../calls/isOnACallOrAnSos.ts';
+import { turnOf } from '../../calls/interruptions/turnOf.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
@@ -101,7 +101,7 @@ export class QuickTestRun {
   /** A tap would end a call for help that is out, and a practice would stand in the way of one that is to go out. */
   private mayBegin(): boolean {
     const { isOnAChannel } = OneVoicePath.instance;
-    const isFree = !isOnACallOrAnSos();
+    const isFree = turnOf('headsetTest') === 'now';
     if (isOnAChannel && !isFree) sayWhatComesFirst();
     return isOnAChannel && isFree && !this.longerTestRuns();
   }

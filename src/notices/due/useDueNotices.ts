@@ -1,5 +1,6 @@
-import { useEffect, useState, useSyncExternalStore } from 'react';
+import { useEffect, useState } from 'react';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { useTurnOf } from '../../calls/interruptions/useTurnOf.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -7,38 +8,35 @@ import { getIt } from '../../services.ts';
 import { SaidMarks } from '../../speech/SaidMarks.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import { openModals } from '../../ui/layout/modals.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { NoticesBloc } from '../NoticesBloc.ts';
 import { NoticePages } from './NoticePages.ts';
 import { showNoticesDialog } from './NoticesDialog.tsx';
 import { readTheNoticesOut } from './readTheNoticesOut.ts';
 
 /**
- * Puts the notices that are due over the screen that calls this. The dialog steps aside while that screen is covered
- * or needed: not even a notice that must stay may lie over a call, an open microphone or anybody's SOS.
+ * Puts the notices that are due over the screen that calls this. The dialog steps aside while that screen is covered,
+ * and for all that comes first: not even a notice that must stay may lie over an open microphone or anybody's SOS.
  */
 export function useDueNotices(): void {
   const visit = useValue(AccountVisit.current);
   const bloc = NoticesBloc.of(visit);
   const stored = useValue(bloc.notices);
   const isLocked = useValue(ThePhoneIsLocked.instance.locked);
-  const isNeeded = useSyncExternalStore(followTheAir, isTheScreenNeeded);
-  const mayShow = useIsInFront() && !isLocked && !isNeeded;
-  const hasAModal = useValue(openModals).length > 0;
+  const isItsTurn = useTurnOf('dueNotice') === 'now';
+  const mayShow = useIsInFront() && !isLocked && isItsTurn;
   const [pages, setPages] = useState<NoticePages | null>(null);
 
   useEffect(() => {
-    const due = stored && mayShow && !hasAModal && !pages ? bloc.due : [];
+    const due = stored && mayShow && !pages ? bloc.due : [];
     if (!visit || due.length === 0) return;
     AudioPlayerHelper.playNotif();
     void quietly(() => readTheNoticesOut(due, getIt.get(TtsService), new SaidMarks(prefs(), visit.scopeId)));
     void bloc.wereShown(due.map(({ uniqueId }) => uniqueId));
     setPages(new NoticePages(due, bloc));
-  }, [visit, bloc, stored, mayShow, hasAModal, pages]);
+  }, [visit, bloc, stored, mayShow, pages]);
 
   useEffect(() => {
     if (!pages || !mayShow) return;
@@ -56,14 +54,4 @@ export function useDueNotices(): void {
     });
     return () => following.unsubscribe();
   }, [pages, bloc]);
-}
-
-function followTheAir(changed: () => void): () => void {
-  const following = OnTheAir.instance.changes.subscribe(changed);
-  return () => following.unsubscribe();
-}
-
-function isTheScreenNeeded(): boolean {
-  const held = OnTheAir.instance.held();
-  return held.has('microphoneOpen') || held.has('sos');
 }

@@ -10,6 +10,8 @@ export interface ModalOptions {
   label?: string;
   /** False for a modal that only the app itself takes away: no Escape, back press, swipe or tap outside. */
   dismissible?: boolean;
+  /** The app has opened it unasked, so nobody is in the middle of anything there. */
+  cameByItself?: boolean;
   /** Names the modal for the code that watches what lies over a page. */
   routeName?: string;
 }

@@ -4,6 +4,8 @@ export const call = {
   they: 'They',
   you: 'You',
   stepOut: 'Back to the app, keeping the call',
+  beside: '{name} is calling',
+  open: 'Open',
   notAnswered: 'That call could not be answered. The line did not reach the other person.',
   microphoneMissing:
     'Your microphone is not allowed for Corvane, so you cannot be heard. Unlock the phone to allow it.',

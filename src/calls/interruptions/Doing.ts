@@ -1,0 +1,49 @@
+import { defer, merge, type Observable } from 'rxjs';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
+import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
+import { getIt } from '../../services.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { openModals } from '../../ui/layout/modals.ts';
+import { isPageOpen, openPages } from '../../ui/pages/openPages.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
+import { ActiveCallGuard } from '../ActiveCallGuard.ts';
+
+const { busy } = ActiveCallGuard.instance;
+const air = OnTheAir.instance;
+const ownSos = () => getIt.get(SocketBloc).ownSos;
+
+/** What a person may be in the middle of, and how that is known. Nothing is kept here, so nothing can be out of date. */
+const isUnderWay = {
+  /** Their own SOS, from its countdown on. */
+  sos: () =>
+    isPageOpen('/sos') || SosCountdownStore.readActive(prefs()) !== null || OwnSos.isOn(ownSos().value),
+  /** It did not go out, or has stopped, and its page tells them so. */
+  failedSos: () => isPageOpen('/sos_speak') && OwnSos.hasFailed(ownSos().value),
+  /** What they said for a call for help in a chat is in this window alone until it is sent. */
+  voiceForHelp: () => voicesUnderWay.value.length > 0,
+  /** Also somebody else's, on their channel. */
+  anybodysSos: () => air.held().has('sos'),
+  /** On a channel, in a whisper or into a voice note. A call's microphone belongs to the call. */
+  speaking: () => air.held().has('microphoneOpen') && busy.value !== 'inCall',
+  /** On either side. */
+  ringing: () => busy.value === 'ringing',
+  inCall: () => busy.value === 'inCall',
+  /** Something is asked, written or chosen in a sheet or a dialog. */
+  inASheet: () => openModals.value.some(({ options }) => !options.cameByItself),
+};
+
+export type Doing = keyof typeof isUnderWay;
+
+const all = Object.keys(isUnderWay) as Doing[];
+
+export const Doing = {
+  /** All that the person is doing now. */
+  now: (): Doing[] => all.filter((doing) => isUnderWay[doing]()),
+
+  /** Tells that this may have changed. */
+  changes: defer(
+    (): Observable<unknown> => merge(busy, air.changes, ownSos(), voicesUnderWay, openPages, openModals),
+  ),
+};

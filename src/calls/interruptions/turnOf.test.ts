@@ -1,0 +1,87 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
+import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
+import { getIt } from '../../services.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { dismissAllModals, showDialog } from '../../ui/layout/modals.ts';
+import { openPages } from '../../ui/pages/openPages.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
+import { ActiveCallGuard } from '../ActiveCallGuard.ts';
+import type { Doing } from './Doing.ts';
+import { type Newcomer, rules, turnOf, turnsOf } from './turnOf.ts';
+
+const guard = ActiveCallGuard.instance;
+const air = OnTheAir.instance;
+let channel: SocketBloc;
+
+beforeEach(async () => {
+  const store = await memoryPrefs();
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  channel = new SocketBloc(noSocketRepository, store);
+  getIt.lazySingleton(SocketBloc, () => channel);
+});
+afterEach(() => getIt.clear());
+
+const open = (...paths: string[]) =>
+  openPages.next(
+    paths.map((path) => ({ kind: 'addressed', key: path, path, slides: false, wasOpenedByTheApp: true })),
+  );
+
+/** How each begins and ends. */
+const ways: [Doing, () => unknown, () => unknown][] = [
+  ['sos', () => open('/sos'), () => open()],
+  ['sos', () => channel.ownSos.next({ kind: 'live' }), () => channel.ownSos.next({ kind: 'none' })],
+  [
+    'failedSos',
+    () => {
+      channel.ownSos.next({ kind: 'stopped' });
+      open('/sos_speak');
+    },
+    () => open(),
+  ],
+  ['voiceForHelp', () => voicesUnderWay.next([7]), () => voicesUnderWay.next([])],
+  ['anybodysSos', () => air.hold('a', 'sos'), () => air.hold('a', null)],
+  ['speaking', () => air.hold('a', 'microphoneOpen'), () => air.hold('a', null)],
+  ['ringing', () => guard.ringing('7'), () => guard.reset()],
+  [
+    'inCall',
+    () => {
+      guard.connected('7');
+      air.hold('call', 'microphoneOpen');
+    },
+    () => {
+      air.hold('call', null);
+      guard.reset();
+    },
+  ],
+  ['inASheet', () => void showDialog(() => null), dismissAllModals],
+];
+
+it.each(ways)(
+  'keeps the rules of %s for every newcomer, and tells those who wait of its end',
+  (doing, begin, end) => {
+    const told: string[] = [];
+    const following = turnsOf('dueNotice').subscribe((turn) => told.push(turn));
+    begin();
+    for (const newcomer of Object.keys(rules) as Newcomer[]) {
+      expect(turnOf(newcomer), newcomer).toBe(rules[newcomer][doing]);
+    }
+    end();
+    following.unsubscribe();
+    expect(told).toEqual(['now', 'later', 'now']);
+  },
+);
+
+it('has a newcomer wait for the weightiest of what is under way, and for a countdown without a page', async () => {
+  void showDialog(() => null, { cameByItself: true });
+  expect(turnOf('dueNotice')).toBe('now');
+  dismissAllModals();
+  guard.connected('7');
+  expect([turnOf('pressedNotice'), turnOf('invitation')]).toEqual(['beside', 'now']);
+  await SosCountdownStore.ensureActive(getIt.get(SharedPrefsStorageService), 5);
+  expect([turnOf('pressedNotice'), turnOf('invitation')]).toEqual(['beside', 'later']);
+  guard.reset();
+});
