@@ -120,6 +120,16 @@ it('takes 201 for a sent text but not for an edit, and a stranger’s page for n
   expect((await service.history(team)).kind).toBe('unavailable');
 });
 
+it('takes an answer without data for nothing found, but never for nobody blocked or an empty conversation', async () => {
+  chat.answer = () => ({ data: { ok: true } });
+  const nothing = { kind: 'ok', value: [] };
+  expect(await service.searchMessages(team, 'a')).toEqual(nothing);
+  expect(await service.whoReacted(3)).toEqual(nothing);
+  expect((await service.block(3)).kind).toBe('ok');
+  for (const read of [service.blockedUsers(), service.history(team), service.conversations()])
+    expect((await read).kind).toBe('unavailable');
+});
+
 it('skips a message that it cannot read, and notes who has a new picture', async () => {
   chat.answer = () => answerWith({ messages: [{ id: 'x' }, 3, { id: 2, sender_id: 9, avatar_version: 50 }] });
   expect(valueOrNull(await service.history(team))).toMatchObject([{ id: 2 }]);

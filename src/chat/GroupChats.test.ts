@@ -20,8 +20,10 @@ it('keeps the last good answer for the next start of the same account', async ()
   ];
   chat.answer = () => answerWith({ groups, team: { name: ' Dockers ' } });
   await GroupChats.of(chat.visit).refresh();
-  chat.answer = () => ({ status: 502 });
-  await GroupChats.of(chat.visit).refresh();
+  for (const useless of [{ status: 502 }, { data: { ok: true } }]) {
+    chat.answer = () => useless;
+    await GroupChats.of(chat.visit).refresh();
+  }
 
   await chat.switchTo('ben');
   expect(GroupChats.of(chat.visit).groups.value).toEqual([]);

@@ -11,19 +11,30 @@ export const notAsked = { kind: 'refused', why: 'other' } as const;
 
 const unreadable = { kind: 'unavailable', cooldownSeconds: 0 } as const;
 
+type Reader<T> = (data: JsonObject) => T | null;
+
 /** For what answers with `data`. `read` gives null when it can't make sense of that. */
-export async function readFromChat<T>(
+export function readFromChat<T>(visit: AccountVisit, path: string, question: Question, read: Reader<T>) {
+  return readAnswer(visit, path, question, (data) => data && read(data));
+}
+
+/** For what may answer without `data`, which then means that there is nothing. */
+export function readWhatThereIs<T>(visit: AccountVisit, path: string, question: Question, read: Reader<T>) {
+  return readAnswer(visit, path, question, (data) => read(data ?? {}));
+}
+
+async function readAnswer<T>(
   visit: AccountVisit,
   path: string,
   question: Question,
-  read: (data: JsonObject) => T | null,
+  read: (data: JsonObject | null) => T | null,
 ): Promise<ChatResult<T>> {
   const answer = await ask(visit, path, question);
   if (answer.kind !== 'answered' || answer.status >= 300 || answer.body.ok === false)
     return failureOf(answer);
   // The page of a proxy, or of a hotel's network, is no empty conversation.
   if (answer.body.ok !== true) return unreadable;
-  const value = read(readObject(answer.body.data) ?? {});
+  const value = read(readObject(answer.body.data));
   return value === null ? unreadable : { kind: 'ok', value };
 }
 

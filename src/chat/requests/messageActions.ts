@@ -1,16 +1,16 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readReactionPeople, readReactions } from '../../messages/MessageReaction.ts';
 import { readMessageInfo } from '../MessageInfo.ts';
-import { act, readFromChat } from './askTheChat.ts';
+import { act, readFromChat, readWhatThereIs } from './askTheChat.ts';
 
 export function react(visit: AccountVisit, message_id: number, emoji: string) {
   const body = { message_id, emoji };
-  return readFromChat(visit, 'react', { body }, (data) => readReactions(data.reactions));
+  return readWhatThereIs(visit, 'react', { body }, (data) => readReactions(data.reactions));
 }
 
 export function whoReacted(visit: AccountVisit, message_id: number) {
   const body = { message_id };
-  return readFromChat(visit, 'reactions/who', { body }, (data) => readReactionPeople(data.people));
+  return readWhatThereIs(visit, 'reactions/who', { body }, (data) => readReactionPeople(data.people));
 }
 
 export function pin(visit: AccountVisit, message_id: number, pinned: boolean) {
@@ -31,7 +31,7 @@ export function info(visit: AccountVisit, message_id: number) {
 
 export function stillSharing(visit: AccountVisit, message_id: number, latitude: number, longitude: number) {
   const body = { message_id, latitude, longitude, accuracy_m: 0 };
-  return readFromChat(visit, 'live-location/moved', { body }, (data) => data.sharing === true);
+  return readWhatThereIs(visit, 'live-location/moved', { body }, (data) => data.sharing === true);
 }
 
 export function stopSharing(visit: AccountVisit, message_id: number) {

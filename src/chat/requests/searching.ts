@@ -3,24 +3,24 @@ import { readChatAbout } from '../../messages/ChatAbout.ts';
 import { type ConversationId, keyIdOf } from '../../messages/ConversationId.ts';
 import { readFoundMessage } from '../../messages/FoundMessage.ts';
 import { readChatGroup } from '../ChatGroup.ts';
-import { readEach, readFromChat } from './askTheChat.ts';
+import { readEach, readFromChat, readWhatThereIs } from './askTheChat.ts';
 import { messagesIn } from './reading.ts';
 import { oneSystemThread, scopeParams } from './scopeParams.ts';
 
 export type SharedKind = 'pictures' | 'videos' | 'files' | 'links' | 'voice';
 
 export function searchMessages(visit: AccountVisit, conversation: ConversationId, q: string) {
-  return readFromChat(visit, 'search', { body: { q, ...scopeParams(conversation) } }, messagesIn);
+  return readWhatThereIs(visit, 'search', { body: { q, ...scopeParams(conversation) } }, messagesIn);
 }
 
 export function searchEverywhere(visit: AccountVisit, q: string) {
-  return readFromChat(visit, 'search-everywhere', { body: { q, ...oneSystemThread } }, (data) =>
+  return readWhatThereIs(visit, 'search-everywhere', { body: { q, ...oneSystemThread } }, (data) =>
     readEach(data.messages, readFoundMessage),
   );
 }
 
 export function sharedMedia(visit: AccountVisit, conversation: ConversationId, kind: SharedKind) {
-  return readFromChat(visit, 'shared-media', { body: { kind, ...scopeParams(conversation) } }, messagesIn);
+  return readWhatThereIs(visit, 'shared-media', { body: { kind, ...scopeParams(conversation) } }, messagesIn);
 }
 
 export function chatGroup(visit: AccountVisit, conversation: ConversationId) {
