@@ -1,6 +1,5 @@
 import { textForm } from '../network/contractReaders.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
-import { PttLocalizations } from '../ui/texts/PttLocalizations.ts';
 
 export function nameTheServerSent(value: unknown): string | null {
   return textForm(value).trim() || null;
@@ -13,17 +12,10 @@ export function whoSentIt(author: string | null, fallback: string, system: strin
   return who ?? where ?? fallback;
 }
 
-const spoken = [new PttLocalizations('en'), new PttLocalizations('fa')];
+/** In both languages of the app, whichever it speaks now. */
+const wordsForASystem = ['', 'system', 'system messages', 'سیستم', 'پیام‌های سیستم'];
 
 /** Whether a sender's name says no more than "system". */
 export function isOnlyAWordForASystem(name: string | null): boolean {
-  const translated = spoken.flatMap((texts) => [
-    texts.text('chat.systemMark'),
-    texts.text('chat.systemMessages'),
-  ]);
-  return ['', 'system', 'system messages', ...translated].map(plain).includes(plain(name ?? ''));
-}
-
-function plain(text: string): string {
-  return text.trim().replace(/\s+/g, ' ').toLowerCase();
+  return wordsForASystem.includes((name ?? '').trim().replace(/\s+/g, ' ').toLowerCase());
 }

@@ -85,9 +85,6 @@ it.each([
 });
 
 it('knows a name that says no more than "system"', () => {
-  expect([null, ' System   MESSAGES ', 'Dispatch system'].map(isOnlyAWordForASystem)).toEqual([
-    true,
-    true,
-    false,
-  ]);
+  const names = [null, ' System   MESSAGES ', 'سیستم', 'پیام‌های سیستم', 'Dispatch system'];
+  expect(names.map(isOnlyAWordForASystem)).toEqual([true, true, true, true, false]);
 });
