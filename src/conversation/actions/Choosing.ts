@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import { rightsAcross } from '../../messages/MessageRights.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { copyWords } from './copyWords.ts';
@@ -47,7 +48,7 @@ export class Choosing {
   }
 
   toggle(row: readonly ChatMessage[]): void {
-    const ids = row.filter(row.length > 1 ? mayBeChosen : isOnTheServer).map(({ id }) => id);
+    const ids = row.filter(row.length > 1 ? mayBeChosen : isThere).map(({ id }) => id);
     const chosen = [...this.chosen.value];
     const areChosen = ids.every((id) => chosen.includes(id));
     this.change(areChosen ? chosen.filter((id) => !ids.includes(id)) : [...chosen, ...ids]);
@@ -93,5 +94,5 @@ export class Choosing {
   }
 }
 
-const isOnTheServer = ({ id, deleted }: ChatMessage) => id > 0 && !deleted;
-const mayBeChosen = (message: ChatMessage) => isOnTheServer(message) && message.rights.select;
+const isThere = (message: ChatMessage) => isOnTheServer(message) && !message.deleted;
+const mayBeChosen = (message: ChatMessage) => isThere(message) && message.rights.select;

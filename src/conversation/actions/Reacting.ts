@@ -2,6 +2,7 @@ import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
 import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import type { MessageReaction } from '../../messages/MessageReaction.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
@@ -27,8 +28,8 @@ export class Reacting {
   }
 
   async react(message: ChatMessage, mark: string): Promise<void> {
+    if (!isOnTheServer(message)) return;
     const { id: messageId } = message;
-    if (messageId < 1) return;
     const { messages } = this.thread.state.value;
     const { reactions } = messages.find(({ id }) => id === messageId) ?? message;
     const choice = { messageId, mark, before: this.unconfirmed.get(messageId)?.before ?? reactions };

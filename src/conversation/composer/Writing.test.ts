@@ -109,6 +109,14 @@ describe('a text', () => {
     expect(taken[1]).not.toHaveProperty('reply_to');
   });
 
+  it('can be answered only once the server knows it', async () => {
+    const { thread, writing, write } = open();
+    answer = () => offline;
+    await write('Where do we meet?');
+    for (const echo of thread.state.value.echoes) writing.startReply(echo);
+    expect(writing.state.value.reply).toBeNull();
+  });
+
   it('waits three seconds and is not repeated in a group, but is free in private', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
     const { writing, write } = open(team);

@@ -6,6 +6,7 @@ import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMe
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isSystemThread } from '../../messages/ConversationId.ts';
+import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import { isNothingButStandIns, withoutStandIns } from '../../messages/standIns.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -102,8 +103,9 @@ export class Writing {
     this.update({ reply: null });
   }
 
-  startEdit({ id, body }: ChatMessage): void {
-    if (id < 1) return;
+  startEdit(message: ChatMessage): void {
+    if (!isOnTheServer(message)) return;
+    const { id, body } = message;
     // First, or the message's text would become the draft.
     this.update({ edit: { id, before: body }, error: null });
     this.text.set(body);
@@ -178,7 +180,8 @@ export class Writing {
   }
 
   private replyTo(message: ChatMessage, quote: string): void {
-    if (message.deleted || isSystemThread(this.thread.inputs.conversation)) return;
+    const isSystems = isSystemThread(this.thread.inputs.conversation);
+    if (!isOnTheServer(message) || message.deleted || isSystems) return;
     this.cancelEdit();
     this.update({ reply: { to: message, quote } });
     this.text.focus();

@@ -1,5 +1,6 @@
 import { BehaviorSubject, fromEvent, merge, type Subscription, timer } from 'rxjs';
 import { foldSendsTogether } from '../../messages/foldSendsTogether.ts';
+import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import { wantsLessMotion } from '../../ui/wantsLessMotion.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { visibleMessages } from './ThreadState.ts';
@@ -70,7 +71,7 @@ export class ThreadScrolling {
 
   /** Goes to a message and lets it flash, fetching the messages around it where it is not listed. */
   async showQuoted(messageId: number): Promise<void> {
-    if (messageId <= 0) return;
+    if (!isOnTheServer({ id: messageId })) return;
     if (!this.isListed(messageId)) await this.thread.loading.showAround(messageId);
     if (this.thread.isClosed || !this.isListed(messageId)) return;
     await this.bringIntoView(messageId);

@@ -2,6 +2,7 @@ import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
 import { VoicePlayback } from '../../media/voice/playing/VoicePlayback.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import { attachmentPath } from '../../messages/mediaOf.ts';
 import type { VoiceTrack } from '../../messages/VoiceTrack.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -17,7 +18,7 @@ export function playVoiceNote(message: ChatMessage, among: readonly ChatMessage[
 
 function voiceTrackOf(message: ChatMessage): VoiceTrack | null {
   const { id, attachment, mine, sender, senderId, hasAvatar, at } = message;
-  if (attachment?.kind !== 'voice' || id <= 0) return null;
+  if (attachment?.kind !== 'voice' || !isOnTheServer(message)) return null;
   const base = ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(prefs());
   if (!base) return null;
   return {

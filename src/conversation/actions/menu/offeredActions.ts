@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
+import { isOnTheServer } from '../../../messages/isOnTheServer.ts';
 import { isVideo } from '../../../messages/mediaOf.ts';
 import { hasFileToHandOver } from '../fileToHandOver.ts';
 import type { MessageAction } from '../MessageAction.ts';
@@ -29,8 +30,9 @@ export function offeredActions(
     ['delete', rights.deleteForMe || rights.delete],
   ];
   const offered = rows.filter(([, isOffered]) => isOffered).map(([action]) => action);
-  // The server does not know an echo yet.
-  return message.id > 0 ? offered : offered.filter((action) => action === 'copy' || action === 'share');
+  return isOnTheServer(message)
+    ? offered
+    : offered.filter((action) => action === 'copy' || action === 'share');
 }
 
 function isOnlyWords({ hasImage, attachment, isTimed, deleted, kind }: ChatMessage): boolean {

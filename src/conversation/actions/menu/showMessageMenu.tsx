@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
+import { isOnTheServer } from '../../../messages/isOnTheServer.ts';
 import { showFullScreen } from '../../../ui/layout/modals.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import { mayReadAloud } from '../readAloud.ts';
@@ -14,7 +15,7 @@ export async function showMessageMenu(
   canShowInChat: boolean,
 ): Promise<MenuChoice | undefined> {
   const actions = offeredActions(message, { canShowInChat, mayReadAloud: mayReadAloud(message) });
-  const mayReact = message.rights.react && message.id > 0;
+  const mayReact = message.rights.react && isOnTheServer(message);
   if (!mayReact && actions.every((action) => action === 'whoReacted')) return undefined;
   thread.writing.putTheKeyboardAway();
   return showFullScreen<MenuChoice>(

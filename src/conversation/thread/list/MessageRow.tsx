@@ -2,6 +2,7 @@ import { memo } from 'react';
 import Chosen from '~icons/material-symbols/check-circle-rounded';
 import NotChosen from '~icons/material-symbols/circle-outline';
 import { isSystemThread } from '../../../messages/ConversationId.ts';
+import { isOnTheServer } from '../../../messages/isOnTheServer.ts';
 import { useRowPresses } from '../../../ui/elements/useRowPresses.ts';
 import { MessageLeaving } from '../../actions/MessageLeaving.tsx';
 import type { BubbleActions } from '../../bubbles/BubbleProps.ts';
@@ -62,7 +63,7 @@ export const MessageRow = memo(function MessageRow(props: MessageRowProps) {
         <div className={styles.content} data-untouchable={(choosing && !isAlbum) || undefined}>
           <RowBoundary shows={row}>
             <SwipeToReply
-              enabled={isOpenToActions && message.rights.reply}
+              enabled={isOpenToActions && isOnTheServer(message) && message.rights.reply}
               mine={message.mine}
               onReply={() => thread.writing.startReply(message)}
             >
