@@ -1,5 +1,6 @@
 import { readObject } from '../host/readers.ts';
 import { parseInteger, textForm } from '../network/contractReaders.ts';
+import { withoutDirectionControls } from './withoutDirectionControls.ts';
 
 const kinds = ['image', 'video', 'file', 'voice'] as const;
 
@@ -30,7 +31,7 @@ export function readChatAttachment(value: unknown): ChatAttachment | null {
     kind,
     mime: textForm(json.mime),
     bytes: whole('bytes'),
-    name: textForm(json.name),
+    name: withoutDirectionControls(textForm(json.name)),
     width: whole('width'),
     height: whole('height'),
     durationMs: whole('duration_ms'),

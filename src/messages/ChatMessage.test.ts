@@ -47,8 +47,8 @@ it.each([
   ],
   [{ attachment: { kind: 'Image' } }, { attachment: null }],
   [
-    { attachment: { kind: 'file', bytes: '12', width: 1.5 } },
-    { attachment: { bytes: 12, width: 0, canDownload: true } },
+    { attachment: { kind: 'file', bytes: '12', width: 1.5, name: 'rota\u202efdp.html\u2069' } },
+    { attachment: { bytes: 12, width: 0, canDownload: true, name: 'rotafdp.html' } },
   ],
   [{ sos: { latitude: 46.5, position_source: 'last_known' } }, { sos: { latitude: 46.5, live: false } }],
   [

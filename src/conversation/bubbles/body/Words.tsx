@@ -13,9 +13,11 @@ interface WordsProps {
 
 /** What somebody wrote, with its links and the searched words. It ends in room for the time stamp. */
 export function Words({ text, marked, isCurrentMatch }: WordsProps) {
+  const direction = chatTextDirection(text);
   return (
-    <p className={styles.words} dir={chatTextDirection(text)} data-current={isCurrentMatch || undefined}>
-      {piecesOf(text, marked).map(drawPiece)}
+    <p className={styles.words} dir={direction} data-current={isCurrentMatch || undefined}>
+      {/* Apart from the room, which a direction that the text leaves open would draw to the wrong side. */}
+      <bdi dir={direction}>{piecesOf(text, marked).map(drawPiece)}</bdi>
     </p>
   );
 }

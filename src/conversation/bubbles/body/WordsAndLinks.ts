@@ -1,3 +1,5 @@
+import { withoutDirectionControls } from '../../../messages/withoutDirectionControls.ts';
+
 export interface LinkInWords {
   readonly start: number;
   /** The place after its last character. */
@@ -20,7 +22,7 @@ export const WordsAndLinks = {
   },
 
   addressOf(written: string): string {
-    const link = written.trim();
+    const link = withoutDirectionControls(written).trim();
     return /^www\./i.test(link) ? `https://${link}` : link;
   },
 };

@@ -30,6 +30,14 @@ it.each([
   expect(drawn(text, searched)).toEqual(pieces);
 });
 
+it('reads a link as what it opens, whatever turns its letters around, and leaves the words as written', () => {
+  const text = '\u202bسلام\u202c https://\u202e@spam.example/gro.euceser\u2069';
+  expect(piecesOf(text, '')).toMatchObject([
+    { text: '\u202bسلام\u202c ' },
+    { text: 'https://@spam.example/gro.euceser', address: 'https://@spam.example/gro.euceser' },
+  ]);
+});
+
 it('never cuts an emoji apart', () => {
   expect(drawn('Done 👍🏽 👩🏽‍🚒')).toEqual(['Done 👍🏽 👩🏽‍🚒']);
   expect(drawn('Done 👍🏽!', '👍')).toEqual(['Done ', '[👍🏽]', '!']);

@@ -1,3 +1,4 @@
+import { withoutDirectionControls } from '../../../messages/withoutDirectionControls.ts';
 import { markedParts } from '../../search/markedParts.ts';
 import { WordsAndLinks } from './WordsAndLinks.ts';
 
@@ -12,7 +13,7 @@ export function piecesOf(text: string, searched: string): Piece[] {
   let done = 0;
   for (const { start, end, address } of WordsAndLinks.spansIn(text)) {
     pieces.push(...wordPieces(text.slice(done, start), done, searched));
-    pieces.push({ kind: 'link', start, text: text.slice(start, end), address });
+    pieces.push({ kind: 'link', start, text: withoutDirectionControls(text.slice(start, end)), address });
     done = end;
   }
   pieces.push(...wordPieces(text.slice(done), done, searched));
