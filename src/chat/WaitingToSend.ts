@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { type ChatResult, isPassingFailure } from './ChatResult.ts';
@@ -11,6 +12,8 @@ interface Waiting {
 export class WaitingToSend {
   static readonly of = perVisit((visit) => new WaitingToSend(visit));
 
+  /** Each time when what found no network may be tried again. */
+  readonly nextTry = new Subject<void>();
   private readonly visit: AccountVisit;
   private waiting: readonly Waiting[] = [];
   private flushing = false;
@@ -39,6 +42,7 @@ export class WaitingToSend {
 
   /** Goes on until one has to wait longer. Does nothing while another flush runs. */
   async flush(): Promise<void> {
+    this.nextTry.next();
     if (this.flushing) return;
     this.flushing = true;
     try {

@@ -134,6 +134,7 @@ export const page: GalleryPage = {
       ),
     ),
     Pictures: shown(sampleMedia.pictures),
+    'Timed pictures': () => shown(sampleMedia.timedPictures())(),
     Albums: shown(sampleMedia.albums),
     'Videos and files': shown(onBothSides(...sampleMedia.videosAndFiles)),
     'Voice notes': shown(

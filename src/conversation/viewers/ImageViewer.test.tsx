@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import '../../ui/texts/homeTexts.ts';
-import { act, cleanup, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { ChatMediaStore } from '../../media/fetching/ChatMediaStore.ts';
+import { WaitingToSend } from '../../chat/WaitingToSend.ts';
+import { ChatMediaStore, type MediaAnswer } from '../../media/fetching/ChatMediaStore.ts';
 import { chatMediaFrom } from '../../messages/ChatMedia.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -12,13 +13,14 @@ import { ImageViewer } from './ImageViewer.tsx';
 import { picturesToWalk } from './picturesToWalk.ts';
 
 const read = vi.spyOn(ChatMediaStore.prototype, 'read');
+let visit: AccountVisit;
 
 beforeEach(() => {
   vi.useFakeTimers();
+  vi.spyOn(URL, 'createObjectURL').mockReturnValue('blob:picture');
   read.mockReset().mockReturnValue(new Promise(() => {}));
-  AccountVisit.current.next(
-    new AccountVisit({ scopeId: 'harbour-ada', accountId: 'ada', serverId: 'harbour' }),
-  );
+  visit = new AccountVisit({ scopeId: 'harbour-ada', accountId: 'ada', serverId: 'harbour' });
+  AccountVisit.current.next(visit);
 });
 afterEach(() => {
   cleanup();
@@ -35,6 +37,13 @@ const picture = (given: Partial<ChatMessage> = {}, media: object = {}) =>
 const inSeconds = (seconds: number) => new Date(Date.now() + seconds * 1000);
 const pass = (seconds: number) => act(() => vi.advanceTimersByTimeAsync(seconds * 1000));
 const shownTime = () => screen.getByRole('timer').textContent;
+const load = () => fireEvent.load(screen.getByRole('img', { name: /^Picture from/ }));
+
+function answerLater(): (answer: MediaAnswer) => void {
+  let give: (answer: MediaAnswer) => void = () => {};
+  read.mockReturnValue(new Promise((resolve) => (give = resolve)));
+  return (answer) => give(answer);
+}
 
 function view(message: ChatMessage) {
   const onClose = vi.fn();
@@ -42,13 +51,24 @@ function view(message: ChatMessage) {
   return onClose;
 }
 
-it.each<[string, () => Partial<ChatMessage>, string, number]>([
-  ['its time to live', () => ({ photoTtlSeconds: 61 }), '2m', 61],
-  ['the moment that the server names', () => ({ photoTtlSeconds: 60, photoExpiresAt: inSeconds(4) }), '4', 4],
-])('closes a timed picture once, after %s', async (_what, timing, first, seconds) => {
-  const onClose = view(picture({ isTimed: true, ...timing() }));
-  expect(shownTime()).toBe(first);
-  await pass(seconds - 0.1);
+it('closes a timed picture once, when it was on screen for its time, however long it took to arrive', async () => {
+  const arrives = answerLater();
+  const onClose = view(picture({ isTimed: true, photoTtlSeconds: 61 }));
+  await pass(90);
+  expect([shownTime(), onClose.mock.calls]).toEqual(['2m', []]);
+  arrives({ bytes: new Blob(['a picture']), refusal: null });
+  await pass(0);
+  load();
+  await pass(60.9);
+  expect([shownTime(), onClose.mock.calls]).toEqual(['1', []]);
+  await pass(5);
+  expect(onClose).toHaveBeenCalledTimes(1);
+});
+
+it('closes a timed picture at the moment that the server names', async () => {
+  const onClose = view(picture({ isTimed: true, photoTtlSeconds: 60, photoExpiresAt: inSeconds(4) }));
+  expect(shownTime()).toBe('4');
+  await pass(3.9);
   expect(onClose).not.toHaveBeenCalled();
   await pass(5);
   expect(onClose).toHaveBeenCalledTimes(1);
@@ -66,7 +86,7 @@ it('leaves one look without a time open, and closes on a refusal with its reason
   expect(closes.mock.calls).toEqual([['alreadyOpened']]);
 });
 
-it('a bubble neither fetches nor counts anew when a poll brings its message again', async () => {
+it('a bubble counts only to a moment that the server names, and fetches once for all polls', async () => {
   const onExpired = vi.fn();
   const bubble = (more: Partial<ChatMessage> = {}) => (
     <PictureInABubble
@@ -76,9 +96,9 @@ it('a bubble neither fetches nor counts anew when a poll brings its message agai
     />
   );
   const { rerender } = render(bubble());
-  await pass(10);
+  await pass(40);
   rerender(bubble());
-  expect(shownTime()).toBe('20');
+  expect([shownTime(), onExpired.mock.calls]).toEqual(['30', []]);
 
   rerender(bubble({ photoExpiresAt: inSeconds(25) }));
   await pass(24);
@@ -86,6 +106,24 @@ it('a bubble neither fetches nor counts anew when a poll brings its message agai
   await pass(10);
   expect(onExpired).toHaveBeenCalledTimes(1);
   expect(read.mock.calls.map(([, variant]) => variant)).toEqual(['thumb']);
+});
+
+it('a picture that a gap in the network has cost is asked for again, ever less often', async () => {
+  read.mockImplementation(async () => ({ bytes: null, refusal: 'couldNotLoad' }));
+  const onExpired = vi.fn();
+  render(<PictureInABubble message={picture({ isTimed: true })} onOpen={() => {}} onExpired={onExpired} />);
+  const tries = [];
+  for (let answers = 0; answers < 7; answers++) {
+    await pass(5);
+    tries.push(read.mock.calls.length);
+    await act(() => WaitingToSend.of(visit).flush());
+  }
+  expect(tries).toEqual([1, 2, 2, 3, 3, 3, 4]);
+  expect(onExpired).toHaveBeenCalledTimes(1);
+
+  read.mockResolvedValue({ bytes: new Blob(['a picture']), refusal: null });
+  for (let answers = 0; answers < 4; answers++) await act(() => WaitingToSend.of(visit).flush());
+  expect(screen.queryByText('Could not load it')).toBeNull();
 });
 
 it.each([

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { MediaRefusal } from '../../messages/MediaRefusal.ts';
 import { isProtected, mayCapturePicture, maySavePicture } from '../../messages/mediaOf.ts';
@@ -17,6 +18,7 @@ interface ImageViewerProps {
 
 /** One picture alone, under the rules that its sender has set. One without a time stays until it is closed. */
 export function ImageViewer({ message, onSave, onClose }: ImageViewerProps) {
+  const [drawnAt, setDrawnAt] = useState<number | null>(null);
   useScreenSecurity('chat-photo', { secure: !mayCapturePicture(message) });
   return (
     <PictureFrame
@@ -25,15 +27,21 @@ export function ImageViewer({ message, onSave, onClose }: ImageViewerProps) {
       onSave={maySavePicture(message) ? onSave : undefined}
     >
       <div className={styles.body}>
-        <WholePicture message={message} onRefused={onClose} />
-        {isProtected(message) && <Countdown message={message} onTimeUp={() => onClose()} />}
+        <WholePicture message={message} onDrawn={() => setDrawnAt(Date.now())} onRefused={onClose} />
+        {isProtected(message) && <Countdown message={message} drawnAt={drawnAt} onTimeUp={() => onClose()} />}
       </div>
     </PictureFrame>
   );
 }
 
-function Countdown({ message, onTimeUp }: { message: ChatMessage; onTimeUp: () => void }) {
-  const left = useCountdown(message, onTimeUp);
+interface CountdownProps {
+  message: ChatMessage;
+  drawnAt: number | null;
+  onTimeUp: () => void;
+}
+
+function Countdown({ message, drawnAt, onTimeUp }: CountdownProps) {
+  const left = useCountdown(message, onTimeUp, drawnAt);
   if (left === null) return null;
   return (
     <div className={styles.countdown}>

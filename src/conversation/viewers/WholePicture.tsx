@@ -7,11 +7,12 @@ import styles from './WholePicture.module.css';
 
 interface WholePictureProps {
   message: ChatMessage;
+  onDrawn?: () => void;
   onRefused?: (refusal: MediaRefusal) => void;
 }
 
 /** A message's picture in its full size, as large as its parent allows, to pinch and move about in. */
-export function WholePicture({ message, onRefused }: WholePictureProps) {
+export function WholePicture({ message, onDrawn, onRefused }: WholePictureProps) {
   return (
     <div className={styles.room}>
       <Zoomable furthest={0.8} closest={4}>
@@ -21,6 +22,7 @@ export function WholePicture({ message, onRefused }: WholePictureProps) {
             variant="original"
             fit="contain"
             alt={`Picture from ${message.sender}`}
+            onDrawn={onDrawn}
             onRefused={onRefused}
           />
         </div>

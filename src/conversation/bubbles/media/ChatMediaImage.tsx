@@ -1,6 +1,8 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { skip, take } from 'rxjs';
 import { BlobImage } from '../../../account/pictures/BlobImage.tsx';
 import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
+import { WaitingToSend } from '../../../chat/WaitingToSend.ts';
 import {
   ChatMediaStore,
   type MediaAnswer,
@@ -23,8 +25,8 @@ interface ChatMediaImageProps {
   /** Empty where what is around it has the name. */
   alt?: string;
   onRefused?: ((refusal: MediaRefusal) => void) | undefined;
-  /** Told the picture's size in pixels. */
-  onShape?: ((size: Box) => void) | undefined;
+  /** Told once it is drawn, with its size in pixels. */
+  onDrawn?: ((size: Box) => void) | undefined;
 }
 
 /** One size of a chat's picture, filling its parent. It is fetched once, and a small one only when it comes near. */
@@ -32,7 +34,7 @@ export function ChatMediaImage(props: ChatMediaImageProps) {
   return <OnePicture key={`${props.media.id}/${props.variant}`} {...props} />;
 }
 
-function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onShape }: ChatMediaImageProps) {
+function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onDrawn }: ChatMediaImageProps) {
   const [isNear, watch] = useComesNear();
   // Where the small size is the picture itself, drawing its bubble would spend it.
   const wouldSpendIt = variant === 'thumb' && media.protection !== 'normal' && media.thumbUrl === media.url;
@@ -62,7 +64,7 @@ function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onShap
         decoding="async"
         draggable={false}
         onLoad={({ currentTarget: image }) =>
-          onShape?.({ width: image.naturalWidth, height: image.naturalHeight })
+          onDrawn?.({ width: image.naturalWidth, height: image.naturalHeight })
         }
         onError={() => setAnswer({ bytes: null, refusal: 'couldNotLoad' })}
       />
@@ -83,10 +85,22 @@ function useAnswer(media: ChatMedia, variant: MediaVariant, isWanted: boolean) {
     const bytes = store?.held(media, variant);
     return bytes ? { bytes, refusal: null } : null;
   });
-  const ask = useEffectEvent(() => answer ?? void store?.read(media, variant).then(setAnswer));
+  const tries = useRef(0);
+  const ask = useEffectEvent(() => {
+    tries.current++;
+    void store?.read(media, variant).then(setAnswer);
+  });
+  const isFirst = answer === null;
   useEffect(() => {
-    if (isWanted) ask();
-  }, [isWanted]);
+    if (isWanted && isFirst) ask();
+  }, [isWanted, isFirst]);
+  useEffect(() => {
+    if (!visit || answer?.refusal !== 'couldNotLoad') return;
+    // Less and less often, since it may not have been the network.
+    const again = WaitingToSend.of(visit).nextTry.pipe(skip(tries.current - 1), take(1));
+    const waiting = again.subscribe(() => ask());
+    return () => waiting.unsubscribe();
+  }, [visit, answer]);
   return [answer, setAnswer] as const;
 }
 

@@ -34,7 +34,7 @@ export function PictureInABubble({ message, onOpen, onExpired }: PictureInABubbl
       <ChatMediaImage
         media={media}
         variant="thumb"
-        onShape={isKnown ? undefined : setLearned}
+        onDrawn={isKnown ? undefined : setLearned}
         onRefused={isTimed && !media.refused ? onExpired : undefined}
       />
       {isProtected(message) && <TimedPhotoBadge message={message} onExpired={onExpired} />}

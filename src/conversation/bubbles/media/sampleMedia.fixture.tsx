@@ -37,6 +37,9 @@ const picture = (width: number, height: number, more: object = {}, media: object
   ...more,
 });
 
+const timed = (more: object, media: object = {}) =>
+  picture(800, 450, { is_timed: true, allow_download: false, ...more }, media);
+
 const video = (more: object = {}) => ({
   attachment: {
     kind: 'video',
@@ -62,8 +65,16 @@ export const sampleMedia = {
     picture(800, 600),
     picture(400, 1600, { mine: true, body: 'The mast, from the foot of the north face' }),
     picture(3000, 1000, { reply_to, forwarded_from: 'Mina', reactions: [{ emoji: '👍', count: 2 }] }),
-    picture(800, 450, { is_timed: true, photo_ttl_seconds: 90, allow_download: false }),
-    picture(800, 450, {}, { protection: 'view_once', refused: 'customer_chat_media_already_opened' }),
+  ],
+  /** Not opened yet, then at three moments of its time, without a time, and gone. */
+  timedPictures: () => [
+    timed({ photo_ttl_seconds: 90 }),
+    ...[80, 40, 15].map((left) =>
+      timed({ photo_ttl_seconds: 90, photo_expires_at: new Date(Date.now() + left * 1000).toISOString() }),
+    ),
+    timed({}, { protection: 'view_once' }),
+    timed({}, { protection: 'view_once', refused: 'customer_chat_media_already_opened' }),
+    timed({}, { refused: 'customer_chat_media_expired' }),
   ],
   albums: [
     ...album(2),

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 
 const aDay = 86_400;
@@ -6,18 +6,17 @@ const aDay = 86_400;
 type Timing = Pick<ChatMessage, 'photoExpiresAt' | 'photoTtlSeconds'>;
 
 /**
- * The whole seconds that a picture has left; null for one without a time. Until the server names the moment, they are
- * counted from the first drawing.
+ * The whole seconds that a picture has left; null for one without a time. They run to the moment that the server names,
+ * or else from when the picture was drawn. Before either is known, all of them are left.
  */
 export function useCountdown(
   { photoExpiresAt, photoTtlSeconds }: Timing,
   onTimeUp: () => void,
+  drawnAt: number | null = null,
 ): number | null {
-  const given = photoExpiresAt?.getTime();
-  const deadline = useMemo(
-    () => given ?? (photoTtlSeconds > 0 ? Date.now() + photoTtlSeconds * 1000 : null),
-    [given, photoTtlSeconds],
-  );
+  const isTimed = photoExpiresAt !== null || photoTtlSeconds > 0;
+  const ownDeadline = isTimed && drawnAt !== null ? drawnAt + photoTtlSeconds * 1000 : null;
+  const deadline = photoExpiresAt?.getTime() ?? ownDeadline;
   const [, setTick] = useState(0);
   const timeIsUp = useEffectEvent(onTimeUp);
 
@@ -34,5 +33,7 @@ export function useCountdown(
     return () => clearTimeout(timer);
   }, [deadline]);
 
-  return deadline === null ? null : Math.min(aDay, Math.max(0, Math.ceil((deadline - Date.now()) / 1000)));
+  if (!isTimed) return null;
+  const left = deadline === null ? photoTtlSeconds : Math.ceil((deadline - Date.now()) / 1000);
+  return Math.min(aDay, Math.max(0, left));
 }
