@@ -1,20 +1,23 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
+import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { status } from './calling.ts';
 import { countSound, sendsMore } from './sound.ts';
-import { eventually, press, sees } from './steps.ts';
+import { eventually, openTab, press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
 
 const here = practice();
+
+const quay = { latitude: 60.39, longitude: 5.32 };
 
 const callPage = (page: Page) => page.getByTestId('call-screen');
 const declines = (page: Page) => press(page, 'Decline');
 
 it('lets an SOS and a talk go on, shows a call beside them without a sound, and rings when they are over', async () => {
   const { server } = here;
-  const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
+  const { page, host } = await here.newPhone({ geolocation: quay });
   await countSound(page);
   await comeOnTheChannel(page, server, 'amara');
   await eventually(() => host.talkService.isRunning).toBe(true);
@@ -42,8 +45,48 @@ it('lets an SOS and a talk go on, shows a call beside them without a sound, and 
   await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
   colleagueCalls(server, 'jonas', 'amara');
   await isOnlyShown();
+  await press(page, 'Open');
+  await status(page, 'Incoming call');
+  expect(host.ringer.tone).toBeNull();
+  await declines(page);
+  await callPage(page).waitFor({ state: 'detached' });
+  colleagueCalls(server, 'jonas', 'amara');
+  await isOnlyShown();
   await sendsMore(page);
   await press(page, 'End SOS');
   await rings();
   await declines(page);
+}, 120_000);
+
+it('brings a half-written sheet back after an invitation, a call and an SOS', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone({ geolocation: quay });
+  await comeOnTheChannel(page, server, 'amara');
+  await openTab(page, 'Me');
+  await press(page, 'Edit profile');
+  const words = page.getByLabel('A few words about you');
+  await words.fill('Gate two, night shift.');
+  async function isThereAgain() {
+    await page.getByRole('dialog', { name: 'Edit profile' }).waitFor();
+    expect(await words.inputValue()).toBe('Gate two, night shift.');
+  }
+
+  asksOnto(server, 'priya', 'amara', '12');
+  await sees(page, 'is asking you to join');
+  await words.waitFor({ state: 'hidden' });
+  await press(page, 'No thanks');
+  await isThereAgain();
+
+  colleagueCalls(server, 'jonas', 'amara');
+  await status(page, 'Incoming call');
+  await press(page, 'Decline and say why');
+  await press(page, 'I cannot take a call right now.');
+  await isThereAgain();
+
+  await host.talkService.press('sosHotkey');
+  await page.getByRole('timer').waitFor();
+  await press(page, 'Cancel SOS');
+  await isThereAgain();
+  await press(page, 'Save');
+  await sees(page, 'Gate two, night shift.');
 }, 120_000);

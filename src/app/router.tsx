@@ -115,9 +115,11 @@ function makeRouter() {
       children: [...pages, { path: '*', element: null }],
     },
   ];
+  const routeOf = (path: string) => [frame, ...overTheFrame].find((route) => matchPath(route.path, path));
   const router = followPages(() => createBrowserRouter(routes), {
-    standsAlone: (path) => ![frame, ...overTheFrame].some((route) => matchPath(route.path, path)),
-    slides: (path) => overTheFrame.some((route) => route.slides && matchPath(route.path, path)),
+    standsAlone: (path) => !routeOf(path),
+    slides: (path) => routeOf(path)?.slides ?? false,
+    opensByItself: (path) => routeOf(path)?.opensByItself ?? false,
   });
   AccountVisit.current.subscribe((visit) => visit?.add(Pages.closeAll));
   // A sign-in that begins or ends somewhere else may close the page that is open.

@@ -31,7 +31,7 @@ const isUnderWay = {
   ringing: () => busy.value === 'ringing',
   inCall: () => busy.value === 'inCall',
   /** Something is asked, written or chosen in a sheet or a dialog. */
-  inASheet: () => openModals.value.some(({ options }) => !options.cameByItself),
+  inASheet: () => openModals.value.some(({ options }) => !options.opensByItself),
 };
 
 export type Doing = keyof typeof isUnderWay;

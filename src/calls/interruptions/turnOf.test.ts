@@ -27,7 +27,14 @@ afterEach(() => getIt.clear());
 
 const open = (...paths: string[]) =>
   openPages.next(
-    paths.map((path) => ({ kind: 'addressed', key: path, path, slides: false, wasOpenedByTheApp: true })),
+    paths.map((path) => ({
+      kind: 'addressed',
+      key: path,
+      path,
+      slides: false,
+      opensByItself: true,
+      wasOpenedByTheApp: true,
+    })),
   );
 
 /** How each begins and ends. */
@@ -76,7 +83,7 @@ it.each(ways)(
 );
 
 it('has a newcomer wait for the weightiest of what is under way, and for a countdown without a page', async () => {
-  void showDialog(() => null, { cameByItself: true });
+  void showDialog(() => null, { opensByItself: true });
   expect(turnOf('dueNotice')).toBe('now');
   dismissAllModals();
   guard.connected('7');

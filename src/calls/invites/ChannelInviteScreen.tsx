@@ -39,6 +39,7 @@ export function openChannelInvite(invite: ChannelInvite, visit: AccountVisit): P
   return pushPage((close) => <ChannelInviteScreen {...{ invite, visit, close }} />, {
     name: 'invitation',
     slides: false,
+    opensByItself: true,
   });
 }
 

@@ -4,6 +4,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { pushPage } from '../../ui/pages/pushPage.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { InvitePress } from '../invites/InvitePress.ts';
 import { CallState } from '../records/CallState.ts';
@@ -30,13 +31,16 @@ async function ring(where: 'resumed' | 'hidden'): Promise<void> {
   expect(here.held()).toEqual(['ringtone', 'ringing']);
 }
 
-it('moves a ring from the notification to the page, and brings back a page that was taken away', async () => {
+it('moves a ring from the notification to the page, and brings that back when it was covered or taken away', async () => {
   await ring('hidden');
   expect([titles(), openPages.value]).toEqual([['Mei'], []]);
   appLifecycle.next('resumed');
   await here.pass(0);
   expect([titles(), openPages.value.length]).toEqual([[], 1]);
 
+  void pushPage(() => null, { name: 'notices' });
+  await here.pass(3000);
+  expect(openPages.value).toMatchObject([{ name: 'notices' }, { name: 'call' }]);
   dismissPushedPages();
   await here.pass(3000);
   expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);

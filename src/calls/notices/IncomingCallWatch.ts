@@ -37,6 +37,7 @@ interface Ring {
   /** Of the page that shows it, or did last. */
   flow?: CallFlow;
   hasANotice?: boolean;
+  /** Beside what comes first. Once put away, it stays away. */
   hasACard?: boolean;
   /** The server may not know yet, and still say that it rings. */
   wasDeclined?: boolean;
@@ -111,8 +112,10 @@ export class IncomingCallWatch {
   private announce(ring: Ring): void {
     const { callId } = ring.call;
     const mayRing = turnOf('call') === 'now';
-    if (mayRing) ringtone.ringFor(callId);
-    else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
+    if (mayRing) {
+      ring.hasACard = false;
+      ringtone.ringFor(callId);
+    } else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
 
     if (appLifecycle.value === 'resumed') {
       if (ring.hasANotice || lastRingId(prefs())) void notices.hideTheNotice();
@@ -126,7 +129,7 @@ export class IncomingCallWatch {
   }
 
   private showThePage(ring: Ring): CallFlow {
-    this.takeTheCardAway(ring);
+    toasts.takeBack(cardKey);
     ring.flow = CallPage.open(ring.call, { incoming: true }).flow;
     return ring.flow;
   }
@@ -141,11 +144,6 @@ export class IncomingCallWatch {
       actionLabel: t('call.open'),
       onAction: () => isOpen(ring) && this.showThePage(ring),
     });
-  }
-
-  private takeTheCardAway(ring: Ring): void {
-    if (ring.hasACard) toasts.takeBack(cardKey);
-    ring.hasACard = false;
   }
 
   /** Also what an earlier run of the app has left standing. */
@@ -163,7 +161,7 @@ export class IncomingCallWatch {
     const { ring } = this;
     if (!ring) return;
     this.ring = null;
-    this.takeTheCardAway(ring);
+    toasts.takeBack(cardKey);
     ringtone.stopIfItIsFor(ring.call.callId, 'theCallIsOver');
     // A page finds out by itself what has become of its call.
     const hasAPage = ring.flow && !ring.flow.isGone;

@@ -1,5 +1,6 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
+import { bringToFront } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import { OngoingCall } from '../OngoingCall.ts';
@@ -8,14 +9,19 @@ import { CallFlow } from './CallFlow.ts';
 import { CallScreen } from './CallScreen.tsx';
 import { callQuestions } from './callQuestions.tsx';
 
+const name = 'call';
+
 /** The page of a call. There is one at a time. */
 export class CallPage {
   private static shown: CallPage | null = null;
 
-  /** Gives the one that is open already, if it is this call's. */
+  /** Brings the one that is open already to the front, if it is this call's. */
   static open(call: CallState, { incoming }: { incoming: boolean }): CallPage {
     const { shown } = CallPage;
-    if (shown?.flow.callId === call.callId && !shown.flow.isGone) return shown;
+    if (shown?.flow.callId === call.callId && !shown.flow.isGone) {
+      bringToFront(name);
+      return shown;
+    }
     shown?.close();
     const page = new CallPage(call, incoming);
     CallPage.shown = page;
@@ -50,7 +56,9 @@ export class CallPage {
     };
     // A locked phone must not cover the app again before the page is drawn.
     const handOver = LockSafeSurfaces.handOver();
-    this.closed = pushPage(build, { name: 'call', slides: false }).then(close).then(handOver.done);
+    this.closed = pushPage(build, { name, slides: false, opensByItself: incoming })
+      .then(close)
+      .then(handOver.done);
   }
 
   private close(): void {

@@ -23,7 +23,7 @@ export function showNoticesDialog(pages: NoticePages): Subscription {
     {
       maxWidth: 420,
       barrierDismissible: false,
-      cameByItself: true,
+      opensByItself: true,
       get dismissible() {
         return pages.page.value?.canBeClosed ?? true;
       },

@@ -1,45 +1,66 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { Drawer } from '@base-ui/react/drawer';
-import { type CSSProperties, useRef, useState } from 'react';
+import { type CSSProperties, useEffect, useRef, useState } from 'react';
 import { BehaviorSubject } from 'rxjs';
+import { IsInFront } from '../pages/thisPage.ts';
 import { useValue } from '../useValue.ts';
 import styles from './DrawnModals.module.css';
-import { type OpenModal, openModals } from './modals.ts';
+import { allModals, type OpenModal, openModals } from './modals.ts';
 
 /** Draws the open sheets and dialogs, and each closed one until it has faded out. */
 export function DrawnModals() {
+  const all = useValue(allModals);
   const open = useValue(openModals);
-  // A closed one stays until it has faded out.
-  const [drawn, setDrawn] = useState(open);
-  const added = open.filter((modal) => !drawn.includes(modal));
+  const [drawn, setDrawn] = useState(all);
+  const added = all.filter((modal) => !drawn.includes(modal));
   if (added.length > 0) setDrawn([...drawn, ...added]);
 
-  return drawn.map((modal) => {
-    const Modal = modal.kind === 'sheet' ? ModalSheet : ModalDialog;
-    return (
-      <Modal
-        key={modal.id}
-        modal={modal}
-        open={open.includes(modal)}
-        onGone={() => setDrawn((all) => all.filter((other) => other !== modal))}
-      />
-    );
-  });
+  return drawn.map((modal) => (
+    <DrawnModal
+      key={modal.id}
+      modal={modal}
+      isOpen={open.includes(modal)}
+      isKept={all.includes(modal)}
+      onGone={() => setDrawn((others) => others.filter((other) => other !== modal))}
+    />
+  ));
+}
+
+interface DrawnModalProps {
+  modal: OpenModal;
+  isOpen: boolean;
+  /** Out of sight, it keeps what was written and chosen there until its page is in front again. */
+  isKept: boolean;
+  onGone: () => void;
+}
+
+function DrawnModal({ modal, isOpen, isKept, onGone }: DrawnModalProps) {
+  const [hasFaded, setFaded] = useState(false);
+  useEffect(() => {
+    if (hasFaded && !isKept) onGone();
+  }, [hasFaded, isKept, onGone]);
+  const Modal = modal.kind === 'sheet' ? ModalSheet : ModalDialog;
+  return (
+    <IsInFront value={isOpen}>
+      <Modal modal={modal} open={isOpen} onMoved={(isThere) => setFaded(!isThere)} />
+    </IsInFront>
+  );
 }
 
 interface ModalProps {
   modal: OpenModal;
   open: boolean;
-  onGone: () => void;
+  /** It has come in, or faded out. */
+  onMoved: (isThere: boolean) => void;
 }
 
-function ModalDialog({ modal, open, onGone }: ModalProps) {
+function ModalDialog({ modal, open, onMoved }: ModalProps) {
   const { label, maxWidth = 480, barrierColor, barrierDismissible = true } = modal.options;
   const isFullScreen = modal.kind === 'fullScreen';
   const popup = useRef<HTMLDivElement>(null);
   return (
-    <Dialog.Root {...rootProps(modal, open, onGone)} disablePointerDismissal={!barrierDismissible}>
-      <Dialog.Portal>
+    <Dialog.Root {...rootProps(modal, open, onMoved)} disablePointerDismissal={!barrierDismissible}>
+      <Dialog.Portal keepMounted>
         <Dialog.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Dialog.Viewport className={styles.middle}>
           <Dialog.Popup
@@ -60,7 +81,7 @@ function ModalDialog({ modal, open, onGone }: ModalProps) {
 /** The height of a sheet that its content decides. */
 const whole = new BehaviorSubject(1);
 
-function ModalSheet({ modal, open, onGone }: ModalProps) {
+function ModalSheet({ modal, open, onMoved }: ModalProps) {
   const { label, isScrollControlled, showDragHandle, backgroundColor, barrierColor, corner } = modal.options;
   const { snapping } = modal.options;
   const height = useValue(snapping?.height ?? whole);
@@ -74,8 +95,8 @@ function ModalSheet({ modal, open, onGone }: ModalProps) {
     '--corner-top': corner === undefined ? undefined : `${corner}px`,
   };
   return (
-    <Drawer.Root {...rootProps(modal, open, onGone)} {...snaps}>
-      <Drawer.Portal>
+    <Drawer.Root {...rootProps(modal, open, onMoved)} {...snaps}>
+      <Drawer.Portal keepMounted>
         <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Drawer.Viewport className={styles.bottom}>
           <Drawer.Popup
@@ -104,16 +125,14 @@ function firstFocusIn(popup: HTMLElement | null): HTMLElement | true {
 }
 
 /** Only the topmost modal hears the person; the app itself closes the others. */
-function rootProps(modal: OpenModal, open: boolean, onGone: () => void) {
+function rootProps(modal: OpenModal, open: boolean, onMoved: ModalProps['onMoved']) {
   return {
     open,
     onOpenChange: (_open: boolean, { event }: { event: Event }) => {
       if (openModals.value.at(-1) === modal && !answered.has(event)) modal.dismiss();
       answered.add(event);
     },
-    onOpenChangeComplete: (isOpen: boolean) => {
-      if (!isOpen) onGone();
-    },
+    onOpenChangeComplete: onMoved,
   };
 }
 

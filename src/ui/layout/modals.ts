@@ -10,8 +10,8 @@ export interface ModalOptions {
   label?: string;
   /** False for a modal that only the app itself takes away: no Escape, back press, swipe or tap outside. */
   dismissible?: boolean;
-  /** The app has opened it unasked, so nobody is in the middle of anything there. */
-  cameByItself?: boolean;
+  /** The app opens it unasked, so nobody is in the middle of anything there. */
+  opensByItself?: boolean;
   /** Names the modal for the code that watches what lies over a page. */
   routeName?: string;
 }
@@ -46,6 +46,8 @@ export interface SheetOptions extends ModalOptions {
 
 export interface OpenModal {
   readonly id: number;
+  /** The key of the page that it was opened on. */
+  readonly page: string;
   readonly kind: 'dialog' | 'sheet' | 'fullScreen';
   readonly options: DialogOptions & SheetOptions;
   readonly content: ReactNode;
@@ -53,8 +55,12 @@ export interface OpenModal {
   readonly dismiss: () => void;
 }
 
-/** What lies over the page, the topmost last. `ModalHost` draws it. */
+/** Also those of covered pages. They wait as they were left, and come back with their page. */
+export const allModals = new BehaviorSubject<readonly OpenModal[]>([]);
+/** What lies over the page in front, the topmost last. `ModalHost` draws it. */
 export const openModals = new BehaviorSubject<readonly OpenModal[]>([]);
+/** None while only the frame, or a page in its place, is there. */
+let pageInFront = '';
 let nextId = 0;
 
 /** A dialog where the window has room for one, else a bottom sheet. */
@@ -98,9 +104,20 @@ export function dismissTopModal(): boolean {
   return top !== undefined;
 }
 
-/** What was asked on a page goes with the page. */
 export function dismissAllModals(): void {
-  for (const modal of openModals.value) modal.dismiss();
+  for (const modal of allModals.value) modal.dismiss();
+}
+
+/** Said by the open pages, each time another one is in front. */
+export function showModalsOf(page: string): void {
+  pageInFront = page;
+  setModals(allModals.value);
+}
+
+function setModals(all: readonly OpenModal[]): void {
+  allModals.next(all);
+  // What can't be dismissed holds the whole app.
+  openModals.next(all.filter(({ page, options }) => page === pageInFront || options.dismissible === false));
 }
 
 function show<T>(
@@ -111,12 +128,13 @@ function show<T>(
   return new Promise((resolve) => {
     const id = nextId++;
     const close: CloseModal<T> = (result) => {
-      openModals.next(openModals.value.filter((modal) => modal.id !== id));
+      setModals(allModals.value.filter((modal) => modal.id !== id));
       resolve(result);
     };
     const dismiss = () => {
       if (options.dismissible !== false) close();
     };
-    openModals.next([...openModals.value, { id, kind, options, content: build(close), dismiss }]);
+    const content = build(close);
+    setModals([...allModals.value, { id, page: pageInFront, kind, options, content, dismiss }]);
   });
 }

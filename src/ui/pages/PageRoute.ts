@@ -7,6 +7,8 @@ export interface PageRoute {
   readonly load: () => Promise<ComponentType>;
   /** It comes in from the right, and leaves that way. */
   readonly slides?: boolean;
+  /** It may come without the person's doing: the sheets that are open wait under it. */
+  readonly opensByItself?: boolean;
 }
 
 /** The home frame's own address. */

@@ -8,6 +8,7 @@ export interface FollowOptions {
   /** Pages that take the frame's place, such as the sign-in. */
   standsAlone?: (path: string) => boolean;
   slides?: (path: string) => boolean;
+  opensByItself?: (path: string) => boolean;
   /** Goes to the address before this one, or to the frame where there is none. Not a back press: nobody is asked. */
   stepBack?: () => Promise<void>;
   /** Which way the person last went through the history. */
@@ -71,7 +72,7 @@ export const Pages = {
 
   /** Called where the router is made. */
   follow(router: DataRouter, options: FollowOptions = {}): void {
-    const { standsAlone, slides, wentForward, stepBack = () => router.navigate(-1) } = options;
+    const { standsAlone, slides, opensByItself, wentForward, stepBack = () => router.navigate(-1) } = options;
     followed = { router, stepBack };
     let before: RouterState['location'] | undefined;
 
@@ -80,12 +81,12 @@ export const Pages = {
       const { key, pathname: path } = location;
       if (key === left?.key && path === left.pathname) return;
       before = location;
-      if (left && path !== left.pathname) dismissAllModals();
-
       const isPop = historyAction === 'POP';
       const isAlone = standsAlone?.(path) ?? false;
       const isGround = isAlone || path === framePath;
-      if (isAlone || (left && standsAlone?.(left.pathname)) || (isGround && !isPop)) dismissPushedPages();
+      const groundChanges = isAlone || (left !== undefined && standsAlone?.(left.pathname) === true);
+      if (groundChanges) dismissAllModals();
+      if (groundChanges || (isGround && !isPop)) dismissPushedPages();
 
       const pages = openPages.value;
       const upTo = (last: number) => pages.filter(({ kind }, at) => at <= last || kind === 'pushed');
@@ -97,6 +98,7 @@ export const Pages = {
         key,
         path,
         slides: slides?.(path) ?? false,
+        opensByItself: opensByItself?.(path) ?? false,
         wasOpenedByTheApp: !isPop,
       };
       if (isPop && !wentForward?.()) return setOpenPages([page, ...upTo(-1)]);

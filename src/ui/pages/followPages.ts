@@ -7,7 +7,7 @@ import { type FollowOptions, Pages } from './Pages.ts';
 /** Makes the window's router, and ties the open pages to it, to the history and to the Escape key. */
 export function followPages(
   makeRouter: () => DataRouter,
-  options: Pick<FollowOptions, 'standsAlone' | 'slides'>,
+  options: Pick<FollowOptions, 'standsAlone' | 'slides' | 'opensByItself'>,
 ): DataRouter {
   const history = new PageHistory();
   const router = makeRouter();

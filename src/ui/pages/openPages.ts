@@ -1,22 +1,25 @@
 import type { ReactNode } from 'react';
 import { BehaviorSubject } from 'rxjs';
-import { dismissAllModals } from '../layout/modals.ts';
+import { allModals, showModalsOf } from '../layout/modals.ts';
 
-export interface AddressedPage {
-  readonly kind: 'addressed';
-  /** The key of the router's location. */
+interface AnyPage {
   readonly key: string;
-  readonly path: string;
   readonly slides: boolean;
+  /** Without the person's doing. What they had open waits under it, as they left it. */
+  readonly opensByItself: boolean;
+}
+
+/** Its key is that of the router's location. */
+export interface AddressedPage extends AnyPage {
+  readonly kind: 'addressed';
+  readonly path: string;
   /** False after Forward, a reload or a link. */
   readonly wasOpenedByTheApp: boolean;
 }
 
-export interface PushedPage {
+export interface PushedPage extends AnyPage {
   readonly kind: 'pushed';
-  readonly key: string;
   readonly name: string | undefined;
-  readonly slides: boolean;
   readonly content: ReactNode;
   /** Closes it without a result. */
   readonly dismiss: () => void;
@@ -32,9 +35,23 @@ export const isPageOpen = (path: string): boolean =>
   openPages.value.some((page) => page.kind === 'addressed' && page.path === path);
 
 export function setOpenPages(pages: readonly OpenPage[]): void {
-  // What was asked on a page must not lie over another.
-  if (pages.at(-1) !== openPages.value.at(-1)) dismissAllModals();
+  const before = openPages.value.at(-1);
+  const front = pages.at(-1);
+  // Sheets and questions go with their page, and when the person opens another one over it.
+  const isLeft = front !== before && !front?.opensByItself;
+  const hasGone = (key: string) => key !== '' && !pages.some((page) => page.key === key);
+  for (const modal of allModals.value) {
+    if (hasGone(modal.page) || (isLeft && modal.page === (before?.key ?? ''))) modal.dismiss();
+  }
   openPages.next(pages);
+  showModalsOf(front?.key ?? '');
+}
+
+/** A page that was pushed with this name, wherever it lies by now. */
+export function bringToFront(name: string): void {
+  const pages = openPages.value;
+  const page = pages.findLast((one) => one.kind === 'pushed' && one.name === name);
+  if (page && page !== pages.at(-1)) setOpenPages([...pages.filter((one) => one !== page), page]);
 }
 
 export function dismissPushedPages(): void {

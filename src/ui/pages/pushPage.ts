@@ -9,6 +9,8 @@ export interface PushOptions {
   name?: string;
   /** False for a page that is there at once. */
   slides?: boolean;
+  /** For a page that comes without the person's doing: the sheets that are open wait under it. */
+  opensByItself?: boolean;
 }
 
 let nextId = 0;
@@ -16,7 +18,7 @@ let nextId = 0;
 /** Opens a page without an address over all others. Gives nothing when Back closed it, or the account went. */
 export function pushPage<T = void>(
   build: (close: ClosePage<T>) => ReactNode,
-  { name, slides = true }: PushOptions = {},
+  { name, slides = true, opensByItself = false }: PushOptions = {},
 ): Promise<T | undefined> {
   return new Promise((resolve) => {
     const key = `pushed-${nextId++}`;
@@ -31,7 +33,7 @@ export function pushPage<T = void>(
     if (isClosed) return;
     setOpenPages([
       ...openPages.value,
-      { kind: 'pushed', key, name, slides, content, dismiss: () => close() },
+      { kind: 'pushed', key, name, slides, opensByItself, content, dismiss: () => close() },
     ]);
   });
 }
