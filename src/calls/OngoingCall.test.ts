@@ -129,19 +129,22 @@ it.each<[string, () => unknown]>([
   expect(isHeard()).toBe(true);
 });
 
-it("makes anew a voice that can't come back by itself, and leaves the talk channel's admission alone", async () => {
-  await beOnTheCall();
-  service.refuses = () => ({ message: 'expired_rtc_admission' });
-  service.breakConnection();
-  expect(voice.link.value).toEqual({ state: 'reconnecting', quality: 'poor' });
-  requestRtcAdmission.mockImplementation(async () => {
-    service.refuses = () => undefined;
-    return granted;
-  });
-  await pass(6);
-  expect([isHeard(), requestRtcAdmission.mock.calls.length]).toEqual([true, 2]);
-  expect(await store.getSecureStringValue('rtc_admission_token')).toBeTruthy();
-});
+it.each(['expired_rtc_admission', 'rtc_token_replayed', 'invalid_rtc_admission', 'rtc_token_missing'])(
+  "makes anew a voice refused with %s, and leaves the talk channel's admission alone",
+  async (message) => {
+    await beOnTheCall();
+    service.refuses = () => ({ message });
+    service.breakConnection();
+    expect(voice.link.value).toEqual({ state: 'reconnecting', quality: 'poor' });
+    requestRtcAdmission.mockImplementation(async () => {
+      service.refuses = () => undefined;
+      return granted;
+    });
+    await pass(6);
+    expect([isHeard(), requestRtcAdmission.mock.calls.length]).toEqual([true, 2]);
+    expect(await store.getSecureStringValue('rtc_admission_token')).toBeTruthy();
+  },
+);
 
 it('ends after 45 seconds without any network, having tried every six', async () => {
   await beOnTheCall();

@@ -136,9 +136,10 @@ export class Recovery extends SessionPart {
       await session.connection.connect();
       if (isWanted()) await session.rebuilding.resyncAfterReconnect();
     } catch (error) {
-      const code = error instanceof AccountRepositoryException ? error.code.trim().toLowerCase() : '';
+      const refusal = error instanceof AccountRepositoryException ? error : null;
+      const code = refusal?.code.trim().toLowerCase() ?? '';
       // A call's admission was handed in, and only its owner can get another.
-      const needsItsOwner = state.isCallSession && code === 'expired_rtc_admission';
+      const needsItsOwner = state.isCallSession && refusal?.errorState?.startsWith('rtcAdmission');
       if (isWanted() && (refusalsForGood.has(code) || needsItsOwner)) this.giveUp(why, code);
     }
   }
