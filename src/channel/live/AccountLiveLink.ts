@@ -88,6 +88,7 @@ export class AccountLiveLink {
     for (const name of liveEventNames) socket.on(name, (event) => liveState?.handle(name, event));
     socket.on('connect', () => {
       this.attempt = 0;
+      liveState?.lineOpened();
       // What happened without a connection is unknown here.
       liveState?.refillNeeded('account-line-opened');
     });

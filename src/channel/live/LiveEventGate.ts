@@ -20,21 +20,30 @@ export class RecentKeys {
   }
 }
 
-/** The server counts its events. So what comes twice or late is known, and what never came is noticed. */
+/**
+ * The server counts its events. So what comes twice or late is known, and what never came is noticed. Only where it
+ * was started anew may it count from 1 again, and then the line to it is new as well.
+ */
 export class LiveEventGate {
   private readonly applied = new RecentKeys(200);
   private lastSequence = 0;
+  private lineIsNew = false;
   private missed = false;
+
+  lineOpened(): void {
+    this.lineIsNew = true;
+  }
 
   shouldApply({ eventId, sequence }: LiveEvent): boolean {
     if (this.applied.has(eventId)) return false;
-    if (sequence !== null) {
-      if (sequence <= this.lastSequence) return false;
-      if (this.lastSequence > 0 && sequence > this.lastSequence + 1) this.missed = true;
-      this.lastSequence = sequence;
-    }
+    if (sequence !== null && !this.count(sequence)) return false;
     if (eventId) this.applied.add(eventId);
     return true;
+  }
+
+  /** Some servers count their alerts too. Others give them the number of the event before. */
+  alertCame({ sequence }: LiveEvent): void {
+    if (sequence !== null && sequence !== this.lastSequence) this.count(sequence);
   }
 
   /** Whether events were missed since the last time this was asked. */
@@ -42,5 +51,16 @@ export class LiveEventGate {
     const { missed } = this;
     this.missed = false;
     return missed;
+  }
+
+  /** False for a number that is not news. */
+  private count(sequence: number): boolean {
+    const isFirst = this.lastSequence === 0;
+    if (this.lineIsNew && sequence <= this.lastSequence) this.lastSequence = 0;
+    this.lineIsNew = false;
+    if (sequence <= this.lastSequence) return false;
+    if (!isFirst && sequence > this.lastSequence + 1) this.missed = true;
+    this.lastSequence = sequence;
+    return true;
   }
 }

@@ -48,6 +48,33 @@ describe('LiveStateService', () => {
     expect(tell(message(null, 'x'), message(null, 'x'), message(8, 'x'))).toEqual(['messageArrived a']);
   });
 
+  it('counts anew only after a new line has been opened', () => {
+    tell(message(1, 'a'), message(2, 'b'));
+    service.lineOpened();
+    expect(tell(message(2, 'b'), message(1, 'c'), message(1, 'd'), message(2, 'e'))).toHaveLength(2);
+    service.lineOpened();
+    expect(tell(message(3), message(3))).toEqual(['messageArrived a']);
+    service.lineOpened();
+    // The first of the new count was missed, and so was the fourth.
+    expect(tell(message(2), message(3), message(5))).toEqual([
+      'refillNeeded',
+      'messageArrived a',
+      'refillNeeded',
+    ]);
+  });
+
+  it.each([
+    ['counted with the others', 2, 3],
+    ['given the number of the event before', 1, 2],
+  ])('misses nothing where alerts are %s', (_how, sequence, next) => {
+    const alert = ['live:alert', { sequence, event_id: 'x' }] as [string, object];
+    expect(tell(message(1), alert, message(next))).toEqual([
+      'messageArrived a',
+      'alertRaised',
+      'messageArrived a',
+    ]);
+  });
+
   it('forgets an event after 200 others', () => {
     const others = Array.from({ length: 200 }, (_, index) => message(null, `${index}`));
     expect(tell(message(null, 'first'), ...others, message(null, '1'))).toHaveLength(201);

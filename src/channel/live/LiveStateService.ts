@@ -28,13 +28,18 @@ export class LiveStateService {
     this.seenAlerts = new RecentKeys(100);
   }
 
+  /** Another connection brings the events from now on. */
+  lineOpened(): void {
+    this.gate.lineOpened();
+  }
+
   /** Takes an event of the server; true when it led to a change. */
   handle(name: string, payload: unknown): boolean {
     const event = LiveEvent.tryParse(name, payload);
     if (!event || !this.isNews(event)) return false;
     if (this.gate.clearMissed()) {
       this.published.next({ action: 'refillNeeded', event, channelId: null });
-      return true;
+      if (event.name !== 'live:alert') return true;
     }
     noteProfiles(event);
     this.published.next(changeFor(event));
@@ -57,6 +62,7 @@ export class LiveStateService {
   /** An alert is never too late to be heard. It comes by more than one way, but under one wake id. */
   private isNews(event: LiveEvent): boolean {
     if (event.name !== 'live:alert') return this.gate.shouldApply(event);
+    this.gate.alertCame(event);
     const key = textForm(event.data.wake_id).trim() || event.eventId.trim();
     if (this.seenAlerts.has(key)) return false;
     if (key) this.seenAlerts.add(key);

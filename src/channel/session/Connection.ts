@@ -92,7 +92,9 @@ export class Connection extends SessionPart {
     session.guardrails.recordReconnectSucceeded();
     void quietly(() => session.hooks.sendPendingSosEvents());
     this.bringsTheNews = !state.isCallSession;
-    if (this.bringsTheNews) AccountLiveLink.instance.yieldToChannelSocket();
+    if (!this.bringsTheNews) return;
+    session.liveState.lineOpened();
+    AccountLiveLink.instance.yieldToChannelSocket();
   }
 
   private bringNoNews(): void {

@@ -130,7 +130,7 @@ export async function sessionInTest() {
   const service = new FakeVoiceService();
   const connectivity = new Subject<ConnectivityKind>();
   const hooks = { ...noSessionHooks, recordAction: vi.fn(noSessionHooks.recordAction) };
-  const liveState = { handle: vi.fn(() => true), refillNeeded: vi.fn() };
+  const liveState = { handle: vi.fn(() => true), lineOpened: vi.fn(), refillNeeded: vi.fn() };
   const { openSocket } = service;
   const events = new SessionEvents();
   const session = new VoiceSession(store, events, { hooks, liveState, openSocket, connectivity });

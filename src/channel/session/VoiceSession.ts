@@ -34,11 +34,13 @@ import { SosCalls } from './SosCalls.ts';
 import { VoiceLifecycle } from './VoiceLifecycle.ts';
 import { Whispers } from './Whispers.ts';
 
+type LiveNews = Pick<LiveStateService, 'handle' | 'lineOpened' | 'refillNeeded'>;
+
 /** What a session finds around it. */
 export interface SessionSurroundings {
   readonly hooks: SessionHooks;
   /** Takes the server's news about the account, which come over the same connection. */
-  readonly liveState?: Pick<LiveStateService, 'handle' | 'refillNeeded'>;
+  readonly liveState?: LiveNews;
   readonly openSocket?: OpenSocket;
   readonly connectivity?: Observable<ConnectivityKind>;
 }
@@ -48,7 +50,7 @@ export class VoiceSession {
   readonly store: SharedPrefsStorageService;
   readonly events: SessionEvents;
   readonly hooks: SessionHooks;
-  readonly liveState: Pick<LiveStateService, 'handle' | 'refillNeeded'>;
+  readonly liveState: LiveNews;
   readonly openSocket: OpenSocket;
   readonly connectivity: Observable<ConnectivityKind>;
 
