@@ -30,6 +30,13 @@ const available: Words = [
   'ptt.floorAvailableHint',
   'idle',
 ];
+/** The finger may still be down, and nothing comes of it any more. */
+const availableAgain: Words = [
+  'ptt.floorStatus.available',
+  'ptt.nobodySpeaking',
+  'ptt.floorTimeoutHint',
+  'idle',
+];
 const listening: Words = [
   'ptt.channels.listenOnly',
   'ptt.nobodySpeaking',
@@ -112,5 +119,6 @@ function wordsFor(now: TalkSituation): Words {
   if (floor.status === 'granted' && voiceWay !== 'open') return opening;
   if (words !== available) return words;
   if (isMuted) return muted;
-  return mayTalk ? available : listening;
+  if (!mayTalk) return listening;
+  return wasGivenUp ? availableAgain : available;
 }

@@ -111,6 +111,13 @@ it.each<[string, Floor, boolean, string, string | null]>([
   expect(model.floor.value.line).toBe(line);
 });
 
+it('asks for another press after one that nobody could have heard', () => {
+  session.floor.next(PttFloorControlState.withoutAVoice({}));
+  expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
+  session.floor.next(PttFloorControlState.idle);
+  expect(model.floor.value.hint).toBe('Hold PTT to request the talk floor.');
+});
+
 it('lets whoever ranks higher cut in, and asks them to think twice', () => {
   session.floor.next({ ...PttFloorControlState.idle, ...ada, myPriority: 410 });
   const { mayCutIn, cutInHint } = model.button.value;
