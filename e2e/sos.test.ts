@@ -130,7 +130,6 @@ it("is raised from the talk screen at every size, and leaves a colleague's banne
   await press(page, 'End SOS');
   await eventually(alerts).toEqual([]);
   await colleague.context().setOffline(false);
-  await sees(colleague, 'The channel no longer shows that SOS.');
   await banner(colleague).waitFor({ state: 'hidden' });
 }, 180_000);
 

@@ -22,8 +22,9 @@ export const sosAnswers: Answers = {
     if (!room.alerts.has(person.id)) wakeThoseAway(service, room, member);
     keepAlert(room, person.id, alert);
     endWhisper(member, 'sos');
-    if (room.hard.sosHasNoFloor) endTalk(room, 'ptt-floor-released', 'sos_priority_active');
-    else {
+    const mayCutIn = !room.talk || payload.interrupt_floor !== false;
+    if (mayCutIn && room.hard.sosHasNoFloor) endTalk(room, 'ptt-floor-released', 'sos_priority_active');
+    else if (mayCutIn) {
       const talk = giveFloor(service, room, member, requestId);
       // They have the floor without a press of the button.
       socket.emit('ptt-floor-granted', { ...floorState(room, talk), request_id: requestId });
@@ -32,12 +33,15 @@ export const sosAnswers: Answers = {
     return { status: 'granted', request_id: requestId };
   },
 
-  'ptt-end-sos'({ service, member: { person }, room }) {
-    const alert = room.alerts.get(person.id);
+  'ptt-end-sos'({ service, member: { person, name, socket }, room, payload }) {
+    const running = room.alerts.get(person.id);
     room.alerts.delete(person.id);
     takeBack(service.organisation, `sos:${room.id}:${person.id}`);
-    if (alert) tell(room, 'ptt-end-sos', alertState(room, alert));
-    if (alert && room.talk?.member.person === person) endTalk(room, 'ptt-floor-released', 'sos_ended');
+    // Also one that is over: they tell it again for somebody who was away.
+    const requestId = readText(payload.request_id) ?? '';
+    const alert = running ?? { socketId: socket.id, name, requestId, place: undefined };
+    tell(room, 'ptt-end-sos', alertState(room, alert));
+    if (running && room.talk?.member.person === person) endTalk(room, 'ptt-floor-released', 'sos_ended');
     return { status: 'ended' };
   },
 };

@@ -137,6 +137,9 @@ export const PttFloorControlState = {
     return Rank.why(...ranksIn(myPriority), ...ranksIn(holderPriority));
   },
 
+  /** Nobody speaks, or asks to. */
+  isFree: ({ status }: PttFloorControlState): boolean => status === 'idle' || status === 'released',
+
   /** Not because somebody else speaks, but for good. */
   refusedTheRightToTalk: ({ status, reasonCode }: PttFloorControlState): boolean =>
     status === 'denied' && reasonCode === mayNotTalk,

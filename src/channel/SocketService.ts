@@ -17,7 +17,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  * - connection: `Admission`, `Connection`, `Requests`, `Notices`, and `signalingEvents`, the table of what comes in;
  * - channel: `Joining`, `JoinAnswer`, `VoiceLifecycle`, `ChannelSync`; `Recovery`, `Rebuilding` and
  *   `NetworkTransitions` bring it back;
- * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `LocationSharing`;
+ * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `SosAlerts`, `LocationSharing`;
  * - sound, in `channel/sound`: `MediaSession`, `Microphone`, `FloorRequests`, `FloorEvents`, `RemoteSpeakers` and others.
  */
 export class SocketService extends SessionEvents {
@@ -58,7 +58,7 @@ export class SocketService extends SessionEvents {
   }
 
   get colleaguesSos(): readonly SosModel[] {
-    return this.session.sos.ofColleagues;
+    return this.session.alerts.ofColleagues;
   }
 
   /** This person has called for help, and is heard without a press, or about to be. */

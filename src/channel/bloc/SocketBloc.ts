@@ -224,9 +224,9 @@ export class SocketBloc {
     if (OwnSos.isOn(this.ownSos.value)) AudioPlayerHelper.playAlert();
   }
 
-  /** Of a call that has failed or still waits, the service need not be told. */
+  /** Of a call that still waits or never went out, the service need not be told. */
   userSosEnd(): void {
-    if (this.waitingSos || OwnSos.hasFailed(this.ownSos.value)) this.forgetOwnSos();
+    if (this.waitingSos || this.ownSos.value.kind === 'notSent') this.forgetOwnSos();
     else void this.session.sosEnd();
   }
 

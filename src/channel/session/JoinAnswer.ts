@@ -114,12 +114,12 @@ export class JoinAnswer extends SessionPart {
     session.watches.watchMyLink();
     recovery.rejoinSucceeded();
     recovery.startRecoveryWatchdog();
+    void session.sos.announceAgain();
+    session.alerts.lookAgainSoon();
     const held = floorHeldBy(answer.floor_holder, room, 'floor_held_on_join');
     session.floor.emitFloorState(held ?? PttFloorControlState.idle);
     AudioPlayerHelper.setInVoiceSession(true);
     session.output.publishOwnListenStatus();
-    session.sos.doubtTheOthersAlerts();
-    void session.sos.announceAgain();
     this.joinSetupMovedOn('receivePreparing', 'announced');
     this.trace('join.announced');
 

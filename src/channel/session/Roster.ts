@@ -33,7 +33,10 @@ export class Roster extends SessionPart {
   memberJoined(payload: unknown): void {
     // It may have been under way when the person left.
     if (!this.state.rejoinRoom) return;
-    setTimeout(() => this.announceMyself(), newcomersHearUsAfter);
+    setTimeout(() => {
+      this.announceMyself();
+      this.session.sos.tellNewcomers();
+    }, newcomersHearUsAfter);
     const member = Participant.fromJson(payload);
     if (!member) return;
     const { participants } = this.state;
@@ -50,6 +53,7 @@ export class Roster extends SessionPart {
     const { state } = this;
     state.locations = state.locations.filter(({ socketId }) => socketId !== member.socketId);
     this.replace(state.participants.filter(({ socketId }) => socketId !== member.socketId));
+    this.session.alerts.settleTheFloor();
   }
 
   /** Something about a member that their picture in the list shows. Most reports say what is known already. */

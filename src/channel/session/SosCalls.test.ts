@@ -1,38 +1,14 @@
 import { describe, expect, it, vi } from 'vitest';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
-import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import type { SosEventReportResult } from './SessionHooks.ts';
-import { type FakeVoiceService, sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { type FakeVoiceService, silence } from './SessionInTest.fixture.ts';
+import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 microphoneInTest();
-const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
-
-/** On a channel that takes calls for help. `told` holds what the person hears of theirs, and of the floor. */
-async function onTheChannel({ can_send_sos = true } = {}) {
-  const all = await sessionInTest();
-  const { store, service, session, events, hooks } = all;
-  const permissions = { can_listen: true, can_speak: true, can_send_sos };
-  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
-  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
-  await session.connection.connect();
-  await session.joining.joinRoom('harbour', 'Kim');
-  await pass();
-  const told: string[] = [];
-  events.guardrailNotice.subscribe(({ text }) => told.push(text));
-  events.sosSubmission.subscribe(({ message }) => told.push(message));
-  session.sos.start();
-  const stands: string[] = [];
-  events.ownSos.subscribe(({ kind }) => stands.at(-1) === kind || stands.push(kind));
-  const alerts = () => session.state.activeSos.map(({ name }) => name);
-  const asked = () => service.sent.map(([event]) => event).filter((event) => event.endsWith('-sos'));
-  const isOpen = () => session.microphone.wantsToBeHeard;
-  const report = vi.fn(async (): Promise<SosEventReportResult> => 'sent');
-  hooks.reportSosEvent = report;
-  return { ...all, sos: session.sos, told, stands, alerts, asked, isOpen, report };
-}
+const onTheChannel = (settings = {}) => onAChannelWithSos(pass, settings);
 
 describe('an own call for help', () => {
   it('is heard at once, with the place where the person is, until they end it', async () => {
@@ -221,7 +197,6 @@ describe('an own call for help', () => {
   it("gives way to the others' and is heard again after the last of them", async () => {
     const { sos, service, isOpen, stands } = await onTheChannel();
     await sos.sosStart();
-    const ben = { ...ada, socket_id: 'ben', name: 'Ben' };
     for (const other of [ada, ben]) service.tell('ptt-start-sos', other);
     service.tell('ptt-end-sos', ada);
     await pass();
@@ -229,6 +204,76 @@ describe('an own call for help', () => {
     service.tell('ptt-end-sos', ben);
     await pass();
     expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
+  });
+
+  it("goes on whatever becomes of a colleague's floor", async () => {
+    const warned = vi.spyOn(AppNotifications.instance, 'warning');
+    const { sos, service, session, isOpen, stands } = await onTheChannel();
+    await sos.sosStart();
+    service.tell('user-pushed-ptt-button', ada);
+    for (const what of ['busy', 'denied', 'taken', 'released']) service.tell(`ptt-floor-${what}`, ada);
+    service.tell('ptt-floor-released', { name: 'Ada' });
+    session.floorEvents.applyFloorHolderFromState(ada);
+    service.tell('user-released-ptt-button', ada);
+    session.floorEvents.applyFloorHolderFromState(undefined);
+    await pass();
+    expect([isOpen(), stands, warned.mock.calls]).toEqual([true, ['sending', 'live'], []]);
+    expect(session.state.currentFloorState).toMatchObject({ status: 'granted', local: true, name: 'Kim' });
+    // Where the floor decides who is heard, it is theirs again, and nobody is cut off for it.
+    const asked = service.all('ptt-start-sos').map(({ interrupt_floor }) => interrupt_floor);
+    expect(asked).toEqual([true, false]);
+  });
+
+  it('is asked for again when the service has closed the microphone', async () => {
+    const { sos, service, isOpen, stands } = await onTheChannel();
+    await sos.sosStart();
+    service.tell('ptt-floor-released', { socket_id: 'socket-1' });
+    expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
+    await pass(3);
+    expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
+  });
+
+  it('is told to whoever comes, and so is its end', async () => {
+    const { sos, service, asked, stands } = await onTheChannel();
+    const somebodyComes = async () => {
+      service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' });
+      await pass(4);
+    };
+    await sos.sosStart();
+    await somebodyComes();
+    expect(service.all('ptt-start-sos')[1]).toMatchObject({ interrupt_floor: false });
+    await sos.sosEnd();
+    await somebodyComes();
+    expect(asked()).toEqual(['ptt-start-sos', 'ptt-start-sos', 'ptt-end-sos', 'ptt-end-sos']);
+    expect(stands).toEqual(['sending', 'live', 'none']);
+
+    service.tell('ptt-start-sos', { ...ada, name: 'Kim', socket_id: 'another device of theirs' });
+    await somebodyComes();
+    expect(asked()).toHaveLength(4);
+  });
+
+  it.each<[string, 'sosEnd' | 'sosStart', boolean]>([
+    ['can be ended when they are back', 'sosEnd', true],
+    ['is ended when they are back, if they end it while away', 'sosEnd', false],
+    ['goes on when they send it again', 'sosStart', true],
+  ])('that stopped because they left %s', async (_what, does, isBack) => {
+    const { sos, service, session, store, stands } = await onTheChannel();
+    await sos.sosStart();
+    session.joining.leaveChannel();
+    await store.removeKey('room_name');
+    expect(stands.at(-1)).toBe('stopped');
+    if (!isBack) await sos[does]();
+    await session.joining.joinRoom('gate', 'Kim');
+    await pass();
+    session.joining.leaveChannel();
+    await store.removeKey('room_name');
+    expect(service.sent.filter(([event]) => event.endsWith('-sos'))).toHaveLength(1);
+    await session.joining.joinRoom('harbour', 'Kim');
+    await pass();
+    if (isBack) await sos[does]();
+    const [first, ...others] = service.sent.filter(([event]) => event.endsWith('-sos'));
+    const event = does === 'sosEnd' ? 'ptt-end-sos' : 'ptt-start-sos';
+    expect(others).toMatchObject([[event, { room: 'harbour', request_id: first?.[1].request_id }]]);
   });
 
   it('closes the microphone also when somebody else ends it', async () => {
@@ -254,50 +299,4 @@ it.each([
   expect(hooks.recordAction).toHaveBeenLastCalledWith(
     expect.objectContaining({ category: 'sos', outcome: 'denied', reasonCode: `${what}_channel_policy` }),
   );
-});
-
-it("follows the others' calls for help, which silence whoever speaks", async () => {
-  const { service, session, events, alerts, isOpen } = await onTheChannel();
-  const lists: number[] = [];
-  events.sosStarted.subscribe((calls) => lists.push(calls.length));
-  events.sosEnded.subscribe((calls) => lists.push(-calls.length));
-  void session.floor.push('', '');
-  await pass();
-  expect(isOpen()).toBe(true);
-  service.tell('ptt-start-sos', { ...ada, socket_id: 'before the service was started anew' });
-  service.tell('ptt-start-sos', ada);
-  service.tell('ptt-start-sos', ada);
-  expect([isOpen(), alerts()]).toEqual([false, ['Ada']]);
-  expect(session.state.currentFloorState).toMatchObject({
-    status: 'busy',
-    name: 'Ada',
-    reasonCode: 'sos_priority_active',
-  });
-  service.tell('ptt-start-sos', { ...ada, socket_id: 'ben', name: 'Ben' });
-  service.tell('ptt-end-sos', ada);
-  expect(session.state.currentFloorState.status).toBe('busy');
-  service.tell('ptt-end-sos', { socket_id: 'ben' });
-  expect([alerts(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
-  expect(lists).toEqual([1, 1, 1, 2, -1, -0]);
-});
-
-it.each([
-  ['goes when its caller is there and the floor is free', { existingPeers: [ada] }, false, []],
-  ['goes when its caller has gone', { floor_holder: { socket_id: 'ben' } }, false, []],
-  ['stays while its caller has the floor', { existingPeers: [ada], floor_holder: ada }, false, ['Ada']],
-  ['stays when the service tells it again, whoever is there', {}, true, ['Ada']],
-])("after a break, another's call for help %s", async (_what, answer, isToldAgain, left) => {
-  const { service, alerts } = await onTheChannel();
-  const shown = vi.spyOn(AppNotifications.instance, 'show').mockClear();
-  service.tell('ptt-start-sos', ada);
-  service.answers['ptt-sync-state'] = () => ({ ok: true, ...answer });
-  service.answers['ptt-join-request'] = ({ room }) => {
-    queueMicrotask(() => service.letIn(room, answer));
-    if (isToldAgain) setTimeout(() => service.tell('ptt-start-sos', ada), 1_000);
-    return { ok: true };
-  };
-  service.breakConnection();
-  await pass(12);
-  expect(alerts()).toEqual(left);
-  expect(shown.mock.calls.filter(([words]) => words.startsWith('Ada called'))).toHaveLength(1 - left.length);
 });

@@ -1,9 +1,8 @@
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { SosModel } from '../records/SosModel.ts';
+import type { SosModel } from '../records/SosModel.ts';
 import type { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
 import { type SosCaller, SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
@@ -14,78 +13,87 @@ import { sosDecision } from './sosDecision.ts';
 
 const notOnAChannel = 'sos_requires_joined_channel';
 const asksAgainAfter = 2_000;
-const runningAlertsAreToldWithin = 3_000;
 
-/** Cries for help on the channel: this person's own, and the others'. */
+/** This person's own call for help. `SosAlerts` knows of everybody's. */
 export class SosCalls extends SessionPart {
   private readonly reports = new SosReports(this.session);
   /** The socket id to which the own call was granted last; null until it was. */
   private grantedTo: string | null = null;
   /** The request that waits for its answer. */
   private asking: symbol | null = null;
-  /** An own call that was ended while the service could not be told. */
-  private untoldEnd: SosCaller | null = null;
+  /** The latest call that went out and that the person has not ended. The service may have it for longer than they. */
+  private raised: SosCaller | null = null;
+  /** The latest call that they ended. The service may not know yet, nor whoever was away then. */
+  private ended: (SosCaller & { readonly isTold: boolean }) | null = null;
   /** The latest request was granted, and the connection has held since. */
   private isConfirmed = false;
   private nextAttempt: ReturnType<typeof setTimeout> | undefined;
-  /** The request behind each alert, by socket id. */
-  private readonly requestIds = new Map<string, string | null>();
-  /** The socket ids of the others' alerts of which nothing was heard since a break. */
-  private doubted = new Set<string>();
-  private nextLook: ReturnType<typeof setTimeout> | undefined;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
-    const { floorControl, disconnected } = this.session.events;
-    floorControl.subscribe(({ status }) => {
-      if (status === 'reconnecting') this.isConfirmed = false;
+    const { floorControl, releasePtt, disconnected } = this.session.events;
+    floorControl.subscribe((floor) => {
+      if (floor.status === 'reconnecting') this.isConfirmed = false;
       this.tellHowItStands();
+      // A service that goes on to silence this person is not asked without a pause.
+      if (PttFloorControlState.isFree(floor)) this.askAgainUnlessHeard(floor.local ? asksAgainAfter : 0);
     });
+    // Where the floor decides who is heard, the one who spoke had taken it from them.
+    releasePtt.subscribe(() => this.isOnTheAir && this.remindTheChannel());
     disconnected.subscribe(() => {
       this.isConfirmed = false;
       this.tellHowItStands();
     });
   }
 
-  /** The microphone is open for the own call, or about to be, without a press. */
+  /** The microphone is open for the own call, without a press. */
+  get isOnTheAir(): boolean {
+    return this.state.sosRequestId !== null && this.session.microphone.wantsToBeHeard;
+  }
+
+  /** The same, or it is about to be opened. */
   get isHeard(): boolean {
-    if (this.state.sosRequestId === null) return false;
-    return this.asking !== null || this.session.microphone.wantsToBeHeard;
+    return this.asking !== null || this.isOnTheAir;
   }
 
   async sosStart(): Promise<void> {
-    const { state } = this;
+    const { state, raised } = this;
     if (state.sosRequestId !== null || !this.mayCall()) return;
-    state.sosRequestId = newRequestId();
+    // A call that stopped against their will goes on. Otherwise the others would see two.
+    const goesOn = raised?.room === this.me.room ? raised.requestId : null;
+    state.sosRequestId = goesOn ?? newRequestId();
     await this.askToBeHeard(state.sosRequestId);
   }
 
   /** After a break nobody hears this person, and the others may not know whether they still need help. */
   async announceAgain(): Promise<void> {
-    const { untoldEnd } = this;
+    const { ended, me } = this;
     const { sosRequestId } = this.state;
     if (sosRequestId) {
       if (this.session.notices.allowsCustomerFeature('sos')) await this.askToBeHeard(sosRequestId);
-    } else if (untoldEnd) await this.askForTheEnd({ ...untoldEnd, ...this.me });
+    } else if (ended && !ended.isTold && ended.room === me.room) await this.askForTheEnd({ ...ended, ...me });
   }
 
-  /** Back on the channel. An end that was told during the break is never told again. */
-  doubtTheOthersAlerts(): void {
-    const others = this.state.activeSos.filter((alert) => !this.isOwn(alert));
-    this.doubted = new Set(others.map(({ socketId }) => socketId));
-    this.lookAtTheDoubtedSoon();
+  /** Some services tell whoever comes only what happens from then on. */
+  tellNewcomers(): void {
+    const { state, ended, me } = this;
+    this.remindTheChannel();
+    // By now they may call for help from another device, and some services know one call a person.
+    const mayCallElsewhere = state.activeSos.some(({ name }) => name === me.name);
+    if (!state.isConnected || !me.room || ended?.room !== me.room || mayCallElsewhere) return;
+    void this.ask('end', { ...ended, ...me });
   }
 
   /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
   async sosEnd(): Promise<void> {
-    const { state, me } = this;
+    const { state, me, raised } = this;
     // The service may have kept a call from before the app was started anew.
-    const kept = this.requestIds.get(me.socketId);
-    const known = state.sosRequestId ?? kept ?? (state.sosCall.local ? state.sosCall.requestId : null);
-    const caller = { ...me, requestId: known ?? newRequestId() };
+    const known = raised?.requestId ?? this.session.alerts.requestIdOf(me.socketId);
+    const caller = { ...me, room: raised?.room ?? me.room, requestId: known ?? newRequestId() };
     this.ownCallIsOver({ kind: 'none' });
-    if (known) this.untoldEnd = caller;
-    if (state.isConnected && me.room && me.name && me.socketId) {
+    this.raised = known ? caller : null;
+    this.mustBeTakenBack();
+    if (state.isConnected && me.room && me.room === caller.room && me.name && me.socketId) {
       const answer = await this.askForTheEnd(caller);
       const call =
         answer === noAnswer
@@ -105,100 +113,45 @@ export class SosCalls extends SessionPart {
     else this.reports.submitted('end', 'disabled');
   }
 
-  get ofColleagues(): readonly SosModel[] {
-    return this.state.activeSos.filter((alert) => !this.isOwn(alert));
+  /** Somebody else may have ended it. What stood for it before a break ends without it. */
+  wasEnded({ socketId, requestId }: SosPriorityCallState): void {
+    const { sosRequestId, socket } = this.state;
+    const isTheSame = requestId === null || requestId === sosRequestId;
+    if (sosRequestId === null || !isTheSame || socketId !== (socket?.id ?? this.state.socketId)) return;
+    this.ownCallIsOver(this.cutShort());
+    this.raised = null;
+    this.grantedTo = null;
   }
 
-  alertStarted(payload: unknown): void {
-    const { state, session } = this;
-    const alert = SosModel.fromJson(payload);
-    if (!alert) return;
-    const { room, name, socketId } = alert;
-    const call = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
-    if (!state.activeSos.some((one) => one.socketId === socketId)) {
-      // Where a service was started anew, no end ever comes for the caller's earlier connection.
-      const isEarlier = (one: SosModel) =>
-        call.requestId !== null && one.name === name && this.requestIds.get(one.socketId) === call.requestId;
-      state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
-    }
-    this.requestIds.set(socketId, call.requestId);
-    this.doubted.delete(socketId);
-    state.sosCall = call;
-    if (socketId.trim() && !this.isOwn(alert)) {
-      session.microphone.stopRecord();
-      const { requestId } = call;
-      const reasonCode = 'sos_priority_active';
-      session.floor.emitFloorState({
-        ...PttFloorControlState.idle,
-        status: 'busy',
-        room,
-        name,
-        requestId,
-        reasonCode,
-      });
-    }
-    session.events.sosStarted.next(state.activeSos);
+  isOwn({ socketId }: Pick<SosModel, 'socketId'>): boolean {
+    return socketId === this.state.socketId || socketId === this.grantedTo;
   }
 
-  alertEnded(payload: unknown): void {
-    const { state, session } = this;
-    const alert = SosModel.fromJson(payload);
-    if (!alert) return;
-    const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
-    if (this.isTheOwnCall(call)) {
-      this.ownCallIsOver(this.cutShort());
-      this.grantedTo = null;
-    }
-    const wasAnothers = state.activeSos.some((one) => one.socketId === alert.socketId && !this.isOwn(one));
-    this.requestIds.delete(alert.socketId);
-    state.activeSos = state.activeSos.filter(({ socketId }) => socketId !== alert.socketId);
-    const isOver = state.activeSos.length === 0;
-    if (isOver || state.sosCall.socketId === alert.socketId) state.sosCall = call;
-    if (isOver && state.currentFloorState.reasonCode === 'sos_priority_active') {
-      session.floor.emitFloorState(PttFloorControlState.idle);
-    }
-    session.events.sosEnded.next(state.activeSos);
-    // Theirs had closed the microphone of this person's.
-    const wasTheLast = wasAnothers && state.activeSos.every((one) => this.isOwn(one));
-    if (wasTheLast && state.sosRequestId !== null && !this.isHeard) void this.announceAgain();
-  }
-
-  /** No call for help goes along to another channel. */
+  /** No call for help goes along to another channel. The one that is left may still be raised there. */
   forgetChannel(): void {
     const { state, session } = this;
-    const hadAlerts = state.activeSos.length > 0;
+    session.alerts.forgetChannel();
+    // Whoever left before the answer is told that nothing was sent.
+    if (state.sosRequestId !== null && this.grantedTo === null) this.mustBeTakenBack();
     if (state.sosRequestId !== null) this.ownCallIsOver(this.cutShort());
-    state.activeSos = [];
-    this.requestIds.clear();
-    clearTimeout(this.nextLook);
     this.grantedTo = null;
-    this.untoldEnd = null;
     state.sosCall = SosPriorityCallState.idle;
     session.holds.holdForMySos(false);
-    if (hadAlerts) session.events.sosEnded.next([]);
   }
 
-  private lookAtTheDoubtedSoon(): void {
-    clearTimeout(this.nextLook);
-    if (this.state.activeSos.some(({ socketId }) => this.doubted.has(socketId))) {
-      this.nextLook = setTimeout(() => this.dropTheDoubted(), runningAlertsAreToldWithin);
-    }
+  /** Without interrupting anybody. */
+  private remindTheChannel(): void {
+    const { sosRequestId: requestId } = this.state;
+    if (!requestId || !this.isConfirmed) return;
+    void this.ask('start', { ...this.me, requestId }, { interrupts: false });
   }
 
-  /** A running call is told again, or keeps the floor taken. No end was heard, so none goes without a word. */
-  private dropTheDoubted(): void {
-    const { isConnected, currentFloorState: floor, participants, activeSos } = this.state;
-    // The next join looks again.
-    if (!isConnected || floor.status === 'reconnecting') return;
-    const isTaken = floor.status === 'busy' || floor.status === 'granted';
-    for (const { room, name, socketId } of activeSos) {
-      const mayGoOn = isTaken && participants.some((one) => one.socketId === socketId);
-      if (!this.doubted.has(socketId) || mayGoOn) continue;
-      this.alertEnded({ room, name, socket_id: socketId });
-      const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
-      AppNotifications.instance.show(words, { type: 'warning', duration: 20_000, whenLocked: true });
-    }
-    this.lookAtTheDoubtedSoon();
+  /** Somebody was in the way of a running call, or the service has silenced it. */
+  private askAgainUnlessHeard(wait: number): void {
+    const isUnheard = () => this.state.sosRequestId !== null && this.grantedTo !== null && !this.isHeard;
+    if (!isUnheard()) return;
+    clearTimeout(this.nextAttempt);
+    this.nextAttempt = setTimeout(() => isUnheard() && void this.announceAgain(), wait);
   }
 
   /** The answer to the latest request counts: a break may have swallowed the one to an earlier. */
@@ -207,6 +160,8 @@ export class SosCalls extends SessionPart {
     const caller = { ...this.me, requestId };
     const asked = Symbol('asked');
     this.asking = asked;
+    this.raised = caller;
+    this.ended = null;
     this.isConfirmed = false;
     clearTimeout(this.nextAttempt);
     this.tellHowItStands();
@@ -221,7 +176,7 @@ export class SosCalls extends SessionPart {
     const isRunning = this.grantedTo !== null;
     // A call that is out stays raised. Without a connection it is asked again when that is back.
     if (answer === noAnswer && isRunning) {
-      if (state.isConnected) this.nextAttempt = setTimeout(() => void this.announceAgain(), asksAgainAfter);
+      if (state.isConnected) this.askAgainUnlessHeard(asksAgainAfter);
       return;
     }
     const call =
@@ -235,9 +190,9 @@ export class SosCalls extends SessionPart {
     const others = state.activeSos.filter((alert) => !this.isOwn(alert));
     state.activeSos = [...others, { ...this.me, latitude: null, longitude: null }];
     this.grantedTo = caller.socketId;
-    this.untoldEnd = null;
     this.isConfirmed = true;
     this.tellHowItStands();
+    session.alerts.settleTheFloor();
     session.events.sosStarted.next(state.activeSos);
     if (isRunning) return;
     void this.reports.report('start', caller);
@@ -251,7 +206,8 @@ export class SosCalls extends SessionPart {
 
   private async askForTheEnd(caller: SosCaller): Promise<unknown> {
     const answer = await this.ask('end', caller);
-    if (answer !== noAnswer && this.untoldEnd?.requestId === caller.requestId) this.untoldEnd = null;
+    const { ended } = this;
+    if (answer !== noAnswer && ended?.requestId === caller.requestId) this.ended = { ...ended, isTold: true };
     return answer;
   }
 
@@ -263,9 +219,10 @@ export class SosCalls extends SessionPart {
     this.grantedTo = null;
     if (isUnanswered) {
       // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
-      this.untoldEnd = caller;
+      this.mustBeTakenBack();
       void this.askForTheEnd(caller);
     }
+    this.raised = null;
     const floor = PttFloorControlState.refused(
       isUnanswered ? 'timeout' : 'denied',
       reasonCode ?? 'sos_priority_denied',
@@ -281,7 +238,14 @@ export class SosCalls extends SessionPart {
     clearTimeout(this.nextAttempt);
     this.session.holds.holdForMySos(false);
     this.session.microphone.stopRecord();
+    this.session.alerts.settleTheFloor();
     this.session.events.ownSos.next(outcome);
+  }
+
+  /** Now, or as soon as the person is on that channel again. */
+  private mustBeTakenBack(): void {
+    if (this.raised) this.ended = { ...this.raised, isTold: false };
+    this.raised = null;
   }
 
   private cutShort(): OwnSos {
@@ -294,17 +258,6 @@ export class SosCalls extends SessionPart {
     if (this.grantedTo === null) events.ownSos.next({ kind: 'sending' });
     else if (!this.isConfirmed) events.ownSos.next({ kind: 'unconfirmed' });
     else events.ownSos.next({ kind: microphone.wantsToBeHeard ? 'live' : 'notHeard' });
-  }
-
-  /** Somebody else may end it. What stood for it before a break ends without it. */
-  private isTheOwnCall({ socketId, requestId }: SosPriorityCallState): boolean {
-    const { sosRequestId, socket } = this.state;
-    const isTheSame = requestId === null || requestId === sosRequestId;
-    return sosRequestId !== null && isTheSame && socketId === (socket?.id ?? this.state.socketId);
-  }
-
-  private isOwn({ socketId }: Pick<SosModel, 'socketId'>): boolean {
-    return socketId === this.state.socketId || socketId === this.grantedTo;
   }
 
   private get me() {
@@ -390,7 +343,11 @@ export class SosCalls extends SessionPart {
     });
   }
 
-  private ask(action: 'start' | 'end', { room, name, socketId, requestId }: SosCaller): Promise<unknown> {
+  private ask(
+    action: 'start' | 'end',
+    { room, name, socketId, requestId }: SosCaller,
+    { interrupts = action === 'start' } = {},
+  ): Promise<unknown> {
     const { lastPosition: location } = this.state;
     return this.session.requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, {
       room,
@@ -398,7 +355,7 @@ export class SosCalls extends SessionPart {
       socket_id: socketId,
       request_id: requestId,
       priority: 'emergency',
-      interrupt_floor: action === 'start',
+      interrupt_floor: interrupts,
       action,
       ...(action === 'start' && location && { location }),
     });

@@ -30,6 +30,7 @@ import type { SessionEvents } from './SessionEvents.ts';
 import type { SessionHooks } from './SessionHooks.ts';
 import { SessionState } from './SessionState.ts';
 import { type OpenSocket, signalingSockets } from './SignalingSocket.ts';
+import { SosAlerts } from './SosAlerts.ts';
 import { SosCalls } from './SosCalls.ts';
 import { VoiceLifecycle } from './VoiceLifecycle.ts';
 import { Whispers } from './Whispers.ts';
@@ -73,6 +74,7 @@ export class VoiceSession {
   readonly messages = new ChannelMessages(this);
   readonly whispers = new Whispers(this);
   readonly sos = new SosCalls(this);
+  readonly alerts = new SosAlerts(this);
   readonly location = new LocationSharing(this);
 
   readonly media = new MediaSession(this);

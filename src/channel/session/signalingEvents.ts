@@ -5,6 +5,7 @@ type Handle = (payload: unknown) => void;
 
 /** What the voice service tells, and which part takes it. */
 export function signalingEvents({
+  alerts,
   answer,
   floorEvents,
   liveState,
@@ -12,7 +13,6 @@ export function signalingEvents({
   messages,
   rebuilding,
   roster,
-  sos,
   speakers,
   watches,
   whispers,
@@ -29,8 +29,8 @@ export function signalingEvents({
     'ptt-speaker-status': (status) => messages.micStatusArrived(status),
     'ptt-whispering': (whisper) => whispers.whisperArrived(whisper),
     'ptt-end-whispering': (whisper) => whispers.whisperWasEnded(whisper),
-    'ptt-start-sos': (alert) => sos.alertStarted(alert),
-    'ptt-end-sos': (alert) => sos.alertEnded(alert),
+    'ptt-start-sos': (alert) => alerts.started(alert),
+    'ptt-end-sos': (alert) => alerts.ended(alert),
     'user-location': (member) => location.locationArrived(member),
     'ptt-whisper-status': (status) => whispers.whisperStatusArrived(status),
     'ptt-hand-status': (status) => messages.handStatusArrived(status),

@@ -60,10 +60,27 @@ it.each([
   expect(warning.mock.calls.map(([said]) => said)).toEqual(words);
 });
 
+it('goes on when everybody is told that this person has taken the floor', async () => {
+  const { service, floor, isHeard, speak } = await onTheChannel();
+  await speak();
+  service.tell('ptt-floor-taken', { name: 'Kim', socket_id: 'socket-1' });
+  expect([isHeard(), floor().status]).toEqual([true, 'granted']);
+});
+
 it('opens no microphone because of an event', async () => {
   const { service, isHeard, floor } = await onTheChannel();
   service.tell('ptt-floor-granted', { socket_id: 'socket-1' });
   expect([floor().status, floor().local, isHeard()]).toEqual(['granted', true, false]);
+});
+
+it('takes no news of an own talk that is over', async () => {
+  const { service, session, floor, speak } = await onTheChannel();
+  await speak();
+  await session.floor.release();
+  for (const event of ['user-pushed-ptt-button', 'ptt-floor-granted']) {
+    service.tell(event, { socket_id: 'socket-1', floor_generation: 5 });
+    expect(floor().status).toBe('released');
+  }
 });
 
 it('knows this person by their id, and without one by their press or their name', async () => {

@@ -45,10 +45,14 @@ export class FloorEvents extends SessionPart {
     if (this.isNews(payload) && !this.isAnEcho('released', payload)) this.floorIs('released', payload);
   }
 
-  /** Somebody who ranks higher speaks now. */
+  /** Somebody who ranks higher speaks now. Some services tell everybody, and them too. */
   floorTaken(payload: unknown): void {
+    const { microphone } = this.session;
+    const wasHeard = microphone.wantsToBeHeard;
+    const { holderSocketId, name } = PttFloorControlState.fromRemoteEvent(payload, 'granted');
+    if (holderSocketId === this.mySocketId && name === this.state.displayName) return;
     this.floorIs('released', payload);
-    this.session.microphone.stopRecord();
+    if (!wasHeard || microphone.wantsToBeHeard) return;
     AppNotifications.instance.warning(floorTakenWords(payload), { whenLocked: true });
   }
 
@@ -71,7 +75,7 @@ export class FloorEvents extends SessionPart {
       const isKnown = status === 'busy' && held.holderSocketId === holderSocketId;
       if (isKnown || !this.floorEventIsCurrent(holder)) return;
       // If this person spoke, they lost the floor without hearing of it.
-      session.microphone.stopRecord();
+      this.silence(held);
       session.floor.emitFloorState(held);
     } else if (status !== 'idle' && !(local && (status === 'requesting' || status === 'granted'))) {
       if (!session.floor.hasJustTimedOut) session.floor.emitFloorState(PttFloorControlState.idle);
@@ -100,7 +104,8 @@ export class FloorEvents extends SessionPart {
     const { floor, roster } = this.session;
     const told = roster.namedFromRoster(PttFloorControlState.fromRemoteEvent(payload, status), payload);
     if (told.status !== status || !this.isMine(told)) return false;
-    return floor.showsATimeout || (status === 'released' && floor.isPressedAgainSince(told));
+    if (floor.showsATimeout) return true;
+    return status === 'released' ? floor.isPressedAgainSince(told) : floor.hasLetGo;
   }
 
   private get mySocketId(): string {
@@ -110,10 +115,17 @@ export class FloorEvents extends SessionPart {
   private floorIs(status: PttFloorStatus, payload: unknown): void {
     const { session } = this;
     if (!session.roster.acceptRoomScopedPayload(payload)) return;
+    const told = PttFloorControlState.fromRemoteEvent(payload, status);
     // Granted or not: only the answer to their own press opens somebody's microphone.
-    if (status !== 'granted') session.microphone.stopRecord();
-    const floor = this.tell(PttFloorControlState.fromRemoteEvent(payload, status), payload);
+    if (status !== 'granted') this.silence(told);
+    const floor = this.tell(told, payload);
     if (floor.status === 'denied') session.floor.noteRefusal(floor.reasonCode ?? 'ptt_floor_denied');
+  }
+
+  /** What becomes of somebody else's floor ends a talk, but no call for help. */
+  private silence(told: PttFloorControlState): void {
+    const isAnothers = (told.holderSocketId ?? told.name) !== null && !this.isMine(told);
+    if (this.state.sosRequestId === null || !isAnothers) this.session.microphone.stopRecord();
   }
 
   private tell(told: PttFloorControlState, payload: unknown): PttFloorControlState {

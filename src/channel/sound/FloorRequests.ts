@@ -38,6 +38,11 @@ export class FloorRequests extends SessionPart {
     return this.showsATimeout && performance.now() - this.timedOutAt < timeToRead;
   }
 
+  /** This person has talked, and does no more. */
+  get hasLetGo(): boolean {
+    return this.request === null && this.mayHold.length > 0 && this.state.sosRequestId === null;
+  }
+
   /** Whether a release of this person's, as the service tells of it, is older than the press that is on. */
   isPressedAgainSince({ requestId }: PttFloorControlState): boolean {
     if (!this.request) return false;
@@ -140,7 +145,7 @@ export class FloorRequests extends SessionPart {
       session.recovery.isSoundLost && told.status !== 'denied' && told.status !== 'reconnecting';
     const floor = isUnheard
       ? PttFloorControlState.reconnecting(state.displayName, 'media_closed', told.room)
-      : told;
+      : (PttFloorControlState.isFree(told) && session.alerts.floor) || told;
     state.currentFloorState = { ...floor, myPriority: state.myPriority ?? floor.myPriority };
     session.events.floorControl.next(state.currentFloorState);
   }

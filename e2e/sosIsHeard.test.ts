@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { personCalled } from '../server/organisation/people.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { countSound, hearsMore, sendsNothing } from './sound.ts';
+import { eventually, press } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel } from './talking.ts';
+
+// A service that does nothing for an SOS but pass it on once: the apps have to keep it alive.
+const here = practice({ hard: true });
+
+const banner = (page: Page) => page.getByTestId('ptt-emergency').getByText('Amara Okafor needs help');
+const floor = (page: Page) => page.getByTestId('ptt-floor-status');
+const speaks = (page: Page) => floor(page).getByText('Amara Okafor is speaking').waitFor();
+const live = (page: Page) => page.getByRole('heading', { name: 'Speak Now' }).waitFor();
+
+it('reaches a latecomer, outlasts a colleague who talks and breaks on both sides, and ends when its caller says so', async () => {
+  const { server } = here;
+  const hangUp = (handle: string) => server.signaling.hangUp(personCalled(server.organisation, handle));
+  const [amara, jonas, leila] = [await here.newWindow(), await here.newWindow(), await here.newWindow()];
+  for (const page of [amara, jonas, leila]) await countSound(page);
+  await Promise.all([comeOnTheChannel(amara, server, 'amara'), comeOnTheChannel(jonas, server, 'jonas')]);
+  const mei = await MemberInTest.join(server, 'mei');
+  const everybodyHears = (...pages: Page[]) =>
+    Promise.all([
+      live(amara),
+      ...pages.flatMap((page) => [banner(page).waitFor(), speaks(page), hearsMore(page)]),
+    ]);
+
+  await press(amara, 'Quick controls');
+  await press(amara, 'SOS');
+  await everybodyHears(jonas);
+
+  expect(await mei.ask('user-pushed-ptt-button', { request_id: 'm' })).toMatchObject({ status: 'granted' });
+  await floor(jonas).getByText('mei is speaking').waitFor();
+  await hearsMore(jonas);
+  await mei.ask('user-released-ptt-button', { request_id: 'm' });
+  await everybodyHears(jonas);
+
+  await comeOnTheChannel(leila, server, 'leila');
+  await everybodyHears(jonas, leila);
+
+  hangUp('jonas');
+  await floor(jonas).getByText('Reconnecting').waitFor();
+  await everybodyHears(jonas, leila);
+  hangUp('amara');
+  await amara.getByRole('heading', { name: 'Reconnecting your SOS' }).waitFor();
+  await everybodyHears(jonas, leila);
+  // Longer than alerts are doubted after a break, and than it takes to ask how the channel stands.
+  await new Promise((resolve) => setTimeout(resolve, 25_000));
+  await everybodyHears(jonas, leila);
+
+  // Whoever is away when it ends is told when they are back.
+  await jonas.context().setOffline(true);
+  hangUp('jonas');
+  await press(amara, 'End SOS');
+  await banner(leila).waitFor({ state: 'hidden' });
+  await jonas.context().setOffline(false);
+  await banner(jonas).waitFor({ state: 'hidden', timeout: 60_000 });
+  await Promise.all([jonas, leila].map((page) => floor(page).getByText('Nobody is speaking').waitFor()));
+  await sendsNothing(amara);
+  await eventually(() => server.signaling.rooms.get('11')?.alerts.size).toBe(0);
+}, 240_000);

@@ -1,0 +1,83 @@
+import { expect, it, vi } from 'vitest';
+import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
+import '../../ui/texts/homeTexts.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
+
+const pass = timeInTest();
+microphoneInTest();
+
+it('silences whoever speaks for the calls of others, and follows them to their end', async () => {
+  const { service, session, events, alerts, isOpen } = await onAChannelWithSos(pass);
+  const lists: number[] = [];
+  events.sosStarted.subscribe((calls) => lists.push(calls.length));
+  events.sosEnded.subscribe((calls) => lists.push(-calls.length));
+  void session.floor.push('', '');
+  await pass();
+  expect(isOpen()).toBe(true);
+  service.tell('ptt-start-sos', { ...ada, socket_id: 'before the service was started anew' });
+  service.tell('ptt-start-sos', ada);
+  service.tell('ptt-start-sos', ada);
+  expect([isOpen(), alerts()]).toEqual([false, ['Ada']]);
+  const floor = () => session.state.currentFloorState;
+  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada', reasonCode: 'sos_priority_active' });
+  service.tell('ptt-start-sos', ben);
+  service.tell('ptt-end-sos', ben);
+  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
+  service.tell('ptt-end-sos', { socket_id: 'ada' });
+  expect([alerts(), floor().status]).toEqual([[], 'idle']);
+  expect(lists).toEqual([1, 1, 2, -1, -0]);
+});
+
+it('keeps the channel for the caller while they are on it, and the alert for longer', async () => {
+  const { service, session, alerts } = await onAChannelWithSos(pass);
+  const floor = () => session.state.currentFloorState;
+  service.tell('ptt-start-sos', ada);
+  session.floorEvents.applyFloorHolderFromState(undefined);
+  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
+  service.tell('user-pushed-ptt-button', ben);
+  expect(floor()).toMatchObject({ status: 'granted', name: 'Ben' });
+  service.tell('user-released-ptt-button', ben);
+  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
+  service.tell('peer-disconnected', ada);
+  expect([floor().status, alerts()]).toEqual(['idle', ['Ada']]);
+});
+
+it.each<[string, object, number | null, string[]]>([
+  ['stays while its caller is there', { existingPeers: [ada] }, null, ['Ada']],
+  ['stays while they are there by another connection', { existingPeers: [{ name: 'Ada' }] }, null, ['Ada']],
+  ['stays when it is told again at once, though its caller has gone', {}, 0, ['Ada']],
+  ['stays when it is told again soon', {}, 3_500, ['Ada']],
+  ['goes with a word when nobody knows of it any more', {}, null, []],
+])("after a break, another's call for help %s", async (_what, answer, toldAgainAfter, left) => {
+  const { service, alerts } = await onAChannelWithSos(pass);
+  const shown = vi.spyOn(AppNotifications.instance, 'show').mockClear();
+  service.tell('ptt-start-sos', ada);
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => {
+      service.letIn(room, answer);
+      if (toldAgainAfter === 0) service.tell('ptt-start-sos', ada);
+    });
+    if (toldAgainAfter) setTimeout(() => service.tell('ptt-start-sos', ada), toldAgainAfter);
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(15);
+  expect(alerts()).toEqual(left);
+  expect(shown.mock.calls.filter(([words]) => words.startsWith('Ada called'))).toHaveLength(1 - left.length);
+});
+
+it('takes the end of a call that goes by another connection since a break', async () => {
+  const { service, alerts } = await onAChannelWithSos(pass);
+  service.tell('ptt-start-sos', ada);
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => service.letIn(room, { existingPeers: [{ ...ada, socket_id: 'ada-2' }] }));
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(10);
+  expect(alerts()).toEqual(['Ada']);
+  service.tell('ptt-end-sos', { ...ada, socket_id: 'ada-2' });
+  expect(alerts()).toEqual([]);
+});

@@ -1,0 +1,141 @@
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { SosModel } from '../records/SosModel.ts';
+import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
+import { SessionPart } from './SessionPart.ts';
+import type { SignalingSocket } from './SignalingSocket.ts';
+
+const forAnSos = 'sos_priority_active';
+/** Some services tell running alerts again at once; else the callers' apps do, three seconds after somebody came. */
+const toldAgainWithin = 5_000;
+
+/** The calls for help on the channel. Each lasts until its end is told, also when its caller has gone. */
+export class SosAlerts extends SessionPart {
+  /** The request behind each, and the connection over which it was heard of last, by socket id. */
+  private readonly told = new Map<string, { requestId: string | null; over: SignalingSocket | null }>();
+  private nextLook: ReturnType<typeof setTimeout> | undefined;
+
+  get ofColleagues(): readonly SosModel[] {
+    return this.state.activeSos.filter((alert) => !this.session.sos.isOwn(alert));
+  }
+
+  /** While nobody presses to talk, the channel belongs to whoever is on it and calls for help. */
+  get floor(): PttFloorControlState | null {
+    const { sos } = this.session;
+    const hasTheFloor = (one: SosModel) =>
+      sos.isOwn(one) ? sos.isOnTheAir : this.isHere(one) && (this.isCertain(one) || !!this.nextLook);
+    const alert = this.state.activeSos.findLast(hasTheFloor);
+    return alert ? this.floorOf(alert) : null;
+  }
+
+  requestIdOf(socketId: string): string | null {
+    return this.told.get(socketId)?.requestId ?? null;
+  }
+
+  started(payload: unknown): void {
+    const { state, session } = this;
+    const alert = SosModel.fromJson(payload);
+    if (!alert) return;
+    const { name, socketId } = alert;
+    const call = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
+    const { requestId } = call;
+    // Told again for somebody who came: nobody else is silenced by it.
+    if (this.isCertain(alert) && this.requestIdOf(socketId) === requestId) return;
+    const isNew = !state.activeSos.some((one) => one.socketId === socketId);
+    // Where a service was started anew, no end ever comes for the caller's earlier connection.
+    const isEarlier = (one: SosModel) =>
+      requestId !== null && one.name === name && this.requestIdOf(one.socketId) === requestId;
+    if (isNew) state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
+    this.told.set(socketId, { requestId, over: state.socket });
+    state.sosCall = call;
+    if (socketId.trim() && !session.sos.isOwn(alert)) {
+      session.microphone.stopRecord();
+      session.floor.emitFloorState(this.floorOf(alert));
+    }
+    if (isNew) session.events.sosStarted.next(state.activeSos);
+  }
+
+  ended(payload: unknown): void {
+    const { state, session } = this;
+    const alert = SosModel.fromJson(payload);
+    if (!alert) return;
+    const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
+    session.sos.wasEnded(call);
+    // After a break on either side, their caller has another connection than the one that is known here.
+    const isMeant = (one: SosModel) =>
+      one.socketId === alert.socketId ||
+      (call.requestId !== null && !this.isCertain(one) && this.requestIdOf(one.socketId) === call.requestId);
+    state.activeSos = state.activeSos.filter((one) => !isMeant(one));
+    this.told.delete(alert.socketId);
+    if (state.activeSos.length === 0 || state.sosCall.socketId === alert.socketId) state.sosCall = call;
+    this.settleTheFloor();
+    session.events.sosEnded.next(state.activeSos);
+  }
+
+  /** Somebody in distress is heard from now on, or no longer. */
+  settleTheFloor(): void {
+    const { state, session } = this;
+    const { reasonCode } = state.currentFloorState;
+    const mayBeTheirs = PttFloorControlState.isFree(state.currentFloorState) && this.floor !== null;
+    if (mayBeTheirs || reasonCode === forAnSos) session.floor.emitFloorState(PttFloorControlState.idle);
+  }
+
+  /** Back on the channel. An end that was told during the break is never told again. */
+  lookAgainSoon(): void {
+    clearTimeout(this.nextLook);
+    this.nextLook = setTimeout(() => this.dropTheLost(), toldAgainWithin);
+  }
+
+  forgetChannel(): void {
+    const { state, session } = this;
+    const hadAlerts = state.activeSos.length > 0;
+    clearTimeout(this.nextLook);
+    this.nextLook = undefined;
+    this.told.clear();
+    state.activeSos = [];
+    this.settleTheFloor();
+    if (hadAlerts) session.events.sosEnded.next([]);
+  }
+
+  /** A caller who is on the channel may still need help. No end was heard, so no alert goes without a word. */
+  private dropTheLost(): void {
+    const { isConnected, currentFloorState, participants } = this.state;
+    this.nextLook = undefined;
+    // The next join looks again.
+    if (!isConnected || currentFloorState.status === 'reconnecting') return;
+    for (const alert of this.ofColleagues) {
+      const { room, name, socketId } = alert;
+      const isThere = participants.some((one) => one.socketId === socketId || one.name === name);
+      if (isThere || this.isCertain(alert)) continue;
+      this.ended({ room, name, socket_id: socketId });
+      const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
+      AppNotifications.instance.show(words, { type: 'warning', duration: 20_000, whenLocked: true });
+    }
+    this.settleTheFloor();
+  }
+
+  /** Heard of over this connection, which would have brought its end too. */
+  private isCertain({ socketId }: SosModel): boolean {
+    const told = this.told.get(socketId);
+    return told !== undefined && told.over === this.state.socket;
+  }
+
+  private isHere({ socketId }: SosModel): boolean {
+    return this.state.participants.some((one) => one.socketId === socketId);
+  }
+
+  private floorOf(alert: SosModel): PttFloorControlState {
+    const { room, name, socketId } = alert;
+    const local = this.session.sos.isOwn(alert);
+    return {
+      ...PttFloorControlState.idle,
+      status: local ? 'granted' : 'busy',
+      local,
+      room,
+      name,
+      requestId: this.requestIdOf(socketId),
+      reasonCode: forAnSos,
+    };
+  }
+}

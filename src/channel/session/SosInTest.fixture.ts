@@ -1,0 +1,35 @@
+import { vi } from 'vitest';
+import type { SosEventReportResult } from './SessionHooks.ts';
+import { sessionInTest } from './SessionInTest.fixture.ts';
+
+export const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
+export const ben = { room: 'harbour', name: 'Ben', socket_id: 'ben', request_id: 'sos-2' };
+
+/** On a channel that takes calls for help, with two colleagues. `told` holds what this person is told of theirs. */
+export async function onAChannelWithSos(
+  pass: (seconds?: number) => Promise<unknown>,
+  { can_send_sos = true } = {},
+) {
+  const all = await sessionInTest();
+  const { store, service, session, events, hooks } = all;
+  const permissions = { can_listen: true, can_speak: true, can_send_sos };
+  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+  await session.connection.connect();
+  await session.joining.joinRoom('harbour', 'Kim');
+  await pass();
+  for (const colleague of [ada, ben]) service.tell('new-participant-joined', colleague);
+  await pass(4);
+  const told: string[] = [];
+  events.guardrailNotice.subscribe(({ text }) => told.push(text));
+  events.sosSubmission.subscribe(({ message }) => told.push(message));
+  session.sos.start();
+  const stands: string[] = [];
+  events.ownSos.subscribe(({ kind }) => stands.at(-1) === kind || stands.push(kind));
+  const alerts = () => session.state.activeSos.map(({ name }) => name);
+  const asked = () => service.sent.map(([event]) => event).filter((event) => event.endsWith('-sos'));
+  const isOpen = () => session.microphone.wantsToBeHeard;
+  const report = vi.fn(async (): Promise<SosEventReportResult> => 'sent');
+  hooks.reportSosEvent = report;
+  return { ...all, sos: session.sos, told, stands, alerts, asked, isOpen, report };
+}
