@@ -1,3 +1,4 @@
+import { hasSignedOut } from '../account/visit/AccountLeaving.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
@@ -31,12 +32,12 @@ export const chat: SubjectStart = {
   // A page that is being closed has no time left to wait for a pause in the typing.
   wentAway: { drafts: () => ChatDrafts.of(AccountVisit.current.value).saveNow() },
 
-  async forget({ scopeId, why }, store) {
+  async forget(leaving, store) {
+    const { scopeId, why } = leaving;
     await Promise.all([
       GroupChats.forget(store, scopeId),
       why !== 'switched' && OperatorPreparedMessages.forget(store, scopeId),
-      // After a switch, or a session that ran out in the middle of a sentence, the person finds it again.
-      (why === 'signedOut' || why === 'removed') && ChatDrafts.forget(store, scopeId),
+      hasSignedOut(leaving) && ChatDrafts.forget(store, scopeId),
     ]);
   },
 };

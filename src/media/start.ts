@@ -1,3 +1,4 @@
+import { hasSignedOut } from '../account/visit/AccountLeaving.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { KeptFiles } from '../storage/KeptFiles.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
@@ -13,7 +14,7 @@ export const media: SubjectStart = {
 
   accountCame: { videoQuality: (visit) => visit.add(VideoQuality.instance.begin(prefs())) },
 
-  async forget({ scopeId, why }) {
-    if (why === 'removed') await KeptFiles.removeAllOf(scopeId);
+  async forget(leaving) {
+    if (hasSignedOut(leaving)) await KeptFiles.removeAllOf(leaving.scopeId);
   },
 };

@@ -9,7 +9,7 @@ const top = 'Corvane';
  * kept, there are none. A file that was read becomes unreadable when it is removed or written again.
  */
 export class KeptFiles {
-  /** When the account is removed from the device. */
+  /** When the person has signed out, or their account is removed from the device. */
   static async removeAllOf(scopeId: string): Promise<void> {
     await changeFilesOf(scopeId, async () => {
       await (await folderAt([top])).removeEntry(folderNameOf(scopeId), { recursive: true });

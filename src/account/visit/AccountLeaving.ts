@@ -9,3 +9,9 @@ export interface AccountLeaving extends WhichAccount {
   /** Only then is what lies in memory, and under the keys without a scope, this account's. */
   readonly wasInForce: boolean;
 }
+
+/**
+ * The person may have handed the device on, so nothing that they received or were writing stays readable. After a
+ * switch, or a session that the server has ended, they find it again.
+ */
+export const hasSignedOut = ({ why }: AccountLeaving): boolean => why === 'signedOut' || why === 'removed';

@@ -34,7 +34,7 @@ async function halfOf(wanted: WantedVideo) {
   return { ...body, result };
 }
 
-it('downloads a video once, and keeps it for its account alone until that is removed', async () => {
+it('downloads a video once, and keeps it for its account alone until the person signs out', async () => {
   const download = await halfOf(video(500));
   expect(videos.want(video(500))).toBe(download.result);
   expect(await (await videos.partFor(500, 'high'))?.text()).toBe('half');
@@ -52,9 +52,9 @@ it('downloads a video once, and keeps it for its account alone until that is rem
   expect(await KeptVideos.of(server.visit('other')).eitherSizeOf(500, 'small')).toBeNull();
 
   const leaving = { ...visit, wasInForce: true };
-  await media.forget?.({ ...leaving, why: 'signedOut' }, prefs());
+  for (const why of ['switched', 'endedByServer'] as const) await media.forget?.({ ...leaving, why }, prefs());
   expect(await nextRun.bytesHeld()).toBe(8);
-  await media.forget?.({ ...leaving, why: 'removed' }, prefs());
+  await media.forget?.({ ...leaving, why: 'signedOut' }, prefs());
   expect(server.fileNames).toEqual([]);
 });
 
