@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
@@ -27,6 +28,8 @@ export class ChatDrafts {
     return store.removeKey(keyFor(scopeId));
   }
 
+  /** The device has no room for them: they last only as long as the page. */
+  readonly notStored = new Subject<void>();
   private readonly visit: AccountVisit;
   /** Laid over what is stored. A blank one removes. */
   private readonly unsaved = new Map<string, Draft>();
@@ -55,11 +58,9 @@ export class ChatDrafts {
     const drafts = [...this.all()].map(([name, { text, at }]) => [name, { text, at: localIsoTime(at) }]);
     this.unsaved.clear();
     const key = keyFor(this.visit.scopeId);
-    void quietly(() =>
-      drafts.length > 0
-        ? prefs().setStringValue(key, JSON.stringify(Object.fromEntries(drafts)))
-        : prefs().removeKey(key),
-    );
+    if (drafts.length === 0) return void quietly(() => prefs().removeKey(key));
+    const stored = prefs().setStringValue(key, JSON.stringify(Object.fromEntries(drafts)));
+    stored.catch(() => this.notStored.next());
   }
 
   private all(): Map<string, Draft> {

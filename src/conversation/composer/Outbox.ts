@@ -116,7 +116,7 @@ export class Outbox {
       writtenAt: this.store.nextTime(),
       messageId: id,
     };
-    void this.store.keep(edit);
+    const isKept = this.store.keep(edit);
     // Past an older edit that still waits, it would be overwritten by that one.
     const isBehind = this.heldEdits.has(id);
     const result: ChatResult = isBehind ? { kind: 'offline' } : await this.chat.editForOutcome(id, text);
@@ -124,6 +124,7 @@ export class Outbox {
     if (this.visit.isOver && result.kind !== 'ok') return result;
     if (result.kind === 'offline') {
       this.holdEdit(edit);
+      void isKept.then((outlastsThePage) => outlastsThePage || sendingToasts.waitsInThisPageOnly());
       if (isBehind) void this.waiting.flush();
       return result;
     }

@@ -5,6 +5,7 @@ import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerS
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import type { WhyAnAccountLeaves } from '../../account/visit/AccountLeaving.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ChatDrafts } from '../../chat/ChatDrafts.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
@@ -335,8 +336,19 @@ describe('what waits is stored', () => {
   it('unless the device is full, and then the person is told', async () => {
     vi.spyOn(prefs(), 'setStringValue').mockRejectedValue(new Error('The disk is full.'));
     answer = () => offline;
-    await open().write('Left ankle');
-    await vi.waitFor(() => expect(toasts).toEqual([expect.stringContaining('Leave the app open')]));
+    const { writing, write } = open();
+    await write('Left ankle');
+    const leaveOpen = expect.stringContaining('Leave the app open');
+    await vi.waitFor(() => expect(toasts).toEqual([leaveOpen]));
+    writing.startEdit(mine);
+    await write('At the lower hut');
+    await vi.waitFor(() => expect(toasts).toEqual([leaveOpen, leaveOpen]));
+
+    for (const text of ['Bring', 'Bring a rope']) {
+      writing.text.set(text);
+      ChatDrafts.of(visit).saveNow();
+    }
+    await vi.waitFor(() => expect(toasts.slice(2)).toEqual([expect.stringContaining('Send it before')]));
   });
 });
 

@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, skip } from 'rxjs';
+import { BehaviorSubject, filter, skip, take } from 'rxjs';
 import { ChatDrafts } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -63,6 +63,8 @@ export class Writing {
     // Also on coming back to the front: the same conversation may have been open on the page that covered it.
     thread.add(thread.inFront.pipe(filter(Boolean)).subscribe(() => this.showTheDraft()));
     this.showTheDraft();
+    const notStored = ChatDrafts.of(thread.visit).notStored.pipe(take(1));
+    thread.add(notStored.subscribe(() => sendingToasts.draftNotStored()));
     followTheOutbox(thread, this.outbox);
     thread.add(this.outbox.news.subscribe((news) => this.heard(news)));
     thread.add(() => this.cooldown.stop());

@@ -34,6 +34,11 @@ export const sendingToasts = {
       dedupeKey: 'chat-waiting-for-a-line',
     }),
 
+  draftNotStored: () =>
+    toasts.warning('No room to store what you are writing. Send it before you close the app.', {
+      dedupeKey: 'chat-draft-not-stored',
+    }),
+
   refusedAfterLeaving: ({ isPrepared }: { isPrepared: boolean }) =>
     toasts.error(
       isPrepared

@@ -52,7 +52,8 @@ it('downloads a video once, and keeps it for its account alone until the person 
   expect(await KeptVideos.of(server.visit('other')).eitherSizeOf(500, 'small')).toBeNull();
 
   const leaving = { ...visit, wasInForce: true };
-  for (const why of ['switched', 'endedByServer'] as const) await media.forget?.({ ...leaving, why }, prefs());
+  for (const why of ['switched', 'endedByServer'] as const)
+    await media.forget?.({ ...leaving, why }, prefs());
   expect(await nextRun.bytesHeld()).toBe(8);
   await media.forget?.({ ...leaving, why: 'signedOut' }, prefs());
   expect(server.fileNames).toEqual([]);
