@@ -17,6 +17,14 @@ export const mayCapturePicture = ({ canCapture, media }: ChatMessage): boolean =
 export const isProtected = ({ isTimed, media }: ChatMessage): boolean =>
   isTimed || (media !== null && media.protection !== 'normal');
 
+/** Whether the app may hold on to a picture or a video after it was shown. */
+export const mayBeKept = ({ protection, allowSave, allowCapture, mobileOnly }: ChatMedia): boolean =>
+  protection === 'normal' && allowSave && allowCapture && !mobileOnly;
+
+/** Where the small size is the picture itself, fetching it for a bubble would spend the one look. */
+export const isSpentByItsBubble = ({ protection, thumbUrl, url }: ChatMedia): boolean =>
+  protection !== 'normal' && thumbUrl === url;
+
 /** Where a message's picture or poster is found. Without a record from the server it comes in one size. */
 export function mediaOf(message: ChatMessage): ChatMedia {
   if (message.media) return message.media;

@@ -3,8 +3,8 @@ import BrokenPicture from '~icons/material-symbols/broken-image-outline-rounded'
 import Picture from '~icons/material-symbols/image-outline-rounded';
 import { type ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { ChatMediaStore } from '../../media/fetching/ChatMediaStore.ts';
-import { mayBeKept } from '../../media/fetching/mayBeKept.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
+import { mayBeKept } from '../../messages/mediaOf.ts';
 import { newSendKey } from '../../messages/newSendKey.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';

@@ -3,9 +3,9 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import type { ChatMedia } from '../../messages/ChatMedia.ts';
 import { type MediaRefusal, mediaRefusalFor } from '../../messages/MediaRefusal.ts';
+import { mayBeKept } from '../../messages/mediaOf.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import type { Transfer } from '../../network/TransferTurns.ts';
-import { mayBeKept } from './mayBeKept.ts';
 
 export type MediaVariant = 'thumb' | 'poster' | 'original';
 

@@ -1,7 +1,6 @@
 import { hasSmall } from '../../messages/ChatMedia.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
-import { attachmentPath } from '../../messages/mediaOf.ts';
-import { mayBeKept } from '../fetching/mayBeKept.ts';
+import { attachmentPath, mayBeKept } from '../../messages/mediaOf.ts';
 import type { WantedVideo } from './KeptVideos.ts';
 import { VideoQuality } from './VideoQuality.ts';
 import type { VideoSize } from './VideoState.ts';

@@ -4,7 +4,7 @@ import Arrow from '~icons/material-symbols/north-east-rounded';
 import Storage from '~icons/material-symbols/storage-rounded';
 import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { chooseFiles } from '../../../host/files/chooseFiles.ts';
-import { readableBytes } from '../../../messages/readableBytes.ts';
+import { preciseBytes, readableBytes } from '../../../messages/readableBytes.ts';
 import { dayAndMonth } from '../../../messages/whenItWasSent.ts';
 import { CenteredNote } from '../../../ui/elements/CenteredNote.tsx';
 import { Waiting } from '../../../ui/elements/Waiting.tsx';
@@ -42,16 +42,16 @@ export function FilesToAttach({ onPicked }: { onPicked: (file: File) => void }) 
       {saved?.map(({ keptAs, file, Icon }) => (
         <button key={keptAs} type="button" className={styles.row} onClick={() => onPicked(file)}>
           <Icon className={styles.kind} aria-hidden="true" />
-          <RowWords
-            title={file.name}
-            details={[readableBytes(file.size), dayAndMonth(new Date(file.lastModified))]}
-          />
+          <RowWords title={file.name} details={[sizeOf(file), dayAndMonth(new Date(file.lastModified))]} />
           <Arrow aria-hidden="true" />
         </button>
       ))}
     </div>
   );
 }
+
+/** Whole KB, but MB with their decimal: "2.0 MB". */
+const sizeOf = ({ size }: File) => (size < 1024 * 1024 ? readableBytes : preciseBytes)(size);
 
 /** Null while they are read. A slow reading counts as empty until it ends. */
 function useSavedFiles(): SavedFile[] | null {

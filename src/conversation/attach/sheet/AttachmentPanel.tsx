@@ -92,7 +92,7 @@ function Picker(props: AttachmentPanelProps & { name: AttachmentChoice['name'] }
       return (
         <PickAPersonPanel
           load={loadPeople}
-          nobody="There is nobody whose card you could send."
+          nobody="Nobody to send a card for."
           onPick={(card) => onPicked({ kind: 'card', card })}
           onSearchTap={() => grow?.()}
         />

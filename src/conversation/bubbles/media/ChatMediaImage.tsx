@@ -10,6 +10,7 @@ import {
 } from '../../../media/fetching/ChatMediaStore.ts';
 import type { ChatMedia } from '../../../messages/ChatMedia.ts';
 import { type MediaRefusal, mediaRefusalFor } from '../../../messages/MediaRefusal.ts';
+import { isSpentByItsBubble } from '../../../messages/mediaOf.ts';
 import { Spinner } from '../../../ui/controls/Spinner.tsx';
 import { useValue } from '../../../ui/useValue.ts';
 import { BlurredPreview } from './BlurredPreview.tsx';
@@ -36,9 +37,8 @@ export function ChatMediaImage(props: ChatMediaImageProps) {
 
 function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onDrawn }: ChatMediaImageProps) {
   const [isNear, watch] = useComesNear();
-  // Where the small size is the picture itself, drawing its bubble would spend it.
-  const wouldSpendIt = variant === 'thumb' && media.protection !== 'normal' && media.thumbUrl === media.url;
-  const isWanted = !media.refused && !wouldSpendIt && (isNear || variant === 'original');
+  const mayBeFetched = !media.refused && !(variant === 'thumb' && isSpentByItsBubble(media));
+  const isWanted = mayBeFetched && (isNear || variant === 'original');
   const [answer, setAnswer] = useAnswer(media, variant, isWanted);
   const refusal = media.refused ? mediaRefusalFor(media.refused) : answer?.refusal;
 
