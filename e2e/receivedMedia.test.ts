@@ -5,9 +5,9 @@ import { sample } from '../server/chat/media/samples.ts';
 import { uploadOf } from '../server/chat/media/uploadsKept.ts';
 import { sendsAlbum, sendsFile, sendsPicture, sendsVideo } from '../server/chat/media/verbs.fixture.ts';
 import type { Message } from '../server/chat/records.ts';
-import { emptyAllConversations } from '../server/chat/verbs.fixture.ts';
-import { desktop, openConversation } from './chatting.ts';
-import { arriveAt, eventually, sees, signIn } from './steps.ts';
+import { emptyAllConversations, writes } from '../server/chat/verbs.fixture.ts';
+import { desktop, leaveConversation, openConversation, touchPhone } from './chatting.ts';
+import { arriveAt, eventually, sees, signIn, signOut } from './steps.ts';
 import { practice } from './support.ts';
 
 const app = practice();
@@ -116,4 +116,47 @@ it('pictures, an album, a video and a file arrive and open; protected pictures o
 
   const [download] = await Promise.all([jonas.waitForEvent('download'), button(jonas, /^kit-list/).click()]);
   expect(await readFile(await download.path())).toEqual(sample('kit-list.txt'));
+});
+
+it('what arrives reads as what it is, outlasts a gap in the network, and leaves the device with its reader', async () => {
+  const { server } = app;
+  emptyAllConversations(server);
+  const turned = writes(server, 'mei', training, '\u202edna');
+  const rota = new File(['<b>Mei</b>'], 'rota\u202efdp.html', { type: 'text/html' });
+  await sendsFile(server, 'mei', training, { file: rota });
+  await sendsPicture(server, 'mei', training);
+  const page = await app.newWindow(touchPhone);
+  let isGap = true;
+  await page.route(/\/chat\/media\//, (route) => (isGap ? route.abort() : route.continue()));
+  await enter(page, 'jonas');
+  await sees(page, 'Could not load it');
+  isGap = false;
+  await page.getByText('Could not load it').waitFor({ state: 'detached' });
+
+  // Words that run backwards stay clear of their time.
+  const [words, time] = await rowOf(page, turned).evaluate((row) => {
+    const texts = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
+    const found: DOMRect[] = [];
+    for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+      const range = document.createRange();
+      range.selectNodeContents(text);
+      if (/dna|\d:\d/.test(text.textContent ?? '')) found.push(range.getBoundingClientRect());
+    }
+    return found.map(({ left, right }) => ({ left, right }));
+  });
+  expect(words?.right).toBeLessThan(time?.left ?? 0);
+
+  const [download] = await Promise.all([page.waitForEvent('download'), button(page, /^rotafdp\.html/).tap()]);
+  expect(download.suggestedFilename()).toBe('rotafdp.html');
+  const filesKept = () =>
+    page.evaluate(async () => {
+      const top = await (await navigator.storage.getDirectory()).getDirectoryHandle('Corvane');
+      const names: string[] = [];
+      for await (const name of top.keys()) names.push(name);
+      return names;
+    });
+  expect(await filesKept()).toHaveLength(1);
+  await leaveConversation(page);
+  await signOut(page);
+  await eventually(filesKept).toEqual([]);
 });

@@ -87,6 +87,14 @@ it('lets a finger on a phone and keys on a desktop write, edit and reply in ever
   await pc.keyboard.down('Space');
   await eventually(() => lastOf({ channel: '11' }, 1)[0]?.body).toBe('All down😀\nand warm');
   expect([await composer(pc).inputValue(), room.talk]).toEqual([' ', null]);
+
+  // Above a phone's keyboard there is still room for five lines.
+  await openConversation(phone, 'Team chat');
+  await phone.setViewportSize({ width: 390, height: 340 });
+  await composer(phone).fill('a\nb\nc\nd\ne\nf\ng');
+  const linesShown = (field: HTMLElement) =>
+    Math.round(field.clientHeight / Number.parseFloat(getComputedStyle(field).lineHeight));
+  expect(await composer(phone).evaluate(linesShown)).toBe(5);
 });
 
 async function expectToTypeAtOnce(page: Page, text: string): Promise<void> {
