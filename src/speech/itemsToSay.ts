@@ -5,6 +5,7 @@ import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { ChatSpeech } from './chat/ChatSpeech.ts';
 import type { ChatSpeechMessage } from './chat/ChatSpeechMessage.ts';
 import { serverSpeechPath } from './engine/server/serverSpeechPath.ts';
+import { noticeReadOnceKey } from './noticeReadOnceKey.ts';
 import type { SpeechItemFields } from './SpeechItem.ts';
 
 export interface NotificationDetails {
@@ -80,13 +81,12 @@ export function notificationItem(
   { expiresAt, noticeIds = [], priority = 'normal', serverSpeech = '' }: NotificationDetails,
   { now, order }: Arrival,
 ): SpeechItemFields {
-  const ids = noticeIds.map((id) => id.trim().replace(/^notice-/, '')).filter(Boolean);
-  const saidMarks = ids.map((id) => `notice:${id}`);
+  const saidMarks = noticeIds.map(noticeReadOnceKey).filter(Boolean);
   return {
-    key: ids.length > 0 ? `notice:${saidMarks.join('+')}` : `said:${order}`,
+    key: saidMarks.length > 0 ? `notice:${saidMarks.join('+')}` : `said:${order}`,
     text,
     level: priority,
-    kind: ids.length > 0 ? 'notice' : 'spokenOnce',
+    kind: saidMarks.length > 0 ? 'notice' : 'spokenOnce',
     expires: expiresAt ?? after(now, lifetimes[priority]),
     serverSpeech,
     saidMarks,

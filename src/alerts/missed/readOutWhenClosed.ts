@@ -1,10 +1,10 @@
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
-import { noticeReadOnceKey } from '../../notices/noticeReadOnceKey.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
 import { serverSpeechPath } from '../../speech/engine/server/serverSpeechPath.ts';
 import type { OperatorNews } from '../../speech/itemsToSay.ts';
+import { noticeReadOnceKey } from '../../speech/noticeReadOnceKey.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { noticeSentence } from './noticeSentence.ts';
 import { speechOfThisCopy } from './speechOfThisCopy.ts';

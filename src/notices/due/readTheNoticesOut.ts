@@ -1,11 +1,11 @@
 import type { MessagePriority } from '../../messages/MessagePriority.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { serverSpeechPath } from '../../speech/engine/server/serverSpeechPath.ts';
+import { noticeReadOnceKey } from '../../speech/noticeReadOnceKey.ts';
 import type { SaidMarks } from '../../speech/SaidMarks.ts';
 import type { TtsService } from '../../speech/TtsService.ts';
 import { bodyRepeatsTitle } from '../bodyRepeatsTitle.ts';
 import type { NoticeItemEntity } from '../NoticeItemEntity.ts';
-import { noticeReadOnceKey } from '../noticeReadOnceKey.ts';
 
 const highestFirst: readonly MessagePriority[] = ['critical', 'high'];
 

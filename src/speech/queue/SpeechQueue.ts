@@ -182,7 +182,8 @@ export class SpeechQueue {
           await this.lease.untilFree();
           this.adoptTheStored();
         }
-        const item = this.pickNext();
+        this.endWhatIsNotWanted();
+        const item = this.findNext();
         if (!item) break;
         await this.say(item);
       }
@@ -205,7 +206,8 @@ export class SpeechQueue {
     try {
       while (held && !this.isTheAppHere) {
         this.adoptTheStored();
-        const item = this.pickNext();
+        this.endWhatIsNotWanted();
+        const item = this.findNext();
         if (item) await this.say(item);
         else if (this.settling.closed) break;
         else await firstValueFrom(timer(settleTime));
@@ -217,18 +219,27 @@ export class SpeechQueue {
     }
   }
 
-  private pickNext(): SpeechItem | undefined {
+  private endWhatIsNotWanted(): void {
     const now = this.operations.now();
-    return this.items.inTurn.find((item) => {
-      const verdict = item.expires <= now ? 'expired' : this.operations.stillWanted(item);
-      if (verdict === 'expired') void this.items.end(item, 'expired');
-      if (verdict === 'drop') void this.items.end(item, 'notWanted');
-      return verdict === 'go' && (this.notBefore.get(item) ?? 0) <= now.getTime() && this.mayBegin(item);
-    });
+    for (const item of this.items.inTurn) {
+      if (item.expires <= now) void this.items.end(item, 'expired');
+      else if (this.operations.stillWanted(item) === 'drop') void this.items.end(item, 'notWanted');
+    }
+  }
+
+  private findNext(): SpeechItem | undefined {
+    return this.items.inTurn.find((item) => this.mayBegin(item));
   }
 
   private mayBegin(item: SpeechItem): boolean {
-    return this.settling.closed && airAllows(item, this.air.held());
+    const now = this.operations.now();
+    return (
+      this.settling.closed &&
+      item.expires > now &&
+      (this.notBefore.get(item) ?? 0) <= now.getTime() &&
+      airAllows(item, this.air.held()) &&
+      this.operations.stillWanted(item) === 'go'
+    );
   }
 
   private async say(item: SpeechItem): Promise<void> {
@@ -237,7 +248,7 @@ export class SpeechQueue {
     if (verdict === 'wait')
       return void this.notBefore.set(item, this.operations.now().getTime() + askAgainAfter);
     // Asking took time, in which a microphone may have opened, or something more urgent have come.
-    if (this.pickNext() !== item) return;
+    if (this.findNext() !== item) return;
 
     item.attempts++;
     void this.stored.write(item);
