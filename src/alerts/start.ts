@@ -4,6 +4,7 @@ import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { LiveEventNotifier } from './live/LiveEventNotifier.ts';
@@ -58,9 +59,13 @@ export const alerts: SubjectStart = {
 
   signingOut: { push: () => PhoneWake.instance.unsubscribe() },
 
-  async forget({ wasInForce, why }, store) {
-    if (!wasInForce || why === 'switched') return;
-    await Promise.all([new AnsweredOnce(store).forget(), PhoneWake.instance.forget()]);
+  async forget({ accountId, wasInForce, why }, store) {
+    if (why === 'switched') return;
+    await Promise.all([
+      SystemNotices.instance.forgetAccount(accountId),
+      wasInForce && new AnsweredOnce(store).forget(),
+      wasInForce && PhoneWake.instance.forget(),
+    ]);
   },
 };
 

@@ -70,7 +70,7 @@ it('has work alerts only while a connected system sends them', async () => {
   expect(shown().map(({ channel }) => channel.name)).toEqual(['Messages', 'Work alerts', 'Messages']);
 });
 
-it('withdraws what was read, also from an earlier run, and nothing else', async () => {
+it('withdraws what was read, also from an earlier run, and all of an account that goes', async () => {
   const account = vi.spyOn(CustomerAccountScope, 'activeAccountId').mockReturnValue('other:1');
   onTestFinished(() => account.mockRestore());
   await show({ title: 'Elsewhere', actorUserId: 2, messageId: 1 });
@@ -84,6 +84,8 @@ it('withdraws what was read, also from an earlier run, and nothing else', async 
   expect(titles()).toEqual(['Elsewhere', 'Ben', 'SOS']);
   await notices.clear();
   expect(titles()).toEqual(['Elsewhere', 'SOS']);
+  await notices.forgetAccount('here:1');
+  expect(titles()).toEqual(['Elsewhere']);
 });
 
 it('leaves nothing behind of an SOS that is cancelled while it is being shown', async () => {

@@ -1,7 +1,7 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { devicePermissions } from '../account/permissions/devicePermissions.ts';
 import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
-import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
+import type { LocalNotification, ShownNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
@@ -126,15 +126,27 @@ export class SystemNotices {
     return inOrder(() => this.tray.cancel(id));
   }
 
+  /** Whoever has the phone next must neither read them nor be led on by them. */
+  forgetAccount(accountId: string): Promise<void> {
+    return this.withdrawEach((_shown, route) => route?.acct === accountId);
+  }
+
   private withdrawMessages(isSettled: (route: NoticeRoute | null) => boolean): Promise<void> {
     const channels = [noticeChannels.messages.id, noticeChannels.workAlerts.id];
     const account = this.activeAccount();
+    return this.withdrawEach(({ channelId }, route) => {
+      // What this account has read says nothing about another's messages.
+      const isOwn = !route?.acct || route.acct === account;
+      return channels.includes(channelId) && isOwn && isSettled(route);
+    });
+  }
+
+  private withdrawEach(
+    isMeant: (shown: ShownNotification, route: NoticeRoute | null) => boolean,
+  ): Promise<void> {
     return inOrder(async () => {
-      for (const { id, channelId, payload } of await this.tray.showing()) {
-        const route = NoticeRoute.decode(payload);
-        // What this account has read says nothing about another's messages.
-        const isOwn = !route?.acct || route.acct === account;
-        if (channels.includes(channelId) && isOwn && isSettled(route)) await this.tray.cancel(id);
+      for (const shown of await this.tray.showing()) {
+        if (isMeant(shown, NoticeRoute.decode(shown.payload))) await this.tray.cancel(shown.id);
       }
     });
   }
