@@ -1,8 +1,11 @@
 import { expect, it } from 'vitest';
+import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
+import { wakes } from '../server/wake/verbs.fixture.ts';
 import type { ShownData } from '../src/host/notifications/workerWords.ts';
 import { pressInTheBrowser, shownInTheBrowser } from './browserNotifications.ts';
+import { clock, status } from './calling.ts';
 import { message } from './chatting.ts';
 import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
@@ -97,3 +100,41 @@ it("on a phone, shows a headset's SOS, and follows a press that started the app 
   await talkService.press('pttToggle');
   await eventually(() => notifications.shown).toEqual([]);
 });
+
+it('opens what a card leads to under a call that rings, and over a call or an SOS with its way back', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
+  const open = () => press(page, 'Open');
+  const notices = page.getByRole('heading', { name: 'Notices' });
+  const aNoticeComes = (title: string) =>
+    wakes(server, 'amara', { kind: 'broadcast', title, body: 'At six.' });
+  await comeOnTheChannel(page, server, 'amara');
+
+  colleagueCalls(server, 'jonas', 'amara');
+  await status(page, 'Incoming call');
+  aNoticeComes('Drill');
+  await open();
+  await press(page, 'Decline');
+  await notices.waitFor();
+
+  const id = colleagueCalls(server, 'jonas', 'amara');
+  await status(page, 'Incoming call');
+  await host.keyguard.pressOnThePanel({ kind: 'call', id, action: 'answer' });
+  await page.getByTestId('take-the-call').click();
+  await status(page, clock);
+  aNoticeComes('Another drill');
+  await open();
+  await notices.waitFor();
+  await host.callService.press('openCall');
+  await press(page, 'End');
+  await press(page, 'Rejoin');
+  await eventually(() => host.talkService.isRunning).toBe(true);
+
+  await host.talkService.press('sosHotkey');
+  await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+  writes(server, 'jonas', { to: 'amara' }, 'Where are you?');
+  await open();
+  await message(page, 'Where are you?').waitFor();
+  await page.goBack();
+  await press(page, 'End SOS');
+}, 120_000);

@@ -13,6 +13,7 @@ import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { openAbilities } from '../settings/abilities/openAbilities.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { dismissAllModals } from '../ui/layout/modals.ts';
+import { openPages } from '../ui/pages/openPages.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -79,6 +80,8 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
     });
     return;
   }
+  // A call or an SOS stays where it is. The conversation opens over it, and leads back to it.
+  if (tab === 'chat' && openPages.value.length > 0) return void openTheChatHere(route);
   if (tab) tabs.select(tab, rights);
 
   const { person, name, system, at, group } = route;
@@ -110,4 +113,20 @@ function open(route: NoticeRoute, tabs: HomeTabs): void {
       openAbilities();
       break;
   }
+}
+
+async function openTheChatHere({
+  target,
+  person,
+  name,
+  system,
+  scope,
+  group,
+  at,
+}: NoticeRoute): Promise<void> {
+  const { chatTabOf } = await import('../inbox/chatTabOf.tsx');
+  const visit = AccountVisit.current.value;
+  const chat = visit && chatTabOf(visit);
+  if (target === 'chatSection') chat?.openWhenItIsHere(scope ?? 'branch', group, at);
+  else if (system || person) await chat?.openPrivate(system ? 'system' : (person ?? 0), name, at);
 }

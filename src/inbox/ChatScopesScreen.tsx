@@ -17,7 +17,7 @@ import { OpenChatPage } from './OpenChatPage.tsx';
 import { SearchResults } from './search/SearchResults.tsx';
 import type { ChatTab } from './tab/ChatTab.ts';
 import { conversationOf } from './tab/OpenChat.ts';
-import { useChatTab } from './useChatTab.tsx';
+import { useChatTab } from './useChatTab.ts';
 
 /** From this width of its own on, the tab has room for a conversation beside the list. */
 const twoPanesFrom = 720;

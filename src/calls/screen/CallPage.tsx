@@ -1,6 +1,7 @@
+import { asapScheduler, observeOn } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
-import { bringToFront } from '../../ui/pages/openPages.ts';
+import { bringToFront, type OpenPage, openPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import { OngoingCall } from '../OngoingCall.ts';
@@ -10,6 +11,8 @@ import { CallScreen } from './CallScreen.tsx';
 import { callQuestions } from './callQuestions.tsx';
 
 const name = 'call';
+const isForHelp = (page: OpenPage) =>
+  page.kind === 'pushed' ? page.name === 'whileTheyAreHeard' : page.path.startsWith('/sos');
 
 /** The page of a call. There is one at a time. */
 export class CallPage {
@@ -59,6 +62,13 @@ export class CallPage {
     this.closed = pushPage(build, { name, slides: false, opensByItself: incoming })
       .then(close)
       .then(handOver.done);
+    const staying = openPages.pipe(observeOn(asapScheduler)).subscribe(() => this.stayInFrontWhileItRings());
+    void this.closed.then(() => staying.unsubscribe());
+  }
+
+  /** What a notice opens meanwhile lies under it. Only a call for help doesn't. */
+  private stayInFrontWhileItRings(): void {
+    if (!this.flow.mayBeLeft && !openPages.value.some(isForHelp)) bringToFront(name);
   }
 
   private close(): void {

@@ -134,7 +134,7 @@ export class ChatTab {
     void this.unread.refresh();
   }
 
-  private openWhenItIsHere(scope: ChatScope, groupId: number | null, openAt: number): void {
+  openWhenItIsHere(scope: ChatScope, groupId: number | null, openAt: number): void {
     const find = () => {
       this.takeCards();
       return GroupChatCard.find(this.cards.value, scope, groupId);

@@ -1,0 +1,18 @@
+import { useEffect, useMemo } from 'react';
+import type { Subscription } from 'rxjs';
+import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { useIsInFront } from '../ui/pages/thisPage.ts';
+import { chatTabOf } from './chatTabOf.tsx';
+import type { ChatTab } from './tab/ChatTab.ts';
+
+/** The tab's rules, running for as long as its screen is mounted. */
+export function useChatTab(visit: AccountVisit): ChatTab {
+  const tab = useMemo(() => chatTabOf(visit), [visit]);
+  const isInFront = useIsInFront();
+  useEffect(() => ending(tab.start()), [tab]);
+  // The talk screen's side panel is a second one of these: a request is for the one that the person sees.
+  useEffect(() => (isInFront ? ending(tab.takeRequests()) : undefined), [tab, isInFront]);
+  return tab;
+}
+
+const ending = (running: Subscription) => () => running.unsubscribe();
