@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { keyCodes } from './host/keys.ts';
+import { shakes } from './shaking.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
@@ -41,25 +42,11 @@ async function join(page: Page): Promise<void> {
   await talkButton(page).waitFor();
 }
 
-/** Gives what moves the device from side to side, in g. */
-async function giveSensors(page: Page): Promise<(g: number) => Promise<void>> {
-  const devTools = await page.context().newCDPSession(page);
-  const sensors = ['accelerometer', 'linear-acceleration', 'gyroscope'] as const;
-  for (const type of sensors)
-    await devTools.send('Emulation.setSensorOverrideEnabled', { type, enabled: true });
-  return async (g) => {
-    for (const type of sensors) {
-      const xyz = { x: type === 'gyroscope' ? 0 : g * 9.81, y: 0, z: type === 'accelerometer' ? 9.81 : 0 };
-      await devTools.send('Emulation.setSensorOverrideReadings', { type, reading: { xyz } });
-    }
-  };
-}
-
 it('learns keys of the keyboard, which talk and call for help after a reload, as a shake does', async () => {
   const page = await here.newWindow({
     permissions: ['microphone', 'accelerometer', 'gyroscope', 'magnetometer'],
   });
-  const shake = await giveSensors(page);
+  const shake = await shakes(page);
   await countSound(page);
   await arriveAt(page, here.server);
   await signIn(page, 'amara');

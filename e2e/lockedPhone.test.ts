@@ -1,9 +1,13 @@
 import { expect, it } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
+import { writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
-import { eventually, press, sees } from './steps.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { wakes } from '../server/wake/verbs.fixture.ts';
+import { shakes } from './shaking.ts';
+import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -68,4 +72,57 @@ it('shows nothing on a locked phone but an invitation, an SOS and a call', async
 
   await keyguard.unlock();
   await panel.waitFor({ state: 'detached' });
+}, 120_000);
+
+it('lets somebody ask for help and change to a channel, and says of a message only that it came', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
+  const { keyguard } = host;
+  const shake = await shakes(page);
+  const asks = async () => {
+    await shake(12);
+    await page.getByTestId('ask-for-help-yes').waitFor();
+    await shake(0);
+  };
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  const joins = page.getByRole('button', { name: 'Join a channel to start talking' });
+  await joins.waitFor();
+  await keyguard.lock();
+  await sees(page, 'Unlock your phone');
+
+  // Nothing of the app shows around the question.
+  await asks();
+  expect(await joins.isVisible()).toBe(false);
+  await eventually(() => keyguard.appMayShowOverIt).toBe(true);
+  await press(page, 'Ask for help');
+  await sees(page, 'Help is on its way');
+  await press(page, 'Send it now');
+  await sees(page, 'Unlock your phone');
+
+  await keyguard.unlock();
+  await joins.click();
+  await talkButton(page).waitFor();
+  const diego = await MemberInTest.join(server, 'diego');
+  await keyguard.lock();
+  const id = colleagueCalls(server, 'jonas', 'amara');
+  await page.getByTestId('call-screen').waitFor();
+  writes(server, 'mei', { group: 1 }, 'The gate code is 4711');
+  wakes(server, 'amara', { kind: 'broadcast', title: 'Gate code', body: 'It is 4711.' });
+  await sees(page, 'A notice from your branch');
+  await diego.ask('ptt-message', { message: 'Try 4711' });
+  await sees(page, 'You have a new message');
+  expect(await page.getByText('4711').count()).toBe(0);
+  expect(await page.getByRole('button', { name: 'Open', exact: true }).count()).toBe(0);
+
+  await keyguard.pressOnThePanel({ kind: 'call', id, action: 'answer' });
+  await page.getByTestId('take-the-call').click();
+  await asks();
+  await press(page, 'Cancel');
+  asksOnto(server, 'priya', 'amara', '12');
+  await press(page, 'Join');
+  await page.getByTestId('join-the-channel').click();
+  await sees(page, 'Unlock your phone');
+  await keyguard.unlock();
+  await eventually(() => host.talkService.notice?.channelName).toBe('Valley team');
 }, 120_000);

@@ -1,12 +1,17 @@
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { askQuestion } from '../ui/elements/askQuestion.tsx';
+import { lockSafePopup } from '../ui/layout/lockSafePopup.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import styles from './channelQuestions.module.css';
 
-/** What the person is asked before they change channels. Closing a question counts as no. */
+/**
+ * What the person is asked before they change channels. Closing a question counts as no. An invitation that was taken
+ * on a locked phone asks two of them there.
+ */
 export const channelQuestions = {
   leaveTheChannel: (current: string, other: string): Promise<boolean> =>
     askQuestion({
+      ...lockSafePopup,
       title: t('ptt.oneAtATime'),
       body: t('ptt.oneAtATime.channels', { current, other }),
       no: { label: t('ptt.oneAtATime.stay', { channel: current }), key: 'stay-on-this-channel' },
@@ -24,6 +29,7 @@ export const channelQuestions = {
 
   endTheCall: (channel: string): Promise<boolean> =>
     askQuestion({
+      ...lockSafePopup,
       title: t('ptt.oneAtATime'),
       body: t('ptt.oneAtATime.call', { channel }),
       no: { label: t('ptt.oneAtATime.stayOnCall'), key: 'stay-on-the-call' },

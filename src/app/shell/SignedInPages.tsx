@@ -34,9 +34,8 @@ export function SignedInPages() {
     return () => watch.unsubscribe();
   }, []);
   return (
-    <>
+    <OnlyTheCallWhileLocked>
       <Outlet />
-      <OnlyTheCallWhileLocked />
-    </>
+    </OnlyTheCallWhileLocked>
   );
 }

@@ -1,7 +1,9 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { isLockSafe } from '../../ui/layout/lockSafePopup.ts';
+import { openModals } from '../../ui/layout/modals.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -14,8 +16,11 @@ import styles from './OnlyTheCallWhileLocked.module.css';
 const isARingWrittenDown = () =>
   ringingRightNow(prefs()) !== null || ChannelInviteNotifications.standingRightNow(prefs());
 
-/** Covers the app on a locked phone, unless a page that anybody may see is on top. */
-export function OnlyTheCallWhileLocked() {
+/**
+ * Hides the app on a locked phone, unless a page that anybody may see is on top. A question that they may see stands
+ * there without the app, and so does what toasts say while such a page is on its way.
+ */
+export function OnlyTheCallWhileLocked({ children }: { children: ReactNode }) {
   const [gate] = useState(() => new KeyguardGate(isARingWrittenDown));
   useEffect(() => {
     const running = gate.start();
@@ -25,10 +30,30 @@ export function OnlyTheCallWhileLocked() {
   const covering = useValue(LockSafeSurfaces.covering);
   const handingOver = useValue(LockSafeSurfaces.handingOver);
   const isRinging = useValue(gate.isRinging);
+  const modals = useValue(openModals);
   useTheWayBackToTheCall(isLocked);
 
-  // While a page is on its way nobody is asked to unlock, but the app stays covered.
-  return isLocked && covering === 0 && <UnlockToCarryOn isBlank={isRinging || handingOver > 0} />;
+  const isCovered = isLocked && covering === 0;
+  const isAsked = isCovered && modals.length > 0 && modals.every(isLockSafe);
+  const isAPageOnItsWay = modals.length === 0 && (isRinging || handingOver > 0);
+  const isHidden = isAsked || (isCovered && isAPageOnItsWay);
+  useStandsOverTheLock(isAsked);
+  return (
+    <>
+      <div className={styles.app} data-hidden={isHidden || undefined}>
+        {children}
+      </div>
+      {isCovered && !isHidden && <UnlockToCarryOn />}
+    </>
+  );
+}
+
+function useStandsOverTheLock(isAsked: boolean): void {
+  useLayoutEffect(() => {
+    if (!isAsked) return;
+    LockSafeSurfaces.enter();
+    return LockSafeSurfaces.leave;
+  }, [isAsked]);
 }
 
 /** The call's bar is under the panel, and a call must be there to be ended. */
@@ -42,7 +67,7 @@ function useTheWayBackToTheCall(isLocked: boolean): void {
 }
 
 /** A modal dialog lies over sheets and toasts too, and leaves nothing under it to a finger, a key or a screen reader. */
-function UnlockToCarryOn({ isBlank }: { isBlank: boolean }) {
+function UnlockToCarryOn() {
   return (
     <dialog
       ref={showAsModal}
@@ -52,13 +77,9 @@ function UnlockToCarryOn({ isBlank }: { isBlank: boolean }) {
       data-testid="locked-panel"
       onClose={({ currentTarget }) => showAsModal(currentTarget)}
     >
-      {!isBlank && (
-        <>
-          <LockIcon aria-hidden="true" />
-          <h1>{t('locked.title')}</h1>
-          <p>{t('locked.body')}</p>
-        </>
-      )}
+      <LockIcon aria-hidden="true" />
+      <h1>{t('locked.title')}</h1>
+      <p>{t('locked.body')}</p>
     </dialog>
   );
 }

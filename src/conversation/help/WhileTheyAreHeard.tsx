@@ -6,6 +6,7 @@ import type { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useBackStop } from '../../ui/pages/thisPage.ts';
+import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './WhileTheyAreHeard.module.css';
 
@@ -18,6 +19,7 @@ interface WhileTheyAreHeardProps {
 
 /** Stays up while the voice is recorded. Leaving it sends what has been said. */
 export function WhileTheyAreHeard({ minute, position, close }: WhileTheyAreHeardProps) {
+  useLockSafeScreen();
   const isRecording = useValue(minute.isRecording);
   const [isSending, setIsSending] = useState(false);
 

@@ -8,6 +8,8 @@ import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
+import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -49,6 +51,7 @@ function inWords({ scope }: ConversationId, peerName: string, chats: GroupChats)
 
 function areTheySure(where: string): Promise<boolean> {
   return askQuestion({
+    ...lockSafePopup,
     key: 'ask-for-help-sure',
     icon: <SosIcon className={styles.sign} aria-hidden="true" />,
     title: 'Ask for help?',
@@ -63,6 +66,8 @@ function areTheySure(where: string): Promise<boolean> {
 }
 
 async function send(visit: AccountVisit, conversation: ConversationId): Promise<SentCall | null> {
+  // Until the page comes on which they are heard, or they have read that nothing was sent.
+  LockSafeSurfaces.handOver();
   // What was said of an earlier try must not be taken for the outcome of this one.
   for (const key of ['help-not-sent', 'help-asked', 'help-lacks', 'help-voice']) toasts.takeBack(key);
   toasts.show('Sending your call for help…', {

@@ -1,5 +1,5 @@
 import { useLayoutEffect } from 'react';
-import { lockSafePopup } from '../layout/lockSafePopup.ts';
+import { isLockSafe } from '../layout/lockSafePopup.ts';
 import { openModals } from '../layout/modals.ts';
 import { useValue } from '../useValue.ts';
 import { LockSafeSurfaces } from './LockSafeSurfaces.ts';
@@ -11,9 +11,7 @@ const longestTransition = 400;
 /** For a page that may be seen and used on a locked phone. */
 export function useLockSafeScreen(): void {
   const isInFront = useIsInFront();
-  const hasOnlyItsOwnPopups = useValue(openModals).every(
-    ({ options }) => options.routeName === lockSafePopup.routeName,
-  );
+  const hasOnlyItsOwnPopups = useValue(openModals).every(isLockSafe);
   const isOnTop = isInFront && hasOnlyItsOwnPopups;
 
   useLayoutEffect(() => {

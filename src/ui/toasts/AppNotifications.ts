@@ -15,7 +15,10 @@ export interface ToastOptions {
   /** Toasts with the same key tell of the same event and share one card. */
   dedupeKey?: string | undefined;
   priority?: AppToastPriority | undefined;
-  /** What anybody may read on a locked phone: true for the same words. Without it, the toast waits until they unlock. */
+  /**
+   * What anybody may read on a locked phone: true for the toast as it is, with its button. Without it, the toast waits
+   * until somebody unlocks.
+   */
   whenLocked?: string | true | undefined;
   /** How long the card stays, in milliseconds, before its priority lengthens that. */
   duration?: number | undefined;
@@ -32,8 +35,7 @@ export interface ToastData {
   readonly key: string;
   readonly message: string;
   readonly title: string | undefined;
-  /** None for what waits until the phone is unlocked. */
-  readonly whenLocked: string | undefined;
+  readonly whenLocked: string | true | undefined;
   readonly type: AppToastType;
   readonly priority: AppToastPriority;
   readonly icon: AppToastIcon | undefined;
@@ -100,7 +102,7 @@ export class AppNotifications {
       key,
       message: text,
       title: options.title?.trim() || undefined,
-      whenLocked: options.whenLocked === true ? text : options.whenLocked,
+      whenLocked: options.whenLocked,
       type,
       priority,
       icon: options.icon,

@@ -25,10 +25,9 @@ const leavingTakes = 260;
 
 export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => void }) {
   const isLocked = useValue(ThePhoneIsLocked.instance.locked);
-  // What its button opens waits until somebody unlocks.
-  const { title, message, action }: Partial<ToastData> = isLocked
-    ? { message: toast.whenLocked ?? '' }
-    : toast;
+  const { whenLocked } = toast;
+  const { title, message, action }: Partial<ToastData> =
+    isLocked && whenLocked !== true ? { message: whenLocked ?? '' } : toast;
   const times = useValue(toast.repeatCount);
   const [leaving, setLeaving] = useState(false);
   const { accent, ...look } = looks[toast.type];
