@@ -126,7 +126,39 @@ it('asks its questions once, rings and invites once, and follows the accounts of
   await eventually(() => pushTokensOf(server, 'mei')).toEqual([host.push.token]);
 
   await page.goBack();
+
+  // Nobody who has the phone next reads what came for her.
+  const shown = () => host.notifications.shown.map(({ title }) => title);
+  await turn(page, 'hidden');
+  writes(server, 'priya', { to: 'mei' }, 'The gate code is 4711.');
+  await eventually(shown).toContain('Priya Nair');
+  await turn(page, 'visible');
   await signOut(page);
   await eventually(() => [pushTokensOf(server, 'mei'), host.push.token]).toEqual([[], null]);
+  await eventually(shown).not.toContain('Priya Nair');
   expect(asked()).toHaveLength(2);
+});
+
+it('tells somebody who allows no notifications what came while they were away, once they are back', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await arriveAt(page, server);
+  // What is there at the first look is not new.
+  const firstLooks = ['/wake/pending', '/chat/conversations'].map((path) =>
+    page.waitForResponse((response) => response.url().includes(path)),
+  );
+  await signIn(page, 'diego');
+  await Promise.all(firstLooks);
+  await turn(page, 'hidden');
+  wakes(server, 'diego', { kind: 'broadcast', title: 'Drill', body: 'At the gate.' });
+  systemWrites(server, 'diego', 'Leave the valley.', { emergency_alert: { id: 2, status: 'active' } });
+  writes(server, 'jonas', { to: 'diego' }, 'Are you out?');
+  await page.waitForTimeout(12_000);
+  await turn(page, 'visible');
+  await Promise.all(
+    ['At the gate.', 'Leave the valley.', 'Are you out?'].map((words) =>
+      page.getByRole('status', { name: words }).waitFor(),
+    ),
+  );
+  expect(await page.getByRole('img', { name: /^happened \d times/ }).count()).toBe(0);
 });

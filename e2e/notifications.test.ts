@@ -105,7 +105,7 @@ it('opens what a card leads to under a call that rings, and over a call or an SO
   const { server } = here;
   const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
   const open = () => press(page, 'Open');
-  const notices = page.getByRole('heading', { name: 'Notices' });
+  const notices = page.getByRole('heading', { name: 'Notices', exact: true });
   const aNoticeComes = (title: string) =>
     wakes(server, 'amara', { kind: 'broadcast', title, body: 'At six.' });
   await comeOnTheChannel(page, server, 'amara');

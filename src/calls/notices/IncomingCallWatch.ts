@@ -141,6 +141,7 @@ export class IncomingCallWatch {
       icon: CallIcon,
       dedupeKey: cardKey,
       duration: ringsAtMost,
+      whenLocked: true,
       actionLabel: t('call.open'),
       onAction: () => isOpen(ring) && this.showThePage(ring),
     });
