@@ -2,6 +2,7 @@ import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { textForm } from '../network/contractReaders.ts';
 import { getIt } from '../services.ts';
+import { AccountEvents } from './AccountEvents.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import { NoticesBloc } from './NoticesBloc.ts';
 
@@ -15,5 +16,6 @@ export const notices: SubjectStart = {
       );
       void NoticesBloc.of(visit).fetchAndStore();
     },
+    accountEvents: (visit) => AccountEvents.of(visit).start(visit),
   },
 };

@@ -11,10 +11,11 @@ import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { LoadingView } from '../../ui/elements/LoadingView.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
-import { useBackStop } from '../../ui/pages/thisPage.ts';
+import { useBackStop, useIsInFront } from '../../ui/pages/thisPage.ts';
 import { PageBackground } from '../../ui/theme/PageBackground.tsx';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { AccountEvents } from '../AccountEvents.ts';
 import { NoticeShowRule } from '../NoticeShowRule.ts';
 import { NoticesBloc } from '../NoticesBloc.ts';
 import { HappenedTile } from './HappenedTile.tsx';
@@ -22,7 +23,6 @@ import styles from './NoticesListPage.module.css';
 import { oneList, type WhatHappened, worthOpening } from './oneList.ts';
 import { openNoticeDetail } from './openNoticeDetail.tsx';
 import { showWhatHappenedInFull } from './showWhatHappenedInFull.tsx';
-import { useAccountEvents } from './useAccountEvents.ts';
 import { whenAndWho } from './whenAndWho.ts';
 
 /** Everything that the branch has told this person: its notices, and what happened to their account. */
@@ -34,12 +34,19 @@ export function NoticesListPage() {
 function NoticesBody({ visit }: { visit: AccountVisit }) {
   const bloc = NoticesBloc.of(visit);
   const notices = useValue(bloc.notices);
-  const entries = oneList(useAccountEvents(visit), notices ?? []);
+  const happened = AccountEvents.of(visit);
+  const events = useValue(happened.latest);
+  const entries = oneList(events, notices ?? []);
   const now = useNow();
   useEffect(() => {
     void bloc.fetchAndStore();
+    happened.refresh();
     void MyAccount.instance.markSeen(prefs());
-  }, [bloc]);
+  }, [bloc, happened]);
+  const isInFront = useIsInFront();
+  useEffect(() => {
+    if (isInFront && events.length > 0) void happened.noteSeen();
+  }, [happened, events, isInFront]);
   useNoticeInTheAddress(bloc);
 
   const [picked, setPicked] = useState<readonly string[]>([]);
