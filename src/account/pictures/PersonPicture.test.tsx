@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { PersonPicture } from './PersonPicture.tsx';
 import { PersonPictureStore } from './PersonPictureStore.ts';
 
@@ -55,6 +55,30 @@ it('shows the fallback where there is no picture, or none that can be read', asy
   await show('https://harbour.example/profile/avatar/4?v=0');
   fireEvent.error(screen.getByRole('img', { name: 'Mei' }));
   expect(shown()).toBe('M');
+});
+
+it('is fetched when its place comes near the screen', async () => {
+  let tell = (_: boolean) => {};
+  const places: Element[] = [];
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(seen: (entries: { isIntersecting: boolean }[]) => void) {
+        tell = (isIntersecting) => seen([{ isIntersecting }]);
+      }
+      observe = (place: Element) => places.push(place);
+      disconnect() {}
+    },
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  pictures[store.freshestAddress(address)] = new Blob(['near']);
+  await show();
+  expect([shown(), places.at(-1)?.textContent, vi.mocked(store.read).mock.calls]).toEqual(['…', '…', []]);
+
+  await act(async () => {
+    tell(true);
+  });
+  expect(shown()).toMatch(/^blob:/);
 });
 
 it('gives a drawing no address of our origin', async () => {

@@ -1,4 +1,5 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { useIsNear } from '../../ui/useIsNear.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { BlobImage } from './BlobImage.tsx';
 import { PersonPictureStore } from './PersonPictureStore.ts';
@@ -16,7 +17,7 @@ interface PersonPictureProps {
   alt?: string;
 }
 
-/** A person's picture. When they change it, it changes here. */
+/** A person's picture, fetched when its place comes near the screen. When they change it, it changes here. */
 export function PersonPicture({
   address,
   size,
@@ -25,40 +26,55 @@ export function PersonPicture({
   fit = 'cover',
   alt = '',
 }: PersonPictureProps) {
-  const picture = usePicture(address);
+  const [picture, watch] = usePicture(address);
   const [unreadable, setUnreadable] = useState<Blob>();
-  if (picture === undefined) return loading;
-  if (picture === null || picture === unreadable) return fallback;
+
+  function draw() {
+    if (picture === undefined) return loading;
+    if (picture === null || picture === unreadable) return fallback;
+    return (
+      <BlobImage
+        picture={picture}
+        alt={alt}
+        width={size}
+        height={size}
+        draggable={false}
+        style={{ display: 'block', objectFit: fit }}
+        onError={() => setUnreadable(picture)}
+      />
+    );
+  }
   return (
-    <BlobImage
-      picture={picture}
-      alt={alt}
-      width={size}
-      height={size}
-      draggable={false}
-      style={{ display: 'block', objectFit: fit }}
-      onError={() => setUnreadable(picture)}
-    />
+    <>
+      {draw()}
+      {watch && <span ref={watch} style={{ display: 'none' }} />}
+    </>
   );
 }
 
-/** Undefined until it is known whether there is one. */
-function usePicture(address: string): Blob | null | undefined {
+/** Undefined until it is known whether there is one. While a newer one is to be had, an element beside it takes the ref. */
+function usePicture(address: string) {
   const store = PersonPictureStore.instance;
   useValue(store.changes);
   const freshest = store.freshestAddress(address);
-  const [shown, setShown] = useState<{ address: string; picture: Blob | null }>();
+  const [shown, setShown] = useState<{ address: string; freshest: string; picture: Blob | null }>();
+  const [isNear, watch] = useIsNear();
+  const watchThePlace = useCallback((beside: Element | null) => watch(beside?.parentElement), [watch]);
 
   useEffect(() => {
+    if (!isNear && !store.keptAt(freshest)) return;
     let isWanted = true;
-    void store.read(freshest).then((picture) => {
-      if (isWanted) setShown({ address, picture });
-    });
+    void store
+      .read(freshest, () => isWanted)
+      .then((picture) => {
+        if (isWanted) setShown({ address, freshest, picture });
+      });
     return () => {
       isWanted = false;
     };
-  }, [address, freshest]);
+  }, [address, freshest, isNear]);
 
   // The old picture stays until the new one has come. One that was fetched before is there at once.
-  return shown?.address === address ? shown.picture : (store.keptAt(freshest) ?? undefined);
+  const picture = shown?.address === address ? shown.picture : (store.keptAt(freshest) ?? undefined);
+  return [picture, shown?.freshest === freshest ? null : watchThePlace] as const;
 }

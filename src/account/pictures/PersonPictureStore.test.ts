@@ -1,5 +1,5 @@
 import axios from 'axios';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -12,7 +12,7 @@ const base = 'https://harbour.example/api/customer/v1/profile/avatar';
 let prefs: SharedPrefsStorageService;
 let store: PersonPictureStore;
 let asked: string[];
-let answer: FakeAnswer;
+let answer: FakeAnswer | Promise<FakeAnswer>;
 
 beforeAll(async () => {
   prefs = await signedInPrefs();
@@ -80,9 +80,22 @@ it('forgets the pictures of somebody who changed theirs, and knows the newest ad
   }
 });
 
-it('holds 120 pictures, and gives up the first one', async () => {
-  for (let id = 1; id <= 120; id++) await store.read(`${base}/${id}?v=0`);
+it('holds 600 pictures, and gives up the first one', async () => {
+  for (let id = 1; id <= 600; id++) await store.read(`${base}/${id}?v=0`);
   await store.read(`${base}/1?v=0`);
-  await store.read(`${base}/121?v=0`);
-  expect([1, 2, 121].map((id) => store.keptAt(`${base}/${id}?v=0`) !== null)).toEqual([false, true, true]);
+  await store.read(`${base}/601?v=0`);
+  expect([1, 2, 601].map((id) => store.keptAt(`${base}/${id}?v=0`) !== null)).toEqual([false, true, true]);
+});
+
+it('fetches two at a time, and not what was scrolled away before its turn', async () => {
+  let letThemCome = (_: FakeAnswer) => {};
+  answer = new Promise((resolve) => (letThemCome = resolve));
+  const isOnScreen = { 1: true, 2: true, 3: true, 4: true };
+  const reads = ([1, 2, 3, 4] as const).map((id) => store.read(`${base}/${id}?v=0`, () => isOnScreen[id]));
+  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  isOnScreen[3] = false;
+  answer = { data: bytes('picture') };
+  letThemCome(answer);
+  expect((await Promise.all(reads)).map((picture) => picture !== null)).toEqual([true, true, false, true]);
+  expect(asked.map((one) => one[1])).toEqual(['1', '2', '4']);
 });

@@ -7,7 +7,8 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { fetchMedia } from '../requests/fetchMedia.ts';
 import type { AccountLeaving } from '../visit/AccountLeaving.ts';
 
-const mostKept = 120;
+/** More than a long list of conversations shows. Together they take some 20 MB. */
+const mostKept = 600;
 const patience = 36_000;
 
 /**
@@ -29,11 +30,15 @@ export class PersonPictureStore {
     return this.kept.get(keyOf(address)) ?? null;
   }
 
-  /** Null when there is no picture, or none can be had now: the next one who asks tries again. */
-  read(address: string): Promise<Blob | null> {
+  /**
+   * Null when there is no picture, none can be had now, or nobody wants it any more when its turn comes. The next one
+   * who asks tries again.
+   */
+  read(address: string, isWanted?: () => boolean): Promise<Blob | null> {
     const key = keyOf(address);
     const kept = this.kept.get(key);
-    return kept ? Promise.resolve(kept) : this.fetching.share(key, () => this.fetch(key, address));
+    if (kept) return Promise.resolve(kept);
+    return this.fetching.share(key, (isWantedByAny) => this.fetch(key, address, isWantedByAny), isWanted);
   }
 
   /** 0 when the app knows of no change. */
@@ -74,8 +79,8 @@ export class PersonPictureStore {
     }
   }
 
-  private async fetch(key: string, address: string): Promise<Blob | null> {
-    const answer = await fetchMedia(address, { patience });
+  private async fetch(key: string, address: string, isWanted: () => boolean): Promise<Blob | null> {
+    const answer = await fetchMedia(address, { patience, size: 'small', isWanted });
     if (answer.kind !== 'fetched' || answer.bytes.size === 0) return null;
     this.keep(key, answer.bytes);
     return answer.bytes;

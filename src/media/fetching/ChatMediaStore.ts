@@ -1,11 +1,10 @@
-import { fetchMedia } from '../../account/requests/fetchMedia.ts';
+import { fetchMedia, type MediaRequest } from '../../account/requests/fetchMedia.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import type { ChatMedia } from '../../messages/ChatMedia.ts';
 import { type MediaRefusal, mediaRefusalFor } from '../../messages/MediaRefusal.ts';
 import { mayBeKept } from '../../messages/mediaOf.ts';
 import { InFlight } from '../../network/InFlight.ts';
-import type { Transfer } from '../../network/TransferTurns.ts';
 
 export type MediaVariant = 'thumb' | 'poster' | 'original';
 
@@ -32,23 +31,28 @@ export class ChatMediaStore {
     return this.pictures.get(keyOf(media, variant)) ?? null;
   }
 
-  /** Never fails. A protected picture is fetched anew each time, which may spend it. */
-  async read(media: ChatMedia, variant: MediaVariant): Promise<MediaAnswer> {
+  /**
+   * Never fails. A protected picture is fetched anew each time, which may spend it. One that nobody wants any more when
+   * its turn comes is not fetched.
+   */
+  async read(media: ChatMedia, variant: MediaVariant, isWanted?: () => boolean): Promise<MediaAnswer> {
     const held = this.held(media, variant);
     if (held) return { bytes: held, refusal: null };
     const address = addressOf(media, variant);
     if (!address) return refused('gone');
     const key = keyOf(media, variant);
-    return this.fetching.share(key, async () => {
+    const fetch = async (isWantedByAny: () => boolean) => {
       const size = address === media.url ? 'medium' : 'small';
-      const answer = await this.fetch(address, size, !mayBeKept(media));
+      const noStore = !mayBeKept(media);
+      const answer = await this.fetch(address, { size, noStore, isWanted: isWantedByAny });
       if (answer.bytes && mayBeKept(media)) this.hold(key, answer.bytes);
       return answer;
-    });
+    };
+    return this.fetching.share(key, fetch, isWanted);
   }
 
-  private async fetch(address: string, size: Transfer['size'], noStore: boolean): Promise<MediaAnswer> {
-    const answer = await fetchMedia(address, { visit: this.visit, size, noStore });
+  private async fetch(address: string, request: MediaRequest): Promise<MediaAnswer> {
+    const answer = await fetchMedia(address, { ...request, visit: this.visit });
     if (answer.kind === 'refused') return refused(mediaRefusalFor(answer.code));
     if (answer.kind !== 'fetched') return refused('couldNotLoad');
     return answer.bytes.size > 0 ? { bytes: answer.bytes, refusal: null } : refused('gone');

@@ -3,7 +3,7 @@ import Broken from '~icons/material-symbols/broken-image-outline-rounded';
 import Movie from '~icons/material-symbols/movie-outline-rounded';
 import { BlobImage } from '../../../account/pictures/BlobImage.tsx';
 import { readableDuration } from '../../../messages/ChatAttachment.ts';
-import { useComesNear } from '../../bubbles/media/useComesNear.ts';
+import { useIsNear } from '../../../ui/useIsNear.ts';
 import { VideoPlayMark } from '../../bubbles/media/VideoPlayMark.tsx';
 import styles from './GalleryGrid.module.css';
 import type { GalleryItem } from './GalleryItem.ts';
@@ -18,7 +18,7 @@ interface GalleryTileProps {
 }
 
 export const GalleryTile = memo(function GalleryTile({ item, index, place, picking }: GalleryTileProps) {
-  const [isNear, watch] = useComesNear();
+  const [isNear, watch] = useIsNear();
   const length = item.isVideo && item.durationMs > 0 ? readableDuration(item.durationMs) : undefined;
   return (
     <button

@@ -12,12 +12,12 @@ import type { ChatMedia } from '../../../messages/ChatMedia.ts';
 import { type MediaRefusal, mediaRefusalFor } from '../../../messages/MediaRefusal.ts';
 import { isSpentByItsBubble } from '../../../messages/mediaOf.ts';
 import { Spinner } from '../../../ui/controls/Spinner.tsx';
+import { useIsNear } from '../../../ui/useIsNear.ts';
 import { useValue } from '../../../ui/useValue.ts';
 import { BlurredPreview } from './BlurredPreview.tsx';
 import styles from './ChatMediaImage.module.css';
 import type { Box } from './pictureBoxFor.ts';
 import { refusalWords } from './refusalWords.ts';
-import { useComesNear } from './useComesNear.ts';
 
 interface ChatMediaImageProps {
   media: ChatMedia;
@@ -36,7 +36,7 @@ export function ChatMediaImage(props: ChatMediaImageProps) {
 }
 
 function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onDrawn }: ChatMediaImageProps) {
-  const [isNear, watch] = useComesNear();
+  const [isNear, watch] = useIsNear();
   const mayBeFetched = !media.refused && !(variant === 'thumb' && isSpentByItsBubble(media));
   const isWanted = mayBeFetched && (isNear || variant === 'original');
   const [answer, setAnswer] = useAnswer(media, variant, isWanted);
@@ -71,7 +71,7 @@ function OnePicture({ media, variant, fit = 'cover', alt = '', onRefused, onDraw
     );
   }
   return (
-    <span ref={watch} className={styles[fit]} data-variant={variant}>
+    <span ref={answer ? undefined : watch} className={styles[fit]} data-variant={variant}>
       {draw()}
     </span>
   );
@@ -86,19 +86,26 @@ function useAnswer(media: ChatMedia, variant: MediaVariant, isWanted: boolean) {
     return bytes ? { bytes, refusal: null } : null;
   });
   const tries = useRef(0);
-  const ask = useEffectEvent(() => {
+  const ask = useEffectEvent(async (isStillWanted = () => true) => {
+    const read = await store?.read(media, variant, isStillWanted);
+    if (!read || !isStillWanted()) return;
     tries.current++;
-    void store?.read(media, variant).then(setAnswer);
+    setAnswer(read);
   });
   const isFirst = answer === null;
   useEffect(() => {
-    if (isWanted && isFirst) ask();
+    if (!isWanted || !isFirst) return;
+    let isStillWanted = true;
+    void ask(() => isStillWanted);
+    return () => {
+      isStillWanted = false;
+    };
   }, [isWanted, isFirst]);
   useEffect(() => {
     if (!visit || answer?.refusal !== 'couldNotLoad') return;
     // Less and less often, since it may not have been the network.
     const again = WaitingToSend.of(visit).nextTry.pipe(skip(tries.current - 1), take(1));
-    const waiting = again.subscribe(() => ask());
+    const waiting = again.subscribe(() => void ask());
     return () => waiting.unsubscribe();
   }, [visit, answer]);
   return [answer, setAnswer] as const;
