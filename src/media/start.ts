@@ -1,11 +1,13 @@
 import { hasSignedOut } from '../account/visit/AccountLeaving.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { KeptFiles } from '../storage/KeptFiles.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { VideoQuality } from './videos/VideoQuality.ts';
 
 export const media: SubjectStart = {
   atStart: {
+    leftTransferNotices: () => SystemNotices.instance.clearTransfers(),
     async voicePlayback() {
       const { VoicePlayback } = await import('./voice/playing/VoicePlayback.ts');
       await VoicePlayback.instance.pickUpWhatIsPlaying();

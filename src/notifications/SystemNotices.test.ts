@@ -88,6 +88,14 @@ it('withdraws what was read, also from an earlier run, and all of an account tha
   expect(titles()).toEqual(['Elsewhere']);
 });
 
+it('withdraws at a start what an earlier run said of files on their way', async () => {
+  await show({ title: 'Ana', messageId: 2 });
+  await notices.sending('report.pdf', 'send-1', { stopWith: 'send-stop:send-1' });
+  notices = newRun();
+  await Promise.all([notices.clearTransfers(), notices.sending('map.pdf', 'send-2')]);
+  expect(titles()).toEqual(['Ana', 'Sending map.pdf']);
+});
+
 it('leaves nothing behind of an SOS that is cancelled while it is being shown', async () => {
   await Promise.all([notices.showOwnSos('Tap to cancel.', 'SOS'), notices.clearOwnSos()]);
   expect(titles()).toEqual([]);

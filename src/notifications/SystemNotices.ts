@@ -52,6 +52,14 @@ export class SystemNotices {
     return this.withdraw(idForTransfer(key));
   }
 
+  /** For a start: no file is on its way yet, so whatever says so was left by an earlier run. */
+  clearTransfers(): Promise<void> {
+    return inOrder(async () => {
+      for (const { id, channelId } of await this.tray.showing())
+        if (channelId === noticeChannels.transfers.id) await this.tray.cancel(id);
+    });
+  }
+
   /** Withdraws those of all messages and work alerts. */
   async clear(): Promise<void> {
     await Promise.all([this.withdraw(noticeIds.allMessages), this.withdrawMessages(() => true)]);

@@ -1,6 +1,7 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { type Preparation, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { answering } from '../../network/answering.fixture.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -121,6 +122,14 @@ it.each([
   expect(request.signal?.aborted).toBe(false);
   vi.advanceTimersByTime(1);
   expect((await ended)?.failure?.error).toBe(error);
+});
+
+it('makes a photo smaller that was just taken, and tells of the smaller one', async () => {
+  vi.spyOn(ImageCompressor, 'compressFile').mockResolvedValue(new Blob(['sm']));
+  chat.answer = () => noNetwork;
+  const photo = { ...aFile, kind: 'image', name: 'photo.jpg', file: new Blob(['large']) } as const;
+  expect((await sends.begin(photo))?.file.size).toBe(2);
+  expect(chat.asked[0]?.body.image).toHaveProperty('size', 2);
 });
 
 it('prepares one video at a time, and a stop cancels only its own', async () => {

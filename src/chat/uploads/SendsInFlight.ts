@@ -1,6 +1,7 @@
 import { BehaviorSubject, Subject } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { type PreparedVideo, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
@@ -20,9 +21,6 @@ export interface SendLanded {
 const landedStays = 12_000;
 /** A preparation that came less far than this, and made nothing, gives its stretch of the progress back. */
 const preparationWorthShowing = 0.05;
-
-/** Over all accounts, so that an old notice's "Stop" never meets another's upload. */
-let lastId = 0;
 
 /** One account's uploads. They go on without a screen, and end with the visit. */
 export class SendsInFlight {
@@ -58,7 +56,8 @@ export class SendsInFlight {
   /** Resolves when it has ended: with the upload if that failed, otherwise with null. */
   async begin(outgoing: OutgoingAttachment): Promise<PendingAttachment | null> {
     if (this.visit.isOver) return null;
-    const upload = PendingAttachment.of(`send-${++lastId}`, outgoing);
+    // Never used again: the "Stop" of an old notice must not meet another upload.
+    const upload = PendingAttachment.of(`send-${crypto.randomUUID()}`, outgoing);
     this.uploads.next([...this.uploads.value, upload]);
     return this.run(upload.id);
   }
@@ -99,7 +98,9 @@ export class SendsInFlight {
   }
 
   private async prepareAndSend(id: string, signal: AbortSignal): Promise<AttachmentSendOutcome | null> {
-    if (this.find(id)?.kind === 'video') await this.prepareInTurn(id, signal);
+    const picked = this.find(id);
+    if (picked?.kind === 'video') await this.prepareInTurn(id, signal);
+    if (picked?.kind === 'image') await this.shrink(picked);
     const upload = this.find(id);
     if (!upload) return null;
     const figures = overTheSendingLimit(upload.kind, upload.file.size);
@@ -107,6 +108,11 @@ export class SendsInFlight {
     uploadNotice.show(upload);
     const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * upload.file.size) });
     return new CustomerChatService(this.visit).sendAttachment(upload, { signal, onProgress });
+  }
+
+  /** A camera's picture is large, and says where it was taken. */
+  private async shrink({ id, file }: PendingAttachment): Promise<void> {
+    this.change(id, { file: (await ImageCompressor.compressFile(file)) ?? file });
   }
 
   /** One video at a time: an encoder takes all that a phone has. */

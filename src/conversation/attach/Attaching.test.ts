@@ -59,7 +59,7 @@ describe('a send of pictures and videos', () => {
     for (const one of sent()) expect(one).toMatchObject({ groupKey, viewOnce: false, allowSave: false });
     expect(uploaded()).toMatchObject([{ kind: 'video', groupKey, body: '' }]);
     expect(toasts()).toEqual(['Up to 10 pictures in one send. The rest were left out.']);
-    expect([together.card.value, thread.writing.state.value.sending]).toEqual([null, false]);
+    expect([together.cards.value, thread.writing.state.value.sending]).toEqual([[], false]);
   });
 
   it('goes without the kind that is turned off, and says so', async () => {
@@ -79,14 +79,15 @@ describe('a send of pictures and videos', () => {
       picture === items[place]?.file ? ImageSendOutcome.fail('network') : { ok: true },
     );
     await together.send({ items, caption: 'Hut' }, unprotected);
-    expect(together.card.value).toMatchObject({ hasEnded: true, pictures: [{ place, progress: 'refused' }] });
+    const [card = expect.fail('It has no card.')] = together.cards.value;
+    expect(card).toMatchObject({ hasEnded: true, pictures: [{ place, progress: 'refused' }] });
 
     const { clientKey } = sent()[place] ?? expect.fail('It was not sent.');
     images.mockClear().mockResolvedValue({ ok: true });
-    await Promise.all([together.sendTheRestAgain(), together.sendTheRestAgain()]);
+    await Promise.all([together.sendTheRestAgain(card), together.sendTheRestAgain(card)]);
     expect(sent()).toMatchObject([{ body, clientKey, groupKey: '' }]);
     expect(sent()[0]?.picture).toBe(items[place]?.file);
-    expect(together.card.value).toBeNull();
+    expect(together.cards.value).toEqual([]);
   });
 
   it('waits as long as it is told, up to 20 seconds, and gives up at the third try', async () => {
@@ -123,14 +124,33 @@ describe('a send of pictures and videos', () => {
     server.says = [earlier];
     await thread.loading.refresh();
     images.mockReturnValue(new Promise(() => {}));
-    void together.send({ items: [picture()], caption: '' }, unprotected);
+    for (const name of ['first', 'next'])
+      void together.send({ items: [picture(name)], caption: '' }, unprotected);
+    await answered();
     const listed = [
       earlier,
       { ...earlier, id: 2 },
       { ...earlier, id: 3, mine: false },
       { ...earlier, id: 4, groupKey: 'x' },
     ];
-    expect(listed.filter((one) => standsInFor(together.card.value, one)).map(({ id }) => id)).toEqual([2]);
+    const [first, next] = together.cards.value.map((card) => listed.filter((one) => standsInFor(card, one)));
+    expect([first?.map(({ id }) => id), next]).toEqual([[2], []]);
+  });
+
+  it('lets the next pictures wait with a card of their own, and a video keep nobody from writing', async () => {
+    const { attaching, together, thread, images, uploads, sent } = await opened();
+    const marks = () => together.cards.value.map(({ pictures }) => pictures.map(({ progress }) => progress));
+    let arrive = (_: { ok: true }) => {};
+    images.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));
+    uploads.mockReturnValue(new Promise(() => {}));
+    void together.send({ items: [picture(), video()], caption: '' }, unprotected);
+    const pasted = attaching.sendPasted(picture('pasted').file);
+    await answered();
+    expect([marks(), sent().length]).toEqual([[['going'], ['waiting']], 1]);
+    arrive({ ok: true });
+    await pasted;
+    expect([marks(), sent().length, uploads.mock.calls.length]).toEqual([[], 2, 1]);
+    expect(thread.writing.state.value.sending).toBe(false);
   });
 });
 

@@ -49,8 +49,8 @@ export class Attaching {
     thread.add(thread.state.subscribe(() => this.sayWhatIsListed()));
     const landedHere = queue.landed.pipe(filter((one) => keyOf(one.conversation) === keyOf(conversation)));
     thread.add(landedHere.subscribe(({ kind }) => this.landed(kind)));
-    const isAnything = combineLatest([this.together.card, this.uploads]).pipe(
-      map(([card, uploads]) => card !== null || uploads.length > 0),
+    const isAnything = combineLatest([this.together.cards, this.uploads]).pipe(
+      map(([cards, uploads]) => cards.length + uploads.length > 0),
       distinctUntilChanged(),
     );
     thread.add(isAnything.subscribe((is) => this.isAnythingOnItsWay.next(is)));
@@ -65,7 +65,8 @@ export class Attaching {
   /** Opens the attach sheet and sends what is picked there. */
   async attach(): Promise<void> {
     const { thread } = this;
-    if (this.mustWait) return;
+    const { sending, edit } = thread.writing.state.value;
+    if (sending || edit) return;
     const whyNot = this.whyNothingMayBeAttached();
     if (whyNot) return this.warn(whyNot);
     thread.writing.putTheKeyboardAway();
@@ -91,7 +92,7 @@ export class Attaching {
   /** A picture that was pasted, or that the keyboard inserted. */
   async sendPasted(file: File): Promise<void> {
     const { inputs, writing } = this.thread;
-    if (!inputs.mayWrite || file.size === 0 || this.mustWait) return;
+    if (!inputs.mayWrite || file.size === 0) return;
     // A keyboard leaves one behind for the picture.
     const text = withoutStandIns(writing.text.value);
     if (text !== writing.text.value) writing.text.set(text);
@@ -133,11 +134,6 @@ export class Attaching {
 
   private get queue(): SendsInFlight {
     return SendsInFlight.of(this.thread.visit);
-  }
-
-  private get mustWait(): boolean {
-    const { sending, edit } = this.thread.writing.state.value;
-    return sending || edit !== null;
   }
 
   private async sendFromTheGallery(pick: GalleryPick): Promise<void> {

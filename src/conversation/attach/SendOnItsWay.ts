@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { PhotoSendOptions } from './PhotoSendOptions.ts';
 
-/** `waiting`: the server has asked for a pause before the next try. */
+/** `waiting`: for an earlier send, or because the server has asked for a pause before the next try. */
 export type PictureProgress = 'waiting' | 'going' | 'arrived' | 'refused';
 
 export interface PictureBeingSent {
@@ -23,7 +23,7 @@ export interface SendOnItsWay {
   /** Empty for a send of one item. */
   readonly groupKey: string;
   readonly options: PhotoSendOptions;
-  /** Only a message with a higher id can be one of these pictures. */
+  /** Only a message with a higher id can be one of these pictures: none while they wait for an earlier send. */
   readonly sentAfter: number;
   /** Nothing is going any more: what is left was refused. */
   readonly hasEnded: boolean;
@@ -44,7 +44,7 @@ export function onlyTheRefused(send: SendOnItsWay): SendOnItsWay | null {
 }
 
 /** A load can bring a picture while its card is still shown. It must not stand in the list twice. */
-export function standsInFor(send: SendOnItsWay | null, message: ChatMessage): boolean {
-  if (!send || send.hasEnded || !message.mine || !message.hasImage) return false;
+export function standsInFor(send: SendOnItsWay, message: ChatMessage): boolean {
+  if (send.hasEnded || !message.mine || !message.hasImage) return false;
   return message.id > send.sentAfter && message.groupKey === send.groupKey;
 }

@@ -30,13 +30,16 @@ const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const whyNot = ({ isVideo }: PickedFromGallery) => whyItMayNotBeSent(isVideo ? 'video' : 'image');
 
 /**
- * Sends pictures and videos as one album: the pictures all at once, then the videos in turn. A send that has begun
- * goes on when the conversation is left; only its card stays behind.
+ * Sends pictures and videos as one album: the pictures all at once, then the videos in turn. The pictures of the next
+ * send wait until those before them are out. What was sent goes on when the conversation is left; only its card stays
+ * behind.
  */
 export class SendingTogether {
-  readonly card = new BehaviorSubject<SendOnItsWay | null>(null);
+  /** In the order in which they were sent. */
+  readonly cards = new BehaviorSubject<readonly SendOnItsWay[]>([]);
   private readonly thread: ChatThread;
   private sends = 0;
+  private lastSend: Promise<unknown> = Promise.resolve();
 
   constructor(thread: ChatThread) {
     this.thread = thread;
@@ -62,40 +65,50 @@ export class SendingTogether {
           file,
           clientKey: clientKey ?? clientKeyFor(file.name, place),
           place,
-          progress: 'going',
+          progress: 'waiting',
         })),
       caption,
       groupKey,
       options: groupKey ? withoutATimer(options) : options,
-      sentAfter: writing.newestListed,
+      sentAfter: Number.POSITIVE_INFINITY,
       hasEnded: false,
     };
 
-    writing.update({ sending: true });
-    if (send.pictures.length > 0) this.card.next(send);
     attaching.goToTheFoot();
-    const arrived = await Promise.all(send.pictures.map((picture) => this.sendOne(send, picture)));
-    const settled = this.settleTheCard(send, arrived);
+    if (send.pictures.length > 0) {
+      this.cards.next([...this.cards.value, send]);
+      const sent = this.lastSend.then(() => this.sendPictures(send));
+      this.lastSend = sent.catch(() => {});
+      await sent;
+    }
     for (const [place, { file }] of going.filter(({ isVideo }) => isVideo).entries()) {
       const body = place === 0 && send.pictures.length === 0 ? caption : '';
       await attaching.upload({ kind: 'video', file, name: file.name, body, groupKey });
     }
-    writing.update({ sending: false });
-    await settled;
   }
 
   /** As a send of their own: they don't join the album of those that arrived. */
-  async sendTheRestAgain(): Promise<void> {
-    const card = this.card.value;
-    if (!card?.hasEnded || this.thread.writing.state.value.sending) return;
-    this.card.next(null);
+  async sendTheRestAgain(card: SendOnItsWay): Promise<void> {
+    if (!this.cards.value.includes(card)) return;
+    this.forget(card);
     toasts.takeBack('chat-photo-error');
     const items = card.pictures.map(({ file, clientKey }) => ({ file, clientKey, isVideo: false }));
     await this.send({ items, caption: card.caption }, card.options);
   }
 
-  forgetWhatDidNotGo(): void {
-    if (this.card.value?.hasEnded) this.card.next(null);
+  forget(card: SendOnItsWay): void {
+    this.change(card, () => null);
+  }
+
+  private async sendPictures(waiting: SendOnItsWay): Promise<void> {
+    const { writing } = this.thread;
+    const pictures = waiting.pictures.map((one) => ({ ...one, progress: 'going' as const }));
+    const send = { ...waiting, pictures, sentAfter: writing.newestListed };
+    this.change(send, () => send);
+    writing.update({ sending: true });
+    const arrived = await Promise.all(pictures.map((picture) => this.sendOne(send, picture)));
+    writing.update({ sending: false });
+    await this.settleTheCard(send, arrived);
   }
 
   /** Whether it arrived. */
@@ -155,6 +168,6 @@ export class SendingTogether {
   }
 
   private change({ id }: SendOnItsWay, changed: (card: SendOnItsWay) => SendOnItsWay | null): void {
-    if (this.card.value?.id === id) this.card.next(changed(this.card.value));
+    this.cards.next(this.cards.value.flatMap((card) => (card.id === id ? (changed(card) ?? []) : card)));
   }
 }

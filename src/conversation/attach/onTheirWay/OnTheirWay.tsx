@@ -7,23 +7,22 @@ import { SendOnItsWayCard } from './SendOnItsWayCard.tsx';
 import { UploadingBubble } from './UploadingBubble.tsx';
 
 /** What the server does not have yet. It stands under the newest message. */
-export function OnTheirWay({ thread: { attaching, writing } }: { thread: ChatThread }) {
+export function OnTheirWay({ thread: { attaching } }: { thread: ChatThread }) {
   const { together } = attaching;
-  const card = useValue(together.card);
+  const cards = useValue(together.cards);
   const uploads = useValue(attaching.uploads);
-  const { sending } = useValue(writing.state);
   const width = usePictureWidth();
   return (
     <>
-      {card && (
+      {cards.map((card) => (
         <SendOnItsWayCard
           key={card.id}
           send={card}
           width={width}
-          onRetry={sending ? undefined : () => void together.sendTheRestAgain()}
-          onDiscard={() => together.forgetWhatDidNotGo()}
+          onRetry={() => void together.sendTheRestAgain(card)}
+          onDiscard={() => together.forget(card)}
         />
-      )}
+      ))}
       {uploads.map((upload) => (
         <UploadingBubble
           key={upload.id}

@@ -16,8 +16,7 @@ import styles from './SendOnItsWayCard.module.css';
 interface SendOnItsWayCardProps {
   send: Pick<SendOnItsWay, 'pictures' | 'caption' | 'hasEnded'>;
   width: number;
-  /** Left out while another send is going. */
-  onRetry?: (() => void) | undefined;
+  onRetry: () => void;
   onDiscard: () => void;
 }
 
@@ -109,13 +108,7 @@ function DidNotGo({ count, onRetry, onDiscard }: DidNotGoProps) {
         <Button kind="text" data-testid="send-forget" onClick={onDiscard}>
           Discard
         </Button>
-        <Button
-          kind="text"
-          data-testid="send-try-again"
-          icon={<Again />}
-          disabled={!onRetry}
-          onClick={onRetry}
-        >
+        <Button kind="text" data-testid="send-try-again" icon={<Again />} onClick={onRetry}>
           Try again
         </Button>
       </div>

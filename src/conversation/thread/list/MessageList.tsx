@@ -92,11 +92,13 @@ export function MessageList({ thread }: { thread: ChatThread }) {
 /** A row that has not changed stays the same object. */
 function useRows(thread: ChatThread): readonly ThreadRow[] {
   const state = useValue(thread.state);
-  const card = useValue(thread.attaching.together.card);
+  const cards = useValue(thread.attaching.together.cards);
   const rows = useRef<readonly ThreadRow[]>([]);
   // "Today" becomes "Yesterday" without any new message.
   useNow(60_000);
-  const listed = visibleMessages(state).filter((message) => !standsInFor(card, message));
+  const listed = visibleMessages(state).filter(
+    (message) => !cards.some((card) => standsInFor(card, message)),
+  );
   const fresh = threadRows(listed, state.dividerAt, new Date());
   rows.current = keepUnchanged(rows.current, fresh, ({ key }) => key);
   return rows.current;
