@@ -86,7 +86,7 @@ function useAnswer(media: ChatMedia, variant: MediaVariant, isWanted: boolean) {
     return bytes ? { bytes, refusal: null } : null;
   });
   const tries = useRef(0);
-  const ask = useEffectEvent(async (isStillWanted = () => true) => {
+  const ask = useEffectEvent(async (isStillWanted: () => boolean = () => true) => {
     const read = await store?.read(media, variant, isStillWanted);
     if (!read || !isStillWanted()) return;
     tries.current++;

@@ -1,0 +1,137 @@
+import { randomBytes } from 'node:crypto';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
+import { sample } from '../server/chat/media/samples.ts';
+import { uploadOf } from '../server/chat/media/uploadsKept.ts';
+import { messagesOf, writes } from '../server/chat/verbs.fixture.ts';
+import { addVolunteers } from '../server/people/verbs.fixture.ts';
+import { type FileOnDisk, pickFromTheGallery, sendPictures } from './attaching.ts';
+import { status } from './calling.ts';
+import { openConversation } from './chatting.ts';
+import { arriveAt, eventually, openTab, press, signIn, tab } from './steps.ts';
+import { practice } from './support.ts';
+
+const here = practice();
+
+const place = { geolocation: { latitude: 47, longitude: 11 }, permissions: ['microphone', 'geolocation'] };
+const training = { group: 1 };
+
+/** In bytes a second. */
+async function slowDown(page: Page, { down = -1, up = -1, latency = 0 }): Promise<void> {
+  const devTools = await page.context().newCDPSession(page);
+  const line = { offline: false, latency, downloadThroughput: down, uploadThroughput: up };
+  await devTools.send('Network.emulateNetworkConditions', line);
+}
+
+/** Noise can't be made smaller, and what is transparent is sent as it is. */
+async function aPicture(_: unknown, number: number): Promise<FileOnDisk> {
+  const side = { width: 433, height: 433, channels: 4 } as const;
+  const buffer = await sharp(randomBytes(433 * 433 * 4), { raw: side })
+    .png()
+    .toBuffer();
+  return { name: `${number}.png`, mimeType: 'image/png', buffer };
+}
+
+/** The sample with as much padding as a video may have that is not shrunk. */
+function aVideo(name: string): FileOnDisk {
+  const padding = Buffer.alloc(1_500_000);
+  padding.writeUInt32BE(padding.length);
+  padding.write('free', 4);
+  return { name, mimeType: 'video/mp4', buffer: Buffer.concat([sample('clip.mp4'), padding]) };
+}
+
+async function timed(work: () => Promise<unknown>): Promise<number> {
+  const began = performance.now();
+  await work();
+  return Math.round(performance.now() - began);
+}
+
+/** Until a colleague's call rings. */
+async function untilItRings(page: Page): Promise<number> {
+  const took = await timed(async () => {
+    colleagueCalls(here.server, 'mei', 'jonas');
+    await status(page, 'Incoming call');
+  });
+  colleagueHangsUp(here.server, 'mei');
+  await page.getByTestId('call-screen').waitFor({ state: 'detached' });
+  return took;
+}
+
+/** Until the server has the call for help. */
+async function untilHelpIsAsked(page: Page): Promise<number> {
+  const calls = () =>
+    messagesOf(here.server, 'jonas', training).filter(({ content }) => content.kind === 'sos').length;
+  const before = calls();
+  await press(page, 'Ask for help');
+  const took = await timed(async () => {
+    await page.getByTestId('ask-for-help-yes').click();
+    await expect.poll(calls, { timeout: 60_000, interval: 10 }).toBe(before + 1);
+  });
+  await page.getByTestId('sos-recording-send').click();
+  await page.getByTestId('sos-recording-ring').waitFor({ state: 'detached' });
+  return took;
+}
+
+/** Nothing that goes on meanwhile may make somebody wait. A busy machine makes everything a little slower. */
+const asUsual = (usual: number) => 2 * Math.max(usual, 500);
+
+it('a call rings and a call for help goes out while pictures and videos fill the line', async () => {
+  const page = await here.newWindow(place);
+  page.setDefaultTimeout(120_000);
+  await arriveAt(page, here.server);
+  await signIn(page, 'jonas');
+  await openConversation(page, 'Winter training');
+  await slowDown(page, { up: 150_000 });
+  // The first of each also loads its page.
+  await untilItRings(page);
+  await untilHelpIsAsked(page);
+  const usual = { call: await untilItRings(page), help: await untilHelpIsAsked(page) };
+
+  const before = messagesOf(here.server, 'jonas', training).length;
+  const arrived = (kind: string) =>
+    messagesOf(here.server, 'jonas', training)
+      .slice(before)
+      .filter((message) => uploadOf(message)?.kind === kind).length;
+  await pickFromTheGallery(page, [aVideo('a.mp4'), aVideo('b.mp4')]);
+  await sendPictures(page, await Promise.all(Array.from({ length: 10 }, aPicture)));
+  await page
+    .getByTestId('chat-send-on-its-way')
+    .getByText(/^[1-3] of 10/)
+    .waitFor();
+  const busy = { call: await untilItRings(page), help: await untilHelpIsAsked(page) };
+  console.info('Milliseconds until a call rings, and until help is asked for:', { usual, busy });
+  expect(arrived('image')).toBeLessThan(10);
+  expect(busy.call).toBeLessThan(asUsual(usual.call));
+  expect(busy.help).toBeLessThan(asUsual(usual.help));
+  await expect.poll(() => [arrived('image'), arrived('video')], { timeout: 120_000 }).toEqual([10, 2]);
+}, 400_000);
+
+it('a call rings while the faces of a long list come, of which only those near the screen are fetched', async () => {
+  const { server } = here;
+  const known = new Set(server.organisation.people);
+  addVolunteers(server.organisation, 100);
+  for (const person of server.organisation.people.filter((one) => !known.has(one))) {
+    const photograph = { id: 1, state: 'approved', showing: true, jpeg: randomBytes(34_000) } as const;
+    person.profile.photographs.push(photograph);
+    writes(server, person.handle, { to: 'jonas' }, 'Good morning');
+  }
+  const page = await here.newWindow();
+  await arriveAt(page, server);
+  await signIn(page, 'jonas');
+  await tab(page, 'Chat').waitFor();
+  await untilItRings(page);
+  await slowDown(page, { down: 200_000, up: 200_000, latency: 150 });
+
+  const faces = () => server.requestsTo('/profile/avatar/:user').length;
+  const before = faces();
+  await openTab(page, 'Chat');
+  await page.getByTestId('conversation-tile').first().waitFor();
+  // All faces together take 17 seconds.
+  expect(await untilItRings(page)).toBeLessThan(6000);
+  await eventually(() => faces() - before).toBeGreaterThan(5);
+  expect(faces() - before).toBeLessThan(40);
+  await page.getByTestId('conversation-tile').last().scrollIntoViewIfNeeded();
+  await eventually(() => faces() - before).toBeGreaterThan(40);
+}, 120_000);
