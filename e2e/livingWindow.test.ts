@@ -60,14 +60,22 @@ it('comes back to a window that is loaded again, and opens in the other when its
     await talkTab(first);
     await isElsewhere(second);
   }
+  const inspector = await first.context().newCDPSession(first);
+  for (let times = 0; times < 4; times++) {
+    // Refused where the page has not begun to load yet.
+    await inspector.send('Page.reload').catch(() => {});
+    await first.waitForTimeout(150);
+  }
+  await talkTab(first);
+  await isElsewhere(second);
   await first.close();
   await talkTab(second);
 
   const third = await second.context().newPage();
   await third.goto(here.server.origin);
   await isElsewhere(third);
-  const inspector = await second.context().newCDPSession(second);
-  void inspector.send('Page.crash').catch(() => {});
+  const crashing = await second.context().newCDPSession(second);
+  void crashing.send('Page.crash').catch(() => {});
   await talkTab(third);
   await second.close();
 });

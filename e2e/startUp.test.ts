@@ -54,6 +54,21 @@ describe('the start', () => {
     await text(page, 'The app could not start');
     await text(page, /^While loading its parts: /);
   });
+
+  it('says so in a browser that lets it store nothing', async () => {
+    const page = await here.newWindow();
+    here.expectUncaught('Nothing is stored here');
+    await page.addInitScript(() => {
+      const refuse = () => {
+        throw new DOMException('Nothing is stored here', 'SecurityError');
+      };
+      Object.defineProperty(window, 'sessionStorage', { get: refuse });
+      IDBFactory.prototype.open = refuse;
+    });
+    await page.goto(here.server.origin);
+    await text(page, 'The app could not start');
+    await page.close();
+  });
 });
 
 describe('the version question', () => {

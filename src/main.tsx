@@ -24,4 +24,5 @@ if (root) {
     </BuildErrorBoundary>,
   );
 }
-void LivingWindow.instance.open().then(() => startup.run());
+// A browser that lets the app store nothing fails both, and the start-up says so.
+void LivingWindow.instance.open().finally(() => startup.run());

@@ -52,9 +52,10 @@ export class LivingWindow {
   async open(): Promise<void> {
     if (!inAndroidHost && navigator.locks) {
       this.windows = new BroadcastChannel(name);
-      const isBack = takeTheMark();
       const isFree = await this.request({ signal: AbortSignal.timeout(closingTakes) });
-      const isOurs = isFree || (isBack && (await this.takeOver()));
+      const isOurs = isFree || (wasLeftLiving() && (await this.takeOver()));
+      // Not earlier: the page may be loaded again before it is back.
+      sessionStorage.removeItem(name);
       if (!isOurs) await this.wait();
       this.live();
     }
@@ -164,8 +165,4 @@ const runsIn = (answer: Word | null): Unmovable | null =>
   answer !== null && typeof answer === 'object' ? answer.runs : null;
 
 /** A page that was living when it was left has its place back. A copy of its tab has no mark: it was still open. */
-function takeTheMark(): boolean {
-  const leftAt = Number(sessionStorage.getItem(name));
-  sessionStorage.removeItem(name);
-  return Date.now() - leftAt < markHoldsFor;
-}
+const wasLeftLiving = () => Date.now() - Number(sessionStorage.getItem(name)) < markHoldsFor;
