@@ -19,7 +19,7 @@ export const levelOfTrace = (what: string): string =>
 
 /** Fields whose texts are ids, or words of the app's own. Any other text may be a name or a message. */
 const technical =
-  /_(id|transport|status)$|^(becomes|from|kind|lost|missing|owner|phase|platform|room|said|source|subjects|target|to|whispered_to_by|why)$/;
+  /_(id|transport|status)$|^(becomes|from|kind|lost|missing|owner|phase|platform|room|said|source|subjects|target|to|why)$/;
 /** The server fills these too, with a code or with a sentence that says who is speaking. */
 const ofAVerdict = /^(code|reason|status)$/;
 const oneCode = /^([a-z][a-zA-Z\d_.-]*|[A-Z\d_]+)$/;

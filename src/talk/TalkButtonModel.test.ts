@@ -48,8 +48,6 @@ const participants = {
     whisper: null,
     whisperingTo: null,
   }),
-  startWhispering: (to: string) => void log.push(`whisper to ${to}`),
-  endWhispering: () => void log.push('end whisper'),
 };
 const hearWhisper = (heard: typeof whisper | null) =>
   participants.state.next({ ...participants.state.value, whisper: heard });
@@ -132,10 +130,6 @@ it('keeps the channel quiet while somebody whispers to the person', () => {
     blockedMessage: 'Ben is speaking. You cannot talk right now.',
   });
   expect(model.floor.value.line).toBe('Ben is whispering to you...');
-  model.start();
-  hearWhisper(null);
-  model.stop();
-  expect(log).toEqual(['whisper to s-ben', 'end whisper']);
 });
 
 it('ends every talk that it began, whatever has changed meanwhile', async () => {

@@ -20,7 +20,7 @@ export interface TalkButtonModelServices {
     'floor' | 'microphoneWorks' | 'voiceWay' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'
   >;
   readonly myLink: BehaviorSubject<LinkReading>;
-  readonly participants: Pick<ParticipantsBloc, 'state' | 'startWhispering' | 'endWhispering'>;
+  readonly participants: Pick<ParticipantsBloc, 'state'>;
 }
 
 /** What the talk button shows and does, and who speaks. */
@@ -32,8 +32,6 @@ export class TalkButtonModel {
 
   private readonly services: TalkButtonModelServices;
   private following: Subscription | undefined;
-  /** The finger that is down answers a whisper. Whether it talks, the session knows. */
-  private isAnswering = false;
 
   constructor(services: TalkButtonModelServices) {
     this.services = services;
@@ -68,39 +66,23 @@ export class TalkButtonModel {
   }
 
   start(): void {
-    const { session, participants } = this.services;
-    const { isJoined, mayTalk, whisper } = this.situation;
+    const { isJoined, mayTalk } = this.situation;
     const { blockedBySpeaker, enabled } = this.button.value;
     const asked = { has_joined_channel: isJoined, can_transmit_ptt: mayTalk };
     VoiceTrace.event('ui_ptt.start_requested', {
       ...asked,
-      whisper_mode: whisper !== null,
-      whispered_to_by: whisper?.socketId ?? null,
       blocked_by_remote_speaker: blockedBySpeaker,
       speak_permission: enabled,
     });
-    if (!isJoined || !mayTalk) {
-      VoiceTrace.event('ui_ptt.start_refused_by_screen', asked);
-    } else if (whisper?.socketId) {
-      this.isAnswering = true;
-      participants.startWhispering(whisper.socketId);
-    } else {
-      session.startRecord('ui');
-    }
+    if (isJoined && mayTalk) this.services.session.startRecord('ui');
+    else VoiceTrace.event('ui_ptt.start_refused_by_screen', asked);
   }
 
   /** Whatever has changed meanwhile: a finger that is lifted ends what it began. */
   stop(): void {
-    const { isAnswering, services } = this;
     const { isJoined, mayTalk } = this.situation;
-    VoiceTrace.event('ui_ptt.stop_requested', {
-      has_joined_channel: isJoined,
-      can_transmit_ptt: mayTalk,
-      replying_by_whisper: isAnswering,
-    });
-    this.isAnswering = false;
-    if (isAnswering) services.participants.endWhispering();
-    else services.session.stopRecord('ui');
+    VoiceTrace.event('ui_ptt.stop_requested', { has_joined_channel: isJoined, can_transmit_ptt: mayTalk });
+    this.services.session.stopRecord('ui');
   }
 
   private get situation(): TalkSituation {
