@@ -1,11 +1,12 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { keyCodes } from './host/keys.ts';
 import { shakes } from './shaking.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { talkButton } from './talking.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -85,6 +86,11 @@ it('learns keys of the keyboard, which talk and call for help after a reload, as
   await page.keyboard.up('KeyT');
   await sendsNothing(page);
 
+  // A field keeps only the keys that type.
+  await page.getByTestId('ptt-open-channel-chat').click();
+  const field = page.getByRole('textbox', { name: 'Message' });
+  await field.pressSequentially('Test');
+  expect(await field.inputValue()).toBe('Test');
   await page.keyboard.press('F9');
   await counts(page);
   await press(page, 'Cancel SOS');
@@ -92,6 +98,31 @@ it('learns keys of the keyboard, which talk and call for help after a reload, as
   await shake(3);
   await counts(page);
 }, 120_000);
+
+it('has the space bar back when the menu of a message has closed, and says why it is refused', async () => {
+  const page = await here.newWindow({ viewport: { width: 1440, height: 860 } });
+  await countSound(page);
+  await comeOnTheChannel(page, here.server, 'jonas');
+  await page.getByTestId('ptt-open-channel-chat').click();
+  await page.getByRole('region', { name: 'Chat' }).getByText('Found them at the shelter.').click();
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  await page.keyboard.down('Space');
+  await sendsMore(page);
+  await page.keyboard.up('Space');
+  await sendsNothing(page);
+
+  const amara = await MemberInTest.join(here.server, 'amara');
+  await amara.ask('user-pushed-ptt-button', { request_id: 'hers' });
+  await sees(page, 'amara is speaking...');
+  const reason = page.locator('[data-testid="ptt-button-blocked-message"][data-shown]');
+  await page.keyboard.down('Space');
+  await reason.getByText('You cannot talk right now. Their rank is higher than yours.').waitFor();
+  await page.keyboard.up('Space');
+  await reason.waitFor({ state: 'detached' });
+  amara.socket.disconnect();
+});
 
 it("learns a phone's keys, which talk and call for help, and checks a headset's microphone", async () => {
   const { page, host } = await here.newPhone();

@@ -8,6 +8,7 @@ import { HotkeySetting } from '../settings/keys/HotkeySetting.ts';
 import { SettingsController } from '../settings/SettingsController.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { aKeyIsRefused } from '../talk/aKeyIsRefused.ts';
 import { dismissAllModals, showDialog } from '../ui/layout/modals.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { HotkeyController } from './HotkeyController.ts';
@@ -134,32 +135,37 @@ describe('with a keyboard', () => {
     expect(heard).toEqual([]);
   });
 
-  it.each<[string, number, () => unknown, boolean]>([
-    ['a click', 1, () => {}, false],
-    ['a press with the keyboard', 0, () => {}, true],
-    ['a click in a dialog', 1, () => void showDialog(() => null), true],
-    ['a click on another page', 1, () => (isTalkPageOpen = false), true],
-  ])('frees the space bar of a button, or not, after %s', (_what, detail, prepare, keepsTheFocus) => {
-    const button = document.querySelector('button') ?? expect.fail('There is no button.');
-    const onClick = vi.fn();
-    button.addEventListener('click', onClick);
-    prepare();
-    button.focus();
-    button.dispatchEvent(new MouseEvent('click', { detail, bubbles: true }));
-    expect(document.activeElement).toBe(keepsTheFocus ? button : document.body);
-    expect(onClick).toHaveBeenCalledOnce();
+  it('leaves the space bar to a button that was reached with the keyboard, not to one that was clicked', () => {
+    const pressed = (how: Event) => {
+      heard = [];
+      window.dispatchEvent(how);
+      key('keydown', 'Space', {}, 'button');
+      key('keyup', 'Space', {}, 'button');
+      return heard;
+    };
+    expect(pressed(new Event('pointerdown'))).toEqual(once);
+    // As where a menu closes and gives the focus back.
+    expect(pressed(new KeyboardEvent('keydown', { code: 'Escape' }))).toEqual(once);
+    expect(pressed(new KeyboardEvent('keydown', { code: 'Tab' }))).toEqual([]);
   });
 
-  it('takes the key that was chosen, on every page, but not out of a field or a shortcut', async () => {
+  it('takes the key that was chosen, on every page and while somebody writes, but not out of a shortcut', async () => {
     await choose(keyF8);
     isTalkPageOpen = false;
     key('keydown');
     key('keydown', 'F8', { ctrlKey: true });
-    key('keydown', 'F8', {}, 'input');
     expect(heard).toEqual([]);
-    key('keydown', 'F8', {}, 'button');
+    key('keydown', 'F8', {}, 'input');
     key('keyup', 'F8');
     expect(heard).toEqual(once);
+  });
+
+  it('tells the talk button of a key that is held while somebody else speaks', () => {
+    isTaken = true;
+    key('keydown');
+    expect(aKeyIsRefused.value).toBe(true);
+    key('keyup');
+    expect([aKeyIsRefused.value, heard]).toEqual([false, ['start hardware']]);
   });
 
   it('does not end what a finger on the talk button began', () => {

@@ -5,12 +5,13 @@ import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { aKeyIsRefused } from '../talk/aKeyIsRefused.ts';
 import { mayTalkHere } from '../talk/mayTalkHere.ts';
 import { openModals } from '../ui/layout/modals.ts';
 import { ButtonHold, type ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
-import { isFreeForAHotkey } from './isFreeForAHotkey.ts';
+import { followTheFocus, isFreeForAHotkey } from './isFreeForAHotkey.ts';
 
 export interface HotkeyServices {
   readonly store: SharedPrefsStorageService;
@@ -80,20 +81,8 @@ export class HotkeyController {
     following.add(
       fromEvent<KeyboardEvent>(window, 'keyup', { capture: true }).subscribe((event) => this.keyUp(event)),
     );
-    following.add(
-      fromEvent<MouseEvent>(window, 'click', { capture: true }).subscribe((event) =>
-        this.freeTheSpaceBar(event),
-      ),
-    );
+    following.add(followTheFocus());
     return following;
-  }
-
-  /** Else whoever clicks "Connect" and then holds the space bar to talk would press "Disconnect". */
-  private freeTheSpaceBar({ detail, target }: MouseEvent): void {
-    const { store, isTalkPageOpen } = this.services;
-    // Whoever pressed the button with the keyboard needs the focus to go on from there.
-    if (detail === 0 || !(target instanceof Element) || openModals.value.length > 0) return;
-    if (isTalkPageOpen() && talkKey.onTheKeyboard(store) === 'Space') target.closest('button')?.blur();
   }
 
   private keyDown(event: KeyboardEvent): void {
@@ -142,10 +131,12 @@ export class HotkeyController {
     const wasOn = session.pressedElsewhere.value;
     session.startRecord('hardware');
     this.isTalking = !wasOn && session.pressedElsewhere.value;
+    aKeyIsRefused.next(!session.pressedElsewhere.value);
   }
 
   private stop(): void {
     if (this.isTalking) this.services.session.stopRecord('hardware');
     this.isTalking = false;
+    aKeyIsRefused.next(false);
   }
 }

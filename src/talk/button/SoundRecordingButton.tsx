@@ -19,6 +19,8 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   /** Somebody speaks whom this person outranks. */
   mayCutIn: boolean;
   cutInHint: string;
+  /** A key is held in vain. */
+  isKeyRefused?: boolean;
   howMuchRoom?: HowMuchRoom;
 }
 
@@ -35,7 +37,8 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const pressed = useValue(hold.look);
   const look = lookOf(props, pressed === 'pressed');
   const words = wordsOf(props, look);
-  const areShown = words !== '' && (look === 'cutIn' || pressed === 'refused');
+  const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);
+  const areShown = words !== '' && (look === 'cutIn' || isRefused);
   const size = talkButtonSize(useResponsive(), howMuchRoom);
   const { width } = size;
   const canvas = useRef<HTMLCanvasElement>(null);

@@ -1,4 +1,5 @@
 import { useValue } from '../../ui/useValue.ts';
+import { aKeyIsRefused } from '../aKeyIsRefused.ts';
 import { SoundRecordingButton } from '../button/SoundRecordingButton.tsx';
 import { TuningState } from '../ChannelTuning.ts';
 import type { TalkScreen } from '../useTalkScreen.ts';
@@ -25,6 +26,7 @@ function TalkButton({ talkButton }: Pick<TalkScreen, 'talkButton'>) {
   return (
     <SoundRecordingButton
       {...button}
+      isKeyRefused={useValue(aKeyIsRefused)}
       onPressStart={() => talkButton.start()}
       onPressEnd={() => talkButton.stop()}
     />
