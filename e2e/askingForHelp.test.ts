@@ -106,6 +106,25 @@ it('brings a call for help to a colleague with its place and its voice, and says
   await jonas.getByText('Help asked for.').waitFor({ state: 'detached' });
 });
 
+it('promises a guest nothing that nobody would hear, and reaches the people of their channel', async () => {
+  const page = await here.newWindow();
+  await arriveAt(page, here.server);
+  await press(page, /^Visit Tarnfell as a guest/);
+  await fill(page, { 'Your name': 'Noor' });
+  await press(page, 'Start your visit');
+  await press(page, 'SOS');
+  await sees(page, 'Join a channel and press SOS there.');
+
+  await press(page, 'Join a channel to start talking');
+  await talkButton(page).waitFor();
+  await press(page, 'Quick controls');
+  await press(page, 'SOS');
+  await sees(page, 'Everybody in this channel is told at once');
+  await press(page, 'Ask for help');
+  await sees(page, 'Help is on its way');
+  expect(messagesOf(here.server, 'amara', { channel: '16' }).at(-1)?.content.kind).toBe('sos');
+});
+
 it('sends a report with a picture and shows its answer, and tells of one that did not go', async () => {
   const page = await comes('diego');
   await openTab(page, 'Me');

@@ -152,17 +152,14 @@ it('offers Back to sheet, stop, page and frame, adds no entry for that, and only
   await page.waitForURL('about:blank');
 });
 
-it('opens no pushed page by Forward or a reload, and lets a page know who opened it', async () => {
+it('opens no pushed page by Forward or a reload', async () => {
   const page = await open();
-  const byTheApp = () => page.locator('[data-in-front]').getAttribute('data-by-the-app');
   await page.evaluate(() => stage.Pages.goTo('/alarm'));
   await shows(page, 'alarm', '/alarm', 1);
-  expect(await byTheApp()).toBe('true');
   await go(page, -1);
   await shows(page, 'frame', '/ptt', 0);
   await go(page, 1);
   await shows(page, 'alarm', '/alarm', 1);
-  expect(await byTheApp()).toBe('false');
 
   await page.evaluate(() => stage.push('a'));
   await shows(page, 'a', '/alarm', 2);
@@ -175,7 +172,6 @@ it('opens no pushed page by Forward or a reload, and lets a page know who opened
   await shows(page, 'c', '/map', 4);
   await page.reload();
   await shows(page, 'map', '/map', 2);
-  expect(await byTheApp()).toBe('false');
   await go(page, -1);
   await shows(page, 'alarm', '/alarm', 1);
   expect(await page.locator('h1').allTextContents()).toContain('frame');

@@ -1,13 +1,14 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { resetPassword } from '../server/account/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { countSound, hearsMore, sendsNothing } from './sound.ts';
-import { eventually, press, sees } from './steps.ts';
+import { countSound, hearsMore, sendsMore, sendsNothing } from './sound.ts';
+import { eventually, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -177,10 +178,12 @@ it('goes on after a restart: out where the phone has kept the channel, else show
   await eventually(() => hasACountdown(page)).toBe(true);
   await page.reload();
   await says(page, 'Speak Now');
-  // The service keeps the alert over another restart, and it can still be ended.
+  // One that is out is heard again.
   await page.reload();
-  await isAt(page, '/ptt');
+  await says(page, 'Speak Now');
+  await sendsMore(page);
   await press(page, 'End SOS');
+  await isAt(page, '/ptt');
   await eventually(alerts).toEqual([]);
 
   await runsOutWhileAway();
@@ -195,6 +198,55 @@ it('goes on after a restart: out where the phone has kept the channel, else show
   await isAt(page, '/ptt');
   expect(alerts()).toEqual([]);
 }, 180_000);
+
+it("goes on under other pages, and the channel's notice leads back to it", async () => {
+  const { page, pressKey } = await onThePhone('jonas');
+  await pressKey('sosHotkey');
+  await counts(page);
+  await openParticipants(page);
+  await pressKey('openSession');
+  await counts(page);
+  await openParticipants(page);
+  await says(page, 'Speak Now');
+  await openParticipants(page);
+  await pressKey('openSession');
+  await says(page, 'Speak Now');
+  await sendsMore(page);
+  expect(alerts()).toEqual(['Jonas Lindqvist']);
+  await page.goBack();
+  await eventually(alerts).toEqual([]);
+  await sendsNothing(page);
+});
+
+it('tells whoever is not heard any more, after a reload and when the session was ended, and lets them call again', async () => {
+  const page = await here.newWindow();
+  await countSound(page);
+  await comeOnTheChannel(page, here.server, 'diego');
+  await press(page, 'Quick controls');
+  await press(page, 'SOS');
+  await says(page, 'Speak Now');
+  async function isToldAndCallsAgain() {
+    await says(page, 'Your SOS has stopped');
+    await sees(page, 'Nobody hears you any more.');
+    await press(page, 'Try again');
+    await says(page, 'Speak Now');
+    await sendsMore(page);
+  }
+  await page.reload();
+  await isToldAndCallsAgain();
+
+  const { organisation } = here.server;
+  resetPassword(organisation, personCalled(organisation, 'diego'), 'greymountain');
+  await sees(page, 'Nobody hears you any more. Sign in to send it again');
+  await signIn(page, 'diego', 'greymountain');
+  await isToldAndCallsAgain();
+
+  await press(page, 'End SOS');
+  await eventually(alerts).toEqual([]);
+  await page.reload();
+  await sees(page, 'Join a channel to start talking');
+  expect(new URL(page.url()).pathname).toBe('/ptt');
+}, 120_000);
 
 it('goes out without a microphone, and says that no voice does', async () => {
   const { page, host } = await here.newPhone();

@@ -1,3 +1,4 @@
+import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
@@ -6,6 +7,8 @@ import type { PttServiceAction } from '../host/channels/pttSessionServiceChannel
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { goTo } from '../navigation/goTo.ts';
 import { getIt } from '../services.ts';
+import { showOwnSos } from '../talk/sos/ownSosActions.ts';
+import { framePath } from '../ui/pages/PageRoute.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 
 /** Does what was pressed on the phone's notice, on a key or on a headset while a channel is open. */
@@ -16,8 +19,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
   const sos = SosFromTheHeadset.instance;
   switch (action) {
     case 'openSession':
-      // Closing its page would end a call for help.
-      if (!sos.hooks?.isOnAnSosScreen()) await goTo('/ptt');
+      if (!showOwnSos()) await openTheTalkScreen();
       break;
     case 'leaveChannel':
       channel.stopRecord('notification');
@@ -25,7 +27,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       if (OwnSos.isOn(channel.ownSos.value)) channel.userSosEnd();
       sos.endedOnTheScreen();
       channel.leave();
-      await goTo('/ptt');
+      await openTheTalkScreen();
       break;
     case 'hotkeyDown':
     case 'pttBegin':
@@ -36,7 +38,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       channel.stopRecord('service');
       break;
     case 'sosHotkey':
-      await goTo(OwnSos.isOn(channel.ownSos.value) ? '/sos_speak' : '/sos');
+      await (await import('../talk/sos/openSOS.ts')).openSOS();
       break;
     case 'pttToggle':
       // Whoever has called for help by mistake has this one button to take it back.
@@ -49,4 +51,9 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       await sos.raise();
       break;
   }
+}
+
+/** Closing all pages would hang up on somebody whose phone still rings. */
+async function openTheTalkScreen(): Promise<void> {
+  if (turnOf('pressedNotice') === 'now') await goTo(framePath);
 }

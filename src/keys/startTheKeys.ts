@@ -41,7 +41,7 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
     sosHotkey: () => running.add(SosHotkey.listen({ store, isTalkPageOpen, openSOS })),
     shake() {
       const detector = new ShakeController(() => {
-        // It belongs to the talk screen, as the SOS button does.
+        // For those alone who have the talk screen. Whoever chose a key for it is always taken at their word.
         if (AppPermissions.of(store).pttTab) void openSOS();
       });
       detector.init();

@@ -72,6 +72,7 @@ type PlainName =
   | `my_${'bio' | 'handle' | 'rank' | 'role' | 'team' | 'team_rank' | 'user_id'}`
   | 'newest_seen_decision'
   | 'on_a_team'
+  | 'own_sos_is_on'
   | 'own_sos_raised_at'
   | 'password_from'
   | 'permission_refusals_location'

@@ -1,8 +1,9 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { followOwnSos } from './sos/followOwnSos.ts';
-import { recoverPendingSosCountdown } from './sos/recoverPendingSosCountdown.ts';
+import { followTheCountdown } from './sos/ownSosActions.ts';
 import { sosHooks } from './sos/sosHooks.ts';
+import { takeUpOwnSos } from './sos/takeUpOwnSos.ts';
 
 export const talk: SubjectStart = {
   atStart: {
@@ -12,7 +13,9 @@ export const talk: SubjectStart = {
     ownSos: ({ running }) => running.add(followOwnSos()),
   },
 
-  later: { sosCountdown: recoverPendingSosCountdown },
+  accountCame: { ownSos: (visit, { store }) => takeUpOwnSos(visit, store) },
 
-  cameBack: { sosCountdown: recoverPendingSosCountdown },
+  later: { sosCountdown: followTheCountdown },
+
+  cameBack: { sosCountdown: followTheCountdown },
 };

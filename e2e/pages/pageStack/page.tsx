@@ -9,11 +9,11 @@ import { followPages } from '../../../src/ui/pages/followPages.ts';
 import { PageStack } from '../../../src/ui/pages/PageStack.tsx';
 import { Pages } from '../../../src/ui/pages/Pages.ts';
 import { type ClosePage, pushPage } from '../../../src/ui/pages/pushPage.ts';
-import { useIsInFront, useWasOpenedByTheApp } from '../../../src/ui/pages/thisPage.ts';
+import { useIsInFront } from '../../../src/ui/pages/thisPage.ts';
 
 function Named({ name }: { name: string }) {
   return (
-    <main data-in-front={useIsInFront() || undefined} data-by-the-app={useWasOpenedByTheApp()}>
+    <main data-in-front={useIsInFront() || undefined}>
       <h1>{name}</h1>
       <input aria-label={`Note on ${name}`} />
     </main>

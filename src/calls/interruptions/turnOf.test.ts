@@ -33,7 +33,6 @@ const open = (...paths: string[]) =>
       path,
       slides: false,
       opensByItself: true,
-      wasOpenedByTheApp: true,
     })),
   );
 

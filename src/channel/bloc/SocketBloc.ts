@@ -25,6 +25,13 @@ const sosWaitsForTheChannel = 15_000;
 /** Where a press came from. */
 export type PttInputSource = 'ui' | 'hardware' | 'service' | 'notification';
 
+interface SosStart {
+  /** It was out before the app was started anew. */
+  readonly wasOn?: boolean;
+  /** Brings the person onto a channel. Without it, one that the phone has kept is taken up. */
+  readonly join?: () => Promise<void>;
+}
+
 /** On the way to a channel, on it, and off it again. */
 export type SocketState =
   | { kind: 'SocketInitial' | 'SocketConnecting' | 'SocketConnected' | 'SocketReconnecting' | 'LeaveState' }
@@ -212,13 +219,14 @@ export class SocketBloc {
   }
 
   /** No sound keeps a call for help waiting. `ownSos` tells what becomes of it. */
-  async userSosStart(): Promise<void> {
+  async userSosStart({ wasOn, join }: SosStart = {}): Promise<void> {
     if (OwnSos.isOn(this.ownSos.value)) return;
     this.presses.end();
     const link = this.channelLink.value;
-    const isOnTheWay =
-      link === 'connecting' || (link === 'notOnAChannel' && activeChannel(this.store) !== '');
-    if (isOnTheWay && !(await this.waitForTheChannel())) return;
+    const mayCome = join !== undefined || activeChannel(this.store) !== '';
+    const isOnTheWay = link === 'connecting' || (link === 'notOnAChannel' && mayCome);
+    if (isOnTheWay && !(await this.waitForTheChannel(join))) return;
+    if (wasOn && this.channelLink.value === 'notOnAChannel') return this.ownSos.next({ kind: 'stopped' });
     void this.session.sosStart();
     await AudioRouteController.instance.beforeASoundOverMedia();
     if (OwnSos.isOn(this.ownSos.value)) AudioPlayerHelper.playAlert();
@@ -260,12 +268,12 @@ export class SocketBloc {
   }
 
   /** A countdown may run out just after the app was started anew. False when the call was ended meanwhile. */
-  private async waitForTheChannel(): Promise<boolean> {
+  private async waitForTheChannel(join = () => this.restoreJoinedSession()): Promise<boolean> {
     const waiting = Symbol('waiting');
     this.waitingSos = waiting;
     this.ownSos.next({ kind: 'sending' });
     await quietly(async () => {
-      if (this.channelLink.value === 'notOnAChannel') await this.restoreJoinedSession();
+      if (this.channelLink.value === 'notOnAChannel') await join();
       await firstValueFrom(this.channelLink.pipe(filter((link) => link !== 'connecting')));
     }, sosWaitsForTheChannel);
     if (this.waitingSos !== waiting) return false;

@@ -13,6 +13,7 @@ let sos: SosFromTheHeadset;
 let did: string[];
 let isInFront: boolean;
 let page: 'sos' | 'sos_speak' | null;
+let isOut: boolean;
 
 beforeEach(async () => {
   vi.useFakeTimers();
@@ -22,11 +23,12 @@ beforeEach(async () => {
   did = [];
   isInFront = true;
   page = null;
+  isOut = false;
   speakCuesWith(async (text, { isSos }) => did.push(`${isSos ? 'SOS: ' : ''}${text}`));
   const hooks: SosHooks = {
     isInFront: () => isInFront,
     isOnAnSosScreen: () => page !== null,
-    isOnSosSpeak: () => page === 'sos_speak',
+    isOut: () => isOut,
     openCountdown: () => {
       did.push('countdown');
       page = 'sos';
@@ -35,7 +37,10 @@ beforeEach(async () => {
       did.push('countdown closed');
       page = null;
     },
-    sendSos: () => did.push('sent'),
+    sendSos: () => {
+      did.push('sent');
+      isOut = true;
+    },
     openSosSpeak: () => {
       did.push('speak');
       page = 'sos_speak';
@@ -43,6 +48,7 @@ beforeEach(async () => {
     endSosAndLeave: () => {
       did.push('ended');
       page = null;
+      isOut = false;
     },
     showOwnSosNotice: () => did.push('notice'),
     clearOwnSosNotice: () => did.push('notice gone'),
@@ -100,7 +106,7 @@ describe('a call for help from a headset', () => {
 
   it('that was refused is not taken for sent, and is still shown to who comes back', async () => {
     isInFront = false;
-    if (sos.hooks) sos.hooks.sendSos = () => sos.hasFailed();
+    if (sos.hooks) sos.hooks.sendSos = () => {};
     await sos.raise();
     await pass(10);
     expect(await sos.endIfInProgress()).toBe(false);
@@ -178,6 +184,8 @@ it('leaves a countdown from elsewhere to its own page, while one for practice ru
   await sos.cancelIfCounting({ byThePerson: false });
   expect(SosCountdownStore.readActive(store)).not.toBeNull();
   sos.endPractice(token);
+  await sos.raise();
+  expect(sos.counting).toBe(false);
   await SosCountdownStore.clear(store);
   await sos.raise();
   expect([sos.counting, sos.willSend]).toEqual([true, true]);

@@ -12,7 +12,8 @@ export interface SosHooks {
   closeCountdown(): void;
   sendSos(): void;
   openSosSpeak(): void;
-  isOnSosSpeak(): boolean;
+  /** The person's SOS is out, wherever it was raised and whatever page they look at. */
+  isOut(): boolean;
   endSosAndLeave(): void;
   showOwnSosNotice(): void;
   clearOwnSosNotice(): void;
@@ -36,8 +37,6 @@ export class SosFromTheHeadset {
   private countdown: { readonly timer: ReturnType<typeof setTimeout>; readonly isPractice: boolean } | null =
     null;
   private practice: Practice | null = null;
-  /** It went out, and nobody has ended it. */
-  private isSent = false;
   /** It went out while nobody looked at the app. */
   private isSentUnseen = false;
 
@@ -56,8 +55,9 @@ export class SosFromTheHeadset {
 
   async raise(): Promise<void> {
     const { hooks, counting, practising } = this;
+    const isCountingElsewhere = !practising && SosCountdownStore.readActive(prefs()) !== null;
     // Over a call that is out, a tap would take back the second countdown and say "cancelled" of both.
-    if (!hooks || counting || this.isSent || hooks.isOnAnSosScreen()) {
+    if (!hooks || counting || isCountingElsewhere || hooks.isOut() || hooks.isOnAnSosScreen()) {
       return VoiceTrace.event('sos.headset_raise_ignored', { attached: hooks !== null, counting });
     }
     const seconds = countdownSeconds();
@@ -95,7 +95,7 @@ export class SosFromTheHeadset {
   /** Whether there was a call for help to end. */
   async endIfInProgress(): Promise<boolean> {
     const { hooks } = this;
-    if (!hooks || !(this.isSent || hooks.isOnSosSpeak())) return false;
+    if (!hooks?.isOut()) return false;
     this.endedOnTheScreen();
     show(() => hooks.clearOwnSosNotice());
     show(() => hooks.endSosAndLeave());
@@ -123,14 +123,7 @@ export class SosFromTheHeadset {
   }
 
   endedOnTheScreen(): void {
-    this.isSent = false;
     this.isSentUnseen = false;
-    forgetWhenItWasRaised();
-  }
-
-  /** It was refused, or is over: the next tap is a talk again. Whoever has not seen that is still shown it. */
-  hasFailed(): void {
-    this.isSent = false;
     forgetWhenItWasRaised();
   }
 
@@ -182,7 +175,6 @@ export class SosFromTheHeadset {
     VoiceTrace.event('sos.headset_ran_out', { still_wanted });
     if (!still_wanted || !hooks) return;
     void quietly(() => SosCountdownStore.clear(prefs()));
-    this.isSent = true;
     this.isSentUnseen = !hooks.isInFront() && !hooks.isOnAnSosScreen();
     hooks.sendSos();
     if (!this.isSentUnseen) show(() => hooks.openSosSpeak());

@@ -53,7 +53,7 @@ export async function headsetInTest({
   sos.hooks = {
     isInFront: () => true,
     isOnAnSosScreen: () => false,
-    isOnSosSpeak: () => false,
+    isOut: () => false,
     openCountdown() {},
     closeCountdown() {},
     sendSos: () => callsForHelp.push(Date.now()),

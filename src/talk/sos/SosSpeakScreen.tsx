@@ -5,27 +5,21 @@ import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import type { Position } from '../../channel/session/SessionHooks.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { getIt } from '../../services.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
-import { framePath } from '../../ui/pages/PageRoute.ts';
-import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { locateSelf } from './locateSelf.ts';
-import { endOwnSos, sendOwnSos } from './ownSosActions.ts';
+import { endOwnSos, sendOwnSosAgain } from './ownSosActions.ts';
 import { placeInWords } from './placeInWords.ts';
 import styles from './SosPage.module.css';
 import { SosPage } from './SosPage.tsx';
 import { SosRadarPulse } from './SosRadarPulse.tsx';
 import { sosInWords } from './sosInWords.ts';
-import { useWhenClosed } from './useWhenClosed.ts';
+import { useOwnSosPage } from './useOwnSosPage.ts';
 
-const path = '/sos_speak';
-
-/** How the person's call for help stands. Closing the page ends it; opening it sends only a countdown that is over. */
+/** How the person's call for help stands. */
 export function SosSpeakScreen() {
   const channel = getIt.get(SocketBloc);
   const sos = useValue(channel.ownSos);
@@ -35,22 +29,7 @@ export function SosSpeakScreen() {
   const isOut = OwnSos.isOn(sos) && sos.kind !== 'sending';
   const place = useOwnPlace(isOut);
 
-  useEffect(() => {
-    const countdown = SosCountdownStore.readActive(prefs());
-    if (countdown && SosCountdownState.isExpired(countdown)) sendOwnSos();
-    else if (channel.ownSos.value.kind === 'none') {
-      void Pages.goTo(countdown ? '/sos' : framePath, { replace: true });
-    }
-  }, [channel]);
-
-  const end = () => {
-    if (channel.ownSos.value.kind !== 'none') endOwnSos();
-  };
-  useWhenClosed(path, end);
-  const close = () => {
-    end();
-    void Pages.leave(path);
-  };
+  useOwnSosPage('/sos_speak', { isOver: sos.kind === 'none', end: endOwnSos });
 
   const words = sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn });
   if (!words) return null;
@@ -59,15 +38,15 @@ export function SosSpeakScreen() {
     <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
       {OwnSos.hasFailed(sos) ? (
         <>
-          <Button big wide onClick={sendOwnSos}>
+          <Button big wide onClick={sendOwnSosAgain}>
             {t('action.tryAgain')}
           </Button>
-          <Button big wide kind="outlined" onClick={close}>
+          <Button big wide kind="outlined" onClick={endOwnSos}>
             {t('sos.close')}
           </Button>
         </>
       ) : (
-        <Button big wide kind="outlined" onClick={close}>
+        <Button big wide kind="outlined" onClick={endOwnSos}>
           {t('sos.end')}
         </Button>
       )}

@@ -1,15 +1,20 @@
-import { filter, map, merge, type Observable, pairwise, type Subscription, take } from 'rxjs';
+import { filter, first, map, merge, type Observable, pairwise, type Subscription, take } from 'rxjs';
+import SosIcon from '~icons/material-symbols/sos-rounded';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { showOwnSos } from './ownSosActions.ts';
+
+const stoppedCard = 'own-sos-stopped';
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
@@ -27,11 +32,33 @@ export function followOwnSos(): Subscription {
 
 function tellOfTheFailure(sos: OwnSos): void {
   const isNotSent = sos.kind === 'notSent';
-  SosFromTheHeadset.instance.hasFailed();
+  AppNotifications.instance.takeBack(stoppedCard);
+  if (AccountVisit.current.value) showItAfterTheCall();
+  else {
+    // Its page waits for them behind the sign-in.
+    AppNotifications.instance.show(t('sos.stoppedSignIn'), {
+      title: t('sos.stopped'),
+      type: 'error',
+      priority: 'critical',
+      icon: SosIcon,
+      duration: 60_000,
+      dedupeKey: stoppedCard,
+      outlastsTheAccount: true,
+      whenLocked: true,
+    });
+  }
   void sayOutLoud(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', 'en-US');
   if (appLifecycle.value === 'resumed') return;
   if (isNotSent) void SystemNotices.instance.showOwnSos(sos.why, t('sos.nothingSent'));
   else void SystemNotices.instance.showOwnSos(t('sos.stoppedHint'), t('sos.stopped'));
+}
+
+/** Whoever left their channel for a call was told then that this stops their SOS. */
+function showItAfterTheCall(): void {
+  const { ownSos } = getIt.get(SocketBloc);
+  ActiveCallGuard.instance.busy.pipe(first((busy) => busy === 'free')).subscribe(() => {
+    if (OwnSos.hasFailed(ownSos.value)) showOwnSos();
+  });
 }
 
 /** Nobody can swipe it away on a phone. So it goes with the failure that it tells of, or when a new run is looked at. */

@@ -1,32 +1,52 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { activeChannel } from '../../channel/activeChannel.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
 import { askForHelp } from '../../conversation/help/askForHelp.tsx';
+import { groupChatCards } from '../../inbox/tab/groupChatCards.ts';
 import { getIt } from '../../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { TuningState } from '../ChannelTuning.ts';
+import { countDownToSos, showOwnSos } from './ownSosActions.ts';
 
-/** For every button, key and gesture that calls for help: begins the countdown, or else turns to the branch chat. */
+/**
+ * For every button, key and gesture that calls for help: begins the countdown, or else turns to a chat. Whoever can
+ * reach nobody from where they are is told at once what does work.
+ */
 export async function openSOS(): Promise<void> {
-  const { ownSos, channelLink } = getIt.get(SocketBloc);
-  if (OwnSos.isOn(ownSos.value)) return Pages.goTo('/sos_speak');
-  if (TuningState.isJoined({ link: channelLink.value }) && activeChannel(prefs())) {
-    const refusal = whyNot(prefs());
-    if (refusal === null) return Pages.goTo('/sos');
+  AppNotifications.instance.takeBack('sos-refused');
+  if (OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)) return void showOwnSos();
+  // Also one that is still being taken up after a start.
+  const isJoined = activeChannel(prefs()) !== '';
+  const refusal = isJoined ? whyNot(prefs()) : null;
+  if (isJoined && refusal === null) return countDownToSos();
+
+  const conversation = openChat('branch') ?? openChat('channel');
+  if (!conversation) {
+    const instead = t(isJoined ? 'sos.speakInstead' : 'sos.joinFirst');
+    return AppNotifications.instance.critical(instead, 'sos-refused', { icon: SosIcon });
+  }
+  if (refusal && conversation.scope === 'branch') {
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused', whenLocked: true });
   }
-  await askForHelp({ scope: 'branch' });
+  await askForHelp(conversation);
 }
 
 function whyNot(store: SharedPrefsStorageService): string | null {
   const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('sos');
   if (!decision.allowed) return whyAFeatureIsRefused('sos', decision);
   return sosDecision(store).allowed ? null : t('ptt.refused.sosOnChannel');
+}
+
+/** Guests have no branch chat, and a manager may have closed it. */
+function openChat(scope: 'branch' | 'channel') {
+  const visit = AccountVisit.current.value;
+  const cards = visit ? groupChatCards(GroupChats.of(visit)) : [];
+  return cards.find(({ conversation, mayRead }) => conversation.scope === scope && mayRead)?.conversation;
 }

@@ -14,20 +14,18 @@ const live = '/sos_speak';
 /** How the app shows and sends a call for help that began on a headset. */
 export function sosHooks(): SosHooks {
   const isOn = (...pages: string[]) => pages.includes(Pages.address);
+  const ownSos = () => getIt.get(SocketBloc).ownSos.value;
   return {
     isInFront: () => appLifecycle.value === 'resumed',
     // The news that a call has failed keeps nobody from trying again.
-    isOnAnSosScreen: () =>
-      isOn(countdown) || (isOn(live) && !OwnSos.hasFailed(getIt.get(SocketBloc).ownSos.value)),
+    isOnAnSosScreen: () => isOn(countdown) || (isOn(live) && !OwnSos.hasFailed(ownSos())),
     openCountdown: () => void Pages.goTo(countdown, { replace: isOn(live) }),
     closeCountdown: () => void Pages.leave(countdown),
     sendSos: () => getIt.get(SocketBloc).userSosStart(),
     openSosSpeak: () => void Pages.goTo(live, { replace: isOn(countdown) }),
-    isOnSosSpeak: () => isOn(live),
-    endSosAndLeave() {
-      endOwnSos();
-      void Pages.leave(live);
-    },
+    isOut: () => OwnSos.isOn(ownSos()),
+    // Its page closes by itself.
+    endSosAndLeave: endOwnSos,
     showOwnSosNotice: () =>
       SystemNotices.instance.showOwnSos(t('sos.headsetNoticeBody'), t('sos.headsetNoticeTitle')),
     clearOwnSosNotice: () => SystemNotices.instance.clearOwnSos(),

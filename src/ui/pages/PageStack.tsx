@@ -4,7 +4,7 @@ import { BuildErrorBoundary } from '../elements/BuildErrorBoundary.tsx';
 import { useValue } from '../useValue.ts';
 import { type OpenPage, openPages } from './openPages.ts';
 import styles from './PageStack.module.css';
-import { IsInFront, WasOpenedByTheApp } from './thisPage.ts';
+import { IsInFront } from './thisPage.ts';
 
 const slideTakes = 300;
 
@@ -102,9 +102,7 @@ function Layer({ page, height, isInFront, onGone, children }: LayerProps) {
       data-slides={page?.slides ? (onGone ? 'out' : 'in') : undefined}
     >
       <IsInFront value={isInFront}>
-        <WasOpenedByTheApp value={page?.kind === 'pushed' || page?.wasOpenedByTheApp === true}>
-          <BuildErrorBoundary>{children}</BuildErrorBoundary>
-        </WasOpenedByTheApp>
+        <BuildErrorBoundary>{children}</BuildErrorBoundary>
       </IsInFront>
     </div>
   );

@@ -99,7 +99,6 @@ export const Pages = {
         path,
         slides: slides?.(path) ?? false,
         opensByItself: opensByItself?.(path) ?? false,
-        wasOpenedByTheApp: !isPop,
       };
       if (isPop && !wentForward?.()) return setOpenPages([page, ...upTo(-1)]);
       const replaced = historyAction === 'REPLACE' ? left?.key : undefined;

@@ -13,8 +13,6 @@ interface AnyPage {
 export interface AddressedPage extends AnyPage {
   readonly kind: 'addressed';
   readonly path: string;
-  /** False after Forward, a reload or a link. */
-  readonly wasOpenedByTheApp: boolean;
 }
 
 export interface PushedPage extends AnyPage {

@@ -24,6 +24,10 @@ export const sos = {
   noAnswer: 'The server did not answer. Try again, or get help another way.',
   stopped: 'Your SOS has stopped',
   stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
+  stoppedSignIn: 'Nobody hears you any more. Sign in to send it again, or get help another way.',
+  joinFirst: 'From here, an SOS would reach nobody. Join a channel and press SOS there.',
+  speakInstead:
+    'This channel does not take SOS calls. Hold the talk button and say that you need help, or get help another way.',
   yourPlace: 'Your position: {place}',
   theirPlace: 'Position of {name}: {place}',
   goneInABreak:
