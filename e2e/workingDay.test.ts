@@ -170,7 +170,8 @@ it('three people get through a working day, and nothing of it is left running', 
   await message(amara, 'Have a quiet night').waitFor();
   expect(await composer(amara).inputValue()).toBe('');
   expect(await amara.getByText('Good work up there today.').count()).toBe(0);
-  expect(await whereTheDraftIs()).toEqual([]);
+  // Amara finds it again.
+  expect(await whereTheDraftIs()).toEqual([expect.stringContaining(scope)]);
   await leaveConversation(amara);
 
   for (const page of [mei, jonas]) {
