@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { messagesOf, writes } from '../server/chat/verbs.fixture.ts';
+import { changeGroup, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { eventually, openTab, press, sees } from './steps.ts';
 import { practice } from './support.ts';
@@ -59,7 +59,12 @@ it('the chat tab lists, counts, finds and empties conversations, and outlasts a 
     .waitFor();
   await page.goBack();
   await press(page, 'Clear what you typed');
-  await button(/^Winter training/).waitFor();
+  await button(/^Winter training/).click();
+  await page.getByRole('region', { name: 'Winter training' }).getByText('Found them.').waitFor();
+  const others = server.organisation.people.filter(({ handle }) => handle !== 'amara');
+  changeGroup(server, 1, { members: others.map(({ id }) => id) });
+  await page.getByRole('region', { name: 'Winter training' }).waitFor({ state: 'detached' });
+  await button(/^Winter training/).waitFor({ state: 'detached' });
 
   // A wide window opens a conversation beside the list.
   await page.setViewportSize({ width: 1100, height: 800 });

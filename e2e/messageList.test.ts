@@ -1,7 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { emptyAllConversations, fillConversation, pins, writes } from '../server/chat/verbs.fixture.ts';
-import { arriveAt, eventually, openTab, signIn } from './steps.ts';
+import { personCalled } from '../server/organisation/people.ts';
+import { doWith } from './chatting.ts';
+import { arriveAt, eventually, openTab, press, signIn } from './steps.ts';
 import { phone, practice } from './support.ts';
 
 const here = practice();
@@ -76,4 +78,54 @@ it('the list follows at its foot, stands still further up, and finds its way to 
   await page.keyboard.press('Enter');
   await page.getByText('Reply', { exact: true }).click();
   await page.getByTestId('chat-composer-cancel-reply').waitFor();
+});
+
+it('whoever reads old messages stays there, hears of new ones, and is taken back there by a second press', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  fillConversation(server, 'amara', { to: 'jonas' }, 200);
+  const page = await here.newWindow({ viewport: { width: 1100, height: 800 } });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openTab(page, 'Chat');
+  await page.getByRole('searchbox', { name: 'Search people and messages' }).fill('Message 50');
+  const hit = page.getByRole('button', { name: /^Message 50/ });
+  await hit.click();
+  const list = page.getByRole('log', { name: 'Messages' });
+  const isInView = async (words: string) => {
+    const [top, bottom] = [await topOf(row(page, words)), await bottomOf(row(page, words))];
+    return top >= (await topOf(list)) && bottom <= (await bottomOf(list));
+  };
+  const standsAt = (words: string) => eventually(() => isInView(words)).toBe(true);
+  const twoLoads = async () => {
+    for (let loads = 0; loads < 2; loads++) {
+      await page.waitForResponse((answer) => Boolean(answer.request().postDataJSON()?.recipient_user_id));
+    }
+  };
+  await standsAt('Message 50');
+
+  await list.hover();
+  await page.mouse.wheel(0, 5000);
+  await standsAt('Message 200');
+  await hit.click();
+  await standsAt('Message 50');
+
+  writes(server, 'jonas', { to: 'amara' }, 'Come to the hut at once');
+  await page.getByRole('status').getByText('Come to the hut at once').waitFor();
+  expect(await isInView('Message 50')).toBe(true);
+
+  await list.hover();
+  await page.mouse.wheel(0, 600);
+  await standsAt('Message 60');
+  personCalled(server.organisation, 'amara').permissions.chat_send_text = false;
+  await page.getByPlaceholder('You cannot write messages.').waitFor();
+  await twoLoads();
+  expect(await isInView('Message 60')).toBe(true);
+  personCalled(server.organisation, 'amara').permissions = {};
+
+  await doWith(page, 'Message 50', 'Delete');
+  await press(page, 'Delete');
+  await row(page, 'Message 50').waitFor({ state: 'detached' });
+  await twoLoads();
+  await standsAt('Message 51');
 });

@@ -68,7 +68,7 @@ function Panes({ tab }: { tab: ChatTab }) {
             <div className={styles.pane}>
               {chat ? (
                 <OpenChatPage
-                  key={`${key}-${chat.openAt}`}
+                  key={tab.chats.paneKey}
                   tab={tab}
                   chat={chat}
                   inPane

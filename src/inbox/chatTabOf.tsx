@@ -2,7 +2,7 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { AppResponsive, conversationOpensAsItsOwnPage } from '../ui/layout/AppResponsive.ts';
 import { openPages } from '../ui/pages/openPages.ts';
 import { pushPage } from '../ui/pages/pushPage.ts';
-import { OpenChatPage } from './OpenChatPage.tsx';
+import { ChatOnItsOwnPage } from './ChatOnItsOwnPage.tsx';
 import { ChatTab } from './tab/ChatTab.ts';
 
 /** A chat tab in this window. Without its screen it opens conversations over whatever is in front. */
@@ -11,10 +11,8 @@ export function chatTabOf(visit: AccountVisit): ChatTab {
     // A page that lies over the tab would hide its pane.
     opensAsItsOwnPage: () =>
       conversationOpensAsItsOwnPage(AppResponsive.of().width) || openPages.value.length > 0,
-    push: (chat) =>
-      pushPage((close) => <OpenChatPage tab={tab} chat={chat} inPane={false} onClose={() => close()} />, {
-        name: 'conversation',
-      }),
+    push: (place) =>
+      pushPage((close) => <ChatOnItsOwnPage {...{ tab, place, close }} />, { name: 'conversation' }),
   });
   return tab;
 }

@@ -35,7 +35,7 @@ export class Choosing {
       copy: rights.copy,
       delete: rights.deleteForMe || rights.delete,
       forward: rights.forward,
-      reply: only !== undefined && rights.reply && this.thread.inputs.mayWrite,
+      reply: only !== undefined && rights.reply && this.thread.mayWrite.value,
     };
   }
 

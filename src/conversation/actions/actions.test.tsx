@@ -40,7 +40,6 @@ function threadOf(messages: ChatMessage[], inputs: Partial<ThreadInputs> = {}): 
   const thread = new ChatThread(chat.visit, {
     conversation: { scope: 'team' },
     mayRead: true,
-    mayWrite: true,
     openPerson() {},
     ...inputs,
   });

@@ -43,8 +43,7 @@ export class Attaching {
 
   start(): void {
     const { thread, queue } = this;
-    const { conversation, mayWrite } = thread.inputs;
-    if (!mayWrite) return;
+    const { conversation } = thread.inputs;
     thread.add(queue.uploads.subscribe(() => this.uploads.next(queue.inConversation(conversation))));
     thread.add(thread.state.subscribe(() => this.sayWhatIsListed()));
     const landedHere = queue.landed.pipe(filter((one) => keyOf(one.conversation) === keyOf(conversation)));
@@ -58,7 +57,7 @@ export class Attaching {
 
   /** Null when something may be. */
   whyNothingMayBeAttached(options = attachmentOptions()): string | null {
-    if (!this.thread.inputs.mayWrite) return this.thread.writing.whyTheyCannotWrite();
+    if (!this.thread.mayWrite.value) return this.thread.writing.whyTheyCannotWrite();
     return canAttachAnything(options) ? null : nothingMayBeAttached;
   }
 
@@ -91,8 +90,8 @@ export class Attaching {
 
   /** A picture that was pasted, or that the keyboard inserted. */
   async sendPasted(file: File): Promise<void> {
-    const { inputs, writing } = this.thread;
-    if (!inputs.mayWrite || file.size === 0) return;
+    const { mayWrite, writing } = this.thread;
+    if (!mayWrite.value || file.size === 0) return;
     // A keyboard leaves one behind for the picture.
     const text = withoutStandIns(writing.text.value);
     if (text !== writing.text.value) writing.text.set(text);

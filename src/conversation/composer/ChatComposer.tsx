@@ -17,7 +17,7 @@ import { ComposerSend } from './ComposerSend.tsx';
 /** The box in which one writes, under what is being answered or edited and what went wrong. */
 export function ChatComposer({ thread }: { thread: ChatThread }) {
   const { writing } = thread;
-  const { mayWrite } = thread.inputs;
+  const mayWrite = useValue(thread.mayWrite);
   const { reply, edit, error, sending } = useValue(writing.state);
   const emojiAreOpen = useValue(writing.panels.panel) === 'emoji';
   const maySpeak = usePermissions().sendVoice && mayWrite;

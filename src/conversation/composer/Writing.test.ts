@@ -61,7 +61,6 @@ function open(conversation = withBen, inputs: Partial<ThreadInputs> = {}) {
   const thread = new ChatThread(visit, {
     conversation,
     mayRead: true,
-    mayWrite: true,
     openPerson() {},
     ...inputs,
   });
@@ -182,7 +181,9 @@ describe('a text', () => {
   it('is told as sent to somebody who may not read, and not sent by somebody who may not write', async () => {
     const { write, echoes } = open(withBen, { mayRead: false });
     await write('blind');
-    await open(team, { mayWrite: false }).write('mute');
+    const stopped = open(team);
+    stopped.thread.mayWrite.next(false);
+    await stopped.write('mute');
     expect([bodies(), echoes(), toasts]).toEqual([['blind'], [], ['Message sent']]);
   });
 });

@@ -78,7 +78,7 @@ export class Writing {
   /** Sends what the composer holds, or saves the edit. */
   async send(): Promise<void> {
     const { edit } = this.state.value;
-    if (!edit && !this.thread.inputs.mayWrite) return;
+    if (!edit && !this.thread.mayWrite.value) return;
     if (isNothingButStandIns(this.text.value)) this.text.set('');
     const text = withoutStandIns(this.text.value).trim();
     if (!text || this.mustWait) return;
@@ -87,7 +87,7 @@ export class Writing {
 
   /** Goes out like a typed text, and leaves what is being typed alone. */
   async sendPrepared({ text }: PreparedMessage): Promise<void> {
-    if (this.thread.inputs.mayWrite && !this.state.value.edit && !this.mustWait)
+    if (this.thread.mayWrite.value && !this.state.value.edit && !this.mustWait)
       await this.sendText(text, true);
   }
 

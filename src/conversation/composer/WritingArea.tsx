@@ -13,7 +13,8 @@ import styles from './WritingArea.module.css';
 
 /** The prepared messages, the composer and the panel under it. */
 export function WritingArea({ thread }: { thread: ChatThread }) {
-  const { conversation, mayWrite } = thread.inputs;
+  const { conversation } = thread.inputs;
+  const mayWrite = useValue(thread.mayWrite);
   const { panels, text } = thread.writing;
   const panel = useValue(panels.panel);
   const keyboardHeight = useValue(panels.keyboardHeight);

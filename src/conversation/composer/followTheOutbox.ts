@@ -13,11 +13,11 @@ export function followTheOutbox(thread: ChatThread, outbox: Outbox): void {
 }
 
 function show(thread: ChatThread, news: OutboxNews): void {
-  const { echoes, messages, pendingEdits, window } = thread.state.value;
+  const { echoes, messages, pendingEdits } = thread.state.value;
   switch (news.kind) {
     case 'written':
       thread.update({ echoes: [...echoes, news.unsent.echo] });
-      if (window) void thread.loading.backToTheLatest();
+      void thread.loading.backToTheLatest();
       thread.scrolling.jumpToBottom();
       break;
     case 'sent':

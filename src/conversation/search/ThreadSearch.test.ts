@@ -23,7 +23,6 @@ function searching() {
   const thread = new ChatThread(new AccountVisit({ scopeId: 's', accountId: 'a', serverId: 'h' }), {
     conversation: { scope: 'team' },
     mayRead: true,
-    mayWrite: true,
     openPerson: () => {},
   });
   const asked: string[] = [];

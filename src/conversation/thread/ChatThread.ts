@@ -17,7 +17,6 @@ import { tellWhatIsOnScreen } from './tellWhatIsOnScreen.ts';
 export interface ThreadInputs {
   readonly conversation: ConversationId;
   readonly mayRead: boolean;
-  readonly mayWrite: boolean;
   /** The other person of a private conversation. */
   readonly peerName?: string;
   /** A message to bring into view once the conversation is shown. */
@@ -37,6 +36,8 @@ export class ChatThread {
   readonly state = new BehaviorSubject<ThreadState>(unopenedThread);
   /** False while another page or tab covers it: nothing counts as read then. */
   readonly inFront = new BehaviorSubject(true);
+  /** A manager may stop somebody in the middle of a sentence, and nothing else changes for them. */
+  readonly mayWrite = new BehaviorSubject(true);
 
   readonly loading: ThreadLoading;
   readonly scrolling: ThreadScrolling;

@@ -16,7 +16,8 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
   const state = useValue(thread.state);
   const failure = useValue(thread.loading.failure);
   const isSending = useValue(thread.attaching.isAnythingOnItsWay);
-  const { mayRead, mayWrite } = thread.inputs;
+  const mayWrite = useValue(thread.mayWrite);
+  const { mayRead } = thread.inputs;
 
   if (!mayRead) {
     return (

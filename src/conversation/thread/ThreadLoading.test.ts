@@ -4,12 +4,11 @@ import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import type { ChatFailure, ChatResult } from '../../chat/ChatResult.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
-import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import { type ChatMessage, optimisticMessage } from '../../messages/ChatMessage.ts';
-import { livePlaceFrom } from '../../messages/LivePlace.ts';
+import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from './ChatThread.ts';
@@ -157,13 +156,9 @@ it('drops an answer that a later load or a jump has overtaken', async () => {
   }
 });
 
-it('opens at an old message, polls around it, and never takes that window for the latest', async () => {
-  const { visit, server, window, open } = await threadsInTest();
-  const keepOnly = vi.spyOn(LivePlaceKeeper.of(visit), 'keepOnly');
-  server.says = [
-    ...theirs(90),
-    aMessage({ id: 91, mine: true, liveLocation: livePlaceFrom({ sharing: true }) }),
-  ];
+it('opens at an old message, polls around it, and never takes what it shows there for the latest', async () => {
+  const { server, window, open } = await threadsInTest();
+  server.says = theirs(90, 91);
   window.mockResolvedValue(around(theirs(6, 7, 8)));
   const thread = open({ openAt: 7 });
   await vi.advanceTimersByTimeAsync(10);
@@ -172,11 +167,43 @@ it('opens at an old message, polls around it, and never takes that window for th
   window.mockResolvedValue(around(theirs(6, 7)));
   await nextPoll();
   expect([shown(thread), thread.scrolling.flashing.value]).toEqual([[6, 7], null]);
-  expect(keepOnly.mock.calls).toEqual([[{ scope: 'team' }, [91]]]);
   expect(shown(open())).toEqual([90, 91]);
 
   await thread.loading.backToTheLatest();
-  expect([shown(thread), thread.state.value.window]).toEqual([[90, 91], null]);
+  expect([shown(thread), thread.state.value.anchor]).toEqual([[90, 91], null]);
+});
+
+it('does not count as on screen while it shows old messages', async () => {
+  const { server, window, open } = await threadsInTest();
+  server.says = theirs(90);
+  const thread = open();
+  await answered();
+  expect(isOnScreen({ scope: 'team' })).toBe(true);
+  window.mockResolvedValue(around(theirs(7)));
+  await thread.loading.showAround(7);
+  expect(isOnScreen({ scope: 'team' })).toBe(false);
+  await thread.loading.backToTheLatest();
+  expect(isOnScreen({ scope: 'team' })).toBe(true);
+});
+
+it.each([
+  ['stays beside an old message that has been deleted', [7], [6, 8], 6],
+  ['goes back to the latest where its neighbours have gone too', [6, 7, 8], [90], null],
+])('%s', async (_, gone, then, anchor) => {
+  const { server, window, open } = await threadsInTest();
+  server.says = theirs(90);
+  // As the server does for a message that it does not find.
+  window.mockImplementation(async (_, id) =>
+    gone.includes(id) ? around(theirs(90), false, false) : around(theirs(6, 8)),
+  );
+  window.mockResolvedValueOnce(around(theirs(6, 7, 8)));
+  const thread = open();
+  await answered();
+  await thread.loading.showAround(7);
+  for (let polls = 0; polls < 2; polls++) {
+    await nextPoll();
+    expect([shown(thread), thread.state.value.anchor]).toEqual([then, anchor]);
+  }
 });
 
 it('says why it cannot go to a message, and stays where it is', async () => {

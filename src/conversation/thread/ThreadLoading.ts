@@ -18,7 +18,7 @@ import type { ThreadState } from './ThreadState.ts';
 
 export type LoadFailure = 'unreachable' | 'menuClosed';
 
-type Page = Pick<ThreadState, 'messages' | 'window'>;
+type Page = Pick<ThreadState, 'messages' | 'anchor'>;
 
 const pollEvery = 5000;
 const pollEveryWhileReadAloud = 2000;
@@ -80,11 +80,11 @@ export class ThreadLoading {
     return this.lastLoad;
   }
 
-  /** Leaves a window of old messages for the latest ones. */
+  /** Leaves old messages for the latest ones. */
   async backToTheLatest(): Promise<void> {
     this.jumps++;
-    if (!this.thread.state.value.window) return;
-    this.thread.update({ window: null });
+    if (this.thread.state.value.anchor === null) return;
+    this.thread.update({ anchor: null });
     await this.refresh();
   }
 
@@ -108,12 +108,12 @@ export class ThreadLoading {
     this.lastLoad = Promise.resolve();
     const { messages, hasNewer } = result.value;
     const merged = mergeAnswer(thread.state.value, messages);
-    thread.update({ ...merged, window: { anchor, hasNewer }, loading: false });
+    thread.update({ ...merged, anchor: hasNewer ? anchor : null, loading: false });
   }
 
   private async load(number: number): Promise<void> {
-    // Fetching a window reads it, and the way back to the front loads it anyway.
-    if (this.thread.state.value.window && !this.watched.value) return;
+    // Fetching old messages reads them, and the way back to the front loads them anyway.
+    if (this.thread.state.value.anchor !== null && !this.watched.value) return;
     const result = await this.fetch();
     if (this.thread.isClosed || result.kind === 'dropped') return;
     if (number !== this.loads) return this.lastLoad;
@@ -121,20 +121,29 @@ export class ThreadLoading {
     if (result.kind === 'ok') this.show(result.value);
     else if (isPassingFailure(result)) this.fail('unreachable');
     else if (result.kind === 'refused' && result.why === 'menuClosed') this.fail('menuClosed');
-    else this.show({ messages: [], window: null });
+    else this.show({ messages: [], anchor: null });
   }
 
-  private async fetch(): Promise<ChatResult<Page>> {
-    const { chat, inputs, state } = this.thread;
-    const anchor = state.value.window?.anchor;
+  private async fetch(anchors = this.anchors()): Promise<ChatResult<Page>> {
+    const { chat, inputs } = this.thread;
+    const [anchor, ...others] = anchors;
     if (anchor === undefined) {
       const result = await chat.history(inputs.conversation, { peek: !this.watched.value });
-      return result.kind === 'ok' ? { kind: 'ok', value: { messages: result.value, window: null } } : result;
+      return result.kind === 'ok' ? { kind: 'ok', value: { messages: result.value, anchor: null } } : result;
     }
     const result = await chat.window(inputs.conversation, anchor);
     if (result.kind !== 'ok') return result;
-    const { messages, hasNewer } = result.value;
-    return { kind: 'ok', value: { messages, window: { anchor, hasNewer } } };
+    const { messages, hasNewer, foundAskedFor } = result.value;
+    if (!foundAskedFor) return this.fetch(others);
+    return { kind: 'ok', value: { messages, anchor: hasNewer ? anchor : null } };
+  }
+
+  /** The anchor, and a neighbour in case it has been deleted. */
+  private anchors(): number[] {
+    const { anchor, messages, leaving } = this.thread.state.value;
+    if (anchor === null) return [];
+    const listed = messages.map(({ id }) => id).filter((id) => !leaving.has(id));
+    return listed.sort((one, other) => Math.abs(one - anchor) - Math.abs(other - anchor)).slice(0, 2);
   }
 
   private fail(why: LoadFailure): void {
@@ -142,17 +151,16 @@ export class ThreadLoading {
     if (this.thread.state.value.loading) this.thread.update({ loading: false });
   }
 
-  private show({ messages, window }: Page): void {
+  private show({ messages, anchor }: Page): void {
     const { thread } = this;
-    const before = thread.state.value;
-    const merged = mergeAnswer(before, messages);
+    const merged = mergeAnswer(thread.state.value, messages);
     const dividerAt = this.marks.dividerIn(merged.messages);
     const wasNearBottom = thread.scrolling.isNearBottom();
-    if (!window) this.sayWhatIsNew(merged.messages);
+    if (anchor === null) this.sayWhatIsNew(merged.messages);
     this.failure.next(null);
-    thread.update({ ...merged, dividerAt, window, loading: false });
+    thread.update({ ...merged, dividerAt, anchor, loading: false });
 
-    if (!window) this.keepTheLatest(merged.messages);
+    if (anchor === null) this.keepTheLatest(merged.messages);
     if (this.watched.value) this.marks.sayItWasRead(merged.messages);
     void WaitingToSend.of(thread.visit).flush();
 
@@ -161,12 +169,10 @@ export class ThreadLoading {
       this.wantedMessage = 0;
     } else if (wasNearBottom) {
       thread.scrolling.jumpToBottom();
-      // The window ended with the newest message, and whoever stands there can't scroll on to the next.
-      if (window?.hasNewer && before.window?.hasNewer === false) void this.backToTheLatest();
     }
   }
 
-  /** By id, since older messages come into the list too: after a window, or when newer ones were deleted. */
+  /** By id, since older messages come into the list too: after old ones were shown, or when newer ones were deleted. */
   private sayWhatIsNew(messages: readonly ChatMessage[]): void {
     const { newest } = this;
     this.newest = Math.max(newest ?? 0, ...messages.map(({ id }) => id));
@@ -175,7 +181,7 @@ export class ThreadLoading {
     sayWhatJustArrived(this.thread.inputs.conversation, arrived);
   }
 
-  /** Not for a window: it would pass for the latest later, and it does not list every share. */
+  /** Not old messages: they would pass for the latest later, and don't list every share. */
   private keepTheLatest(messages: readonly ChatMessage[]): void {
     const { visit, inputs } = this.thread;
     ChatCache.of(visit).write(inputs.conversation, messages);

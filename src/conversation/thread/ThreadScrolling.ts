@@ -34,7 +34,7 @@ export class ThreadScrolling {
   readonly attach = (list: HTMLElement | null) => {
     if (!list) return;
     this.list = list;
-    const listening = fromEvent(list, 'scrollend').subscribe(() => this.leaveAWindowAtItsFoot());
+    const listening = fromEvent(list, 'scrollend').subscribe(() => this.leaveOldMessagesAtTheirFoot());
     const byHand = merge(...['wheel', 'touchmove'].map((type) => fromEvent(list, type, { passive: true })));
     listening.add(byHand.subscribe(() => (this.steering = null)));
     listening.add(this.stayAtTheFootWhileShrinking(list));
@@ -108,9 +108,9 @@ export class ThreadScrolling {
     return () => watch.disconnect();
   }
 
-  private leaveAWindowAtItsFoot(): void {
-    const { state, loading } = this.thread;
-    if (!this.steering && state.value.window?.hasNewer && this.isNearBottom()) void loading.backToTheLatest();
+  private leaveOldMessagesAtTheirFoot(): void {
+    const isOld = this.thread.state.value.anchor !== null;
+    if (isOld && !this.steering && this.isNearBottom()) void this.thread.loading.backToTheLatest();
   }
 
   private flash(messageId: number): void {

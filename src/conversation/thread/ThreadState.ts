@@ -22,8 +22,8 @@ export interface ThreadState {
   readonly leaving: ReadonlySet<number>;
   /** The message above which the "New messages" line stands. */
   readonly dividerAt: number | null;
-  /** Old messages around `anchor` are shown in place of the latest. */
-  readonly window: { readonly anchor: number; readonly hasNewer: boolean } | null;
+  /** The message around which old ones are shown; null while the latest are. */
+  readonly anchor: number | null;
 }
 
 export const unopenedThread: ThreadState = {
@@ -34,7 +34,7 @@ export const unopenedThread: ThreadState = {
   pendingEdits: new Map(),
   leaving: new Set(),
   dividerAt: null,
-  window: null,
+  anchor: null,
 };
 
 /** What the list, the search and the jumps work on. */

@@ -34,7 +34,6 @@ export async function threadsInTest() {
     const usual = {
       conversation: { scope: 'team' },
       mayRead: true,
-      mayWrite: true,
       openPerson() {},
     } as const;
     const thread = new ChatThread(visit, { ...usual, ...inputs });

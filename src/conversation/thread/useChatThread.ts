@@ -6,18 +6,21 @@ import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { ChatThread, type ThreadInputs } from './ChatThread.ts';
 
-/** Keeps a conversation open while its page is there. Another conversation, account or right opens it anew. */
-export function useChatThread(inputs: ThreadInputs): ChatThread | null {
+/** Keeps a conversation open while its page is there. Another conversation, account or right to read opens it anew. */
+export function useChatThread(inputs: ThreadInputs, mayWrite: boolean): ChatThread | null {
   const visit = useValue(AccountVisit.current);
   const inFront = useIsInFront();
   // State that an effect sets comes a frame later, and the page would be laid out and painted empty first.
   const [current] = useState(() => new BehaviorSubject<ChatThread | null>(null));
   const thread = useValue(current);
-  const opening = `${keyOf(inputs.conversation)} ${inputs.mayRead} ${inputs.mayWrite}`;
+  const opening = `${keyOf(inputs.conversation)} ${inputs.mayRead}`;
 
   const open = useEffectEvent((account: AccountVisit) => {
-    const opened = new ChatThread(account, inputs);
+    // What the page was opened for holds once.
+    const isFirst = current.value === null;
+    const opened = new ChatThread(account, isFirst ? inputs : { ...inputs, openAt: 0, waitingCount: 0 });
     opened.inFront.next(inFront);
+    opened.mayWrite.next(mayWrite);
     opened.open();
     return opened;
   });
@@ -30,6 +33,7 @@ export function useChatThread(inputs: ThreadInputs): ChatThread | null {
   }, [visit, opening]);
 
   useEffect(() => thread?.inFront.next(inFront), [thread, inFront]);
+  useEffect(() => thread?.mayWrite.next(mayWrite), [thread, mayWrite]);
 
   return thread;
 }

@@ -11,7 +11,7 @@ import { AskForHelpButton } from '../../conversation/help/AskForHelpButton.tsx';
 import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
-import { keyOf } from '../../messages/ConversationId.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
@@ -24,10 +24,11 @@ import type { ChatPageProps } from './ChatPageProps.ts';
 import styles from './GroupChatPage.module.css';
 import { sharedMediaEntry } from './sharedMediaEntry.ts';
 import { useChatSearch } from './useChatSearch.ts';
-import { type SharedConversation, useWhileItIsTheirs } from './useWhileItIsTheirs.ts';
 
-export interface GroupChatPageProps extends ChatPageProps, SharedConversation {
+export interface GroupChatPageProps extends ChatPageProps {
+  conversation: Exclude<ConversationId, { scope: 'private' }>;
   title: string;
+  subtitle: string;
   isLive?: boolean;
 }
 
@@ -40,16 +41,10 @@ const looks = {
 
 /** The conversation of the channel, the team, the branch or a group. */
 export function GroupChatPage(props: GroupChatPageProps) {
-  const { title, mayRead, mayWrite, onClose } = props;
-  const { conversation, subtitle } = useWhileItIsTheirs(props, onClose);
+  const { conversation, title, subtitle, mayRead, mayWrite, onClose } = props;
   const rights = usePermissions();
-  const thread = useChatThread({
-    conversation,
-    mayRead,
-    mayWrite,
-    openAt: keyOf(conversation) === keyOf(props.conversation) ? (props.openAt ?? 0) : 0,
-    openPerson: props.onOpenProfile,
-  });
+  const { openAt = 0, onOpenProfile: openPerson } = props;
+  const thread = useChatThread({ conversation, mayRead, openAt, openPerson }, mayWrite);
   const search = useChatSearch(thread, rights.allows('chat_search'));
   const [Icon, colour] = looks[conversation.scope];
   const tinted = { '--colour': colour } as CSSProperties;

@@ -45,16 +45,18 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
   const rights = usePermissions();
   const card = usePeerCard(userId);
   const avatarUrl = card && avatarUrlOf(card);
-  const thread = useChatThread({
-    conversation: { scope: 'private', peer },
-    mayRead,
-    mayWrite: props.mayWrite && userId !== null,
-    peerName: name,
-    openAt,
-    waitingCount,
-    openPerson: props.onOpenProfile,
-    afterSend: () => onConversationsChanged?.(),
-  });
+  const thread = useChatThread(
+    {
+      conversation: { scope: 'private', peer },
+      mayRead,
+      peerName: name,
+      openAt,
+      waitingCount,
+      openPerson: props.onOpenProfile,
+      afterSend: () => onConversationsChanged?.(),
+    },
+    props.mayWrite && userId !== null,
+  );
   const search = useChatSearch(thread, rights.allows('chat_search'));
   const mayEmpty = userId === null ? MayEmpty.withNobodyThere(MayEmpty.of(rights)) : MayEmpty.of(rights);
   const openProfile = userId === null ? null : () => void openUserProfile({ userId, name, avatarUrl });

@@ -51,13 +51,8 @@ async function chatPages() {
   };
 }
 
-const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 const withdraw = (right: string) => act(() => AppPermissions.store(prefs(), { [right]: false }));
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
-
-async function join(channelId: string) {
-  await prefs().setStringValue('room_name', channelId);
-}
 
 function Pane({ onBack, children }: { onBack: () => boolean; children: ReactNode }) {
   useBackStop(onBack);
@@ -96,33 +91,14 @@ it('tells which conversation is in front, wherever its page stands', async () =>
   expect(conversationOnScreen.value).toBe(null);
 });
 
-it("takes a channel's page along to the next channel, and closes it on none", async () => {
-  const { show, together, history, onClose } = await chatPages();
-  await join('11');
-  await show(together({ scope: 'channel', channelId: '11' }, true));
-  await join('12');
-  await pass(2_000);
-  await act(answered);
-  expect(history.mock.lastCall?.[0]).toEqual({ scope: 'channel', channelId: '12' });
-  expect(screen.getByText('Everyone on 12')).toBeDefined();
-  expect(onClose).not.toHaveBeenCalled();
-  await join('');
-  await pass(2_000);
-  expect(onClose).toHaveBeenCalled();
-});
-
-it('closes the search, and then the page, as their rights go', async () => {
-  const { show, together, onClose } = await chatPages();
+it('closes the search as its right goes', async () => {
+  const { show, together } = await chatPages();
   await show(together({ scope: 'team' }));
   press('Search messages');
   fireEvent.change(screen.getByPlaceholderText('Search messages'), { target: { value: 'x' } });
   expect(screen.queryByText('Nothing found here')).not.toBeNull();
   await withdraw('chat_search');
-  await pass(2_000);
-  expect([screen.queryByText('Nothing found here'), onClose.mock.calls]).toEqual([null, []]);
-  await withdraw('chat_team');
-  await pass(2_000);
-  expect(onClose).toHaveBeenCalled();
+  expect(screen.queryByText('Nothing found here')).toBeNull();
 });
 
 it('gives Back to the search before the pane around it, also after having been covered', async () => {

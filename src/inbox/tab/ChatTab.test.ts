@@ -1,5 +1,5 @@
 import { firstValueFrom, Subject, Subscription } from 'rxjs';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -16,6 +16,7 @@ import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStora
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatTab } from './ChatTab.ts';
+import type { ChatPlace } from './OpenChats.ts';
 
 const ok = <T>(value: T): ChatResult<T> => ({ kind: 'ok', value });
 const listed = readPrivateConversations([
@@ -39,6 +40,7 @@ let running: Subscription;
 let visit: AccountVisit;
 let isNarrow: boolean;
 let closePage: () => void;
+let places: ChatPlace[];
 let warnings: string[];
 
 beforeEach(async () => {
@@ -49,6 +51,7 @@ beforeEach(async () => {
   running = new Subscription();
   visit = new AccountVisit({ scopeId: 'ada', accountId: 'ada', serverId: 'harbour' });
   isNarrow = false;
+  places = [];
   warnings = [];
   const service = CustomerChatService.prototype;
   vi.spyOn(service, 'conversations').mockResolvedValue(ok(listed));
@@ -70,8 +73,9 @@ afterEach(() => {
 async function openTab(): Promise<ChatTab> {
   const tab = new ChatTab(visit, {
     opensAsItsOwnPage: () => isNarrow,
-    push: () =>
+    push: (place) =>
       new Promise<void>((closed) => {
+        places.push(place);
         closePage = closed;
       }),
   });
@@ -196,19 +200,56 @@ it('waits a while for a group that is asked for, and gives every group its own c
   expect(shown(tab)).toBe('group:2');
 });
 
-it('takes the pane along to the next channel, and asks for the list again when a page has closed', async () => {
-  const join = (id: string) => prefs().setStringValue('room_name', id);
-  const tab = await openTab();
-  await join('11');
-  pendingChatScope.next('channel');
-  expect(shown(tab)).toBe('channel:11');
-  await join('12');
-  await pass(2_000);
-  expect(shown(tab)).toBe('channel:12');
-  await join('');
-  await pass(2_000);
-  expect(shown(tab)).toBeNull();
+describe.each([
+  ['the pane', false],
+  ['a page', true],
+])('%s', (_, isPage) => {
+  it('goes along to the next channel, and away on none', async () => {
+    isNarrow = isPage;
+    const join = (id: string) => prefs().setStringValue('room_name', id);
+    const tab = await openTab();
+    await join('11');
+    pendingChatScope.next('channel');
+    expect(shown(tab)).toBe('channel:11');
+    await join('12');
+    await pass(2_000);
+    expect(shown(tab)).toBe('channel:12');
+    await join('');
+    await pass(2_000);
+    expect(shown(tab)).toBeNull();
+  });
 
+  it.each<[string, string, () => unknown]>([
+    ['a group that they were taken out of', 'group:2', () => GroupChats.of(visit).groups.next([group(1)])],
+    ['a group without chat', 'group:2', () => AppPermissions.store(prefs(), { chat_tab: false })],
+    ['a team without chat', 'team:0', () => AppPermissions.store(prefs(), { chat_team: false })],
+  ])('closes on %s, and follows what becomes of it before that', async (_what, key, takeAway) => {
+    isNarrow = isPage;
+    const tab = await openTab();
+    tab.groupChats.groups.next([group(1), group(2)]);
+    const card = tab.cards.value.find(({ conversation }) => keyOf(conversation) === key) ?? expect.fail();
+    tab.openCard(card);
+    await AppPermissions.store(prefs(), { chat_send_text: false });
+    tab.groupChats.groups.next([group(1), { ...group(2), mayWrite: false }]);
+    expect(places.at(-1)?.value ?? tab.chats.inPane.value).toMatchObject({ card: { mayWrite: false } });
+    await takeAway();
+    await pass(2_000);
+    expect(shown(tab)).toBeNull();
+  });
+});
+
+it('opens its pane anew for a message that is asked for again, and not for the row of what is open', async () => {
+  const tab = await openTab();
+  const keys = new Set<string>();
+  for (const at of [50, 50, 0, 0]) {
+    await tab.openPrivate(2, 'Jonas', at);
+    keys.add(tab.chats.paneKey);
+  }
+  expect(keys.size).toBe(3);
+});
+
+it('asks for the list again when a page has closed', async () => {
+  const tab = await openTab();
   isNarrow = true;
   pendingChatPeer.next({ id: 0, name: '', at: 0, system: true });
   expect([tab.chats.shown.value, tab.chats.inPane.value]).toEqual([

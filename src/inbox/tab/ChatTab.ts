@@ -21,7 +21,7 @@ import { ChatTabSearch } from '../search/ChatTabSearch.ts';
 import { cardOfAHit } from './cardOfAHit.ts';
 import { GroupChatCard } from './GroupChatCard.ts';
 import { groupChatCards } from './groupChatCards.ts';
-import { type ChatWindow, OpenChats } from './OpenChats.ts';
+import { OpenChats, type RoomForChats } from './OpenChats.ts';
 
 const channelWatch = 2_000;
 /** The list of groups and the channel may still be on their way when a notice asks for them. */
@@ -38,33 +38,34 @@ export class ChatTab {
   readonly chats: OpenChats;
   private awaitingCard = Subscription.EMPTY;
 
-  constructor(visit: AccountVisit, window: ChatWindow) {
+  constructor(visit: AccountVisit, room: RoomForChats) {
     const service = new CustomerChatService(visit);
     this.groupChats = GroupChats.of(visit);
     this.unread = ChatUnreadStore.of(visit);
     this.cards = new BehaviorSubject<readonly GroupChatCard[]>(groupChatCards(this.groupChats));
     this.list = new PrivateConversationList(service, ChatConversationsCache.of(visit));
     this.search = new ChatTabSearch(service, (userId) => this.list.has(userId));
-    this.chats = new OpenChats(window);
+    this.chats = new OpenChats(room);
   }
 
   /** Keeps everything fresh until the subscription ends. */
   start(): Subscription {
-    const { groups, team, branch } = this.groupChats;
     void this.groupChats.refresh();
     void this.unread.refresh();
     const running = AppPermissions.changes.subscribe(() => this.takeRights());
-    running.add(
-      merge(this.rights, groups, team, branch, GuestVisit.live, interval(channelWatch)).subscribe(() =>
-        this.takeCards(),
-      ),
-    );
+    running.add(this.followTheCards());
     running.add(() => {
       this.awaitingCard.unsubscribe();
       this.list.stop();
       this.search.stop();
     });
     return running;
+  }
+
+  followTheCards(): Subscription {
+    const { groups, team, branch } = this.groupChats;
+    const changes = merge(this.rights, groups, team, branch, GuestVisit.live, interval(channelWatch));
+    return changes.subscribe(() => this.takeCards());
   }
 
   /** Carries out what other screens have asked to open, each request once. */
@@ -167,8 +168,7 @@ export class ChatTab {
 
   private takeCards(): void {
     const cards = groupChatCards(this.groupChats);
-    if (JSON.stringify(cards) === JSON.stringify(this.cards.value)) return;
-    this.cards.next(cards);
-    this.chats.follow(cards);
+    if (JSON.stringify(cards) !== JSON.stringify(this.cards.value)) this.cards.next(cards);
+    this.chats.follow(this.cards.value);
   }
 }

@@ -1,5 +1,8 @@
-import type { ConversationId } from '../../messages/ConversationId.ts';
-import type { GroupChatCard } from './GroupChatCard.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { rightToRead } from '../../chat/rightToRead.ts';
+import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { GroupChatCard } from './GroupChatCard.ts';
 
 /** A conversation that the chat tab has opened, beside its list or as a page of its own. */
 export type OpenChat = { readonly openAt: number; readonly waitingCount: number } & (
@@ -9,3 +12,17 @@ export type OpenChat = { readonly openAt: number; readonly waitingCount: number 
 
 export const conversationOf = (chat: OpenChat): ConversationId =>
   chat.kind === 'card' ? chat.card.conversation : { scope: 'private', peer: chat.peer };
+
+/** A conversation of many goes with its card: on to the next channel, and away when it is not the person's any more. */
+export function asItIsNow(chat: OpenChat, cards: readonly GroupChatCard[]): OpenChat | null {
+  if (chat.kind === 'private') return chat;
+  const { conversation, live } = chat.card;
+  const { scope } = conversation;
+  if (!AppPermissions.of(prefs()).allows(rightToRead[scope])) return null;
+  // Where a search has led: that page stays with the channel on which the words were said.
+  if (scope === 'channel' && !live) return chat;
+  const card = GroupChatCard.find(cards, scope, GroupChatCard.groupIdOf(chat.card));
+  if (!card || card === chat.card) return card ? chat : null;
+  if (keyOf(card.conversation) === keyOf(conversation)) return { ...chat, card };
+  return { kind: 'card', card, openAt: 0, waitingCount: 0 };
+}

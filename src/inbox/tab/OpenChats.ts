@@ -1,65 +1,74 @@
 import { BehaviorSubject } from 'rxjs';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
-import { GroupChatCard } from './GroupChatCard.ts';
-import { conversationOf, type OpenChat } from './OpenChat.ts';
+import type { GroupChatCard } from './GroupChatCard.ts';
+import { asItIsNow, conversationOf, type OpenChat } from './OpenChat.ts';
 
-/** How the window shows conversations. */
-export interface ChatWindow {
+/** Where a conversation is shown. Null empties the pane, and closes a page. */
+export type ChatPlace = BehaviorSubject<OpenChat | null>;
+
+/** How there is room for conversations. */
+export interface RoomForChats {
   opensAsItsOwnPage(): boolean;
   /** Ends when the page has closed. */
-  push(chat: OpenChat): Promise<unknown>;
+  push(place: ChatPlace): Promise<unknown>;
 }
 
 /** What the chat tab has open: one conversation in its pane, and those on pages over it. */
 export class OpenChats {
-  readonly inPane = new BehaviorSubject<OpenChat | null>(null);
+  readonly inPane: ChatPlace = new BehaviorSubject<OpenChat | null>(null);
   /** The one in front. */
   readonly shown = new BehaviorSubject<ConversationId | null>(null);
-  private onPages: readonly OpenChat[] = [];
-  private readonly window: ChatWindow;
+  private onPages: readonly ChatPlace[] = [];
+  private readonly room: RoomForChats;
+  private openings = 0;
 
-  constructor(window: ChatWindow) {
-    this.window = window;
+  constructor(room: RoomForChats) {
+    this.room = room;
+  }
+
+  /** Whoever asks for a message is taken there, also when its conversation is open already. */
+  get paneKey(): string {
+    const chat = this.inPane.value;
+    return chat ? `${keyOf(conversationOf(chat))}-${chat.openAt && this.openings}` : '';
   }
 
   /** True once a page of its own has closed again; false at once for the pane. */
   async open(chat: OpenChat): Promise<boolean> {
-    const asPage = this.window.opensAsItsOwnPage();
+    const asPage = this.room.opensAsItsOwnPage();
+    this.openings++;
     // What was left in the pane of a window that was wider must not come up behind the page.
-    this.showInPane(asPage ? null : chat);
+    this.show(this.inPane, asPage ? null : chat);
     if (asPage) await this.push(chat);
     return asPage;
   }
 
   async push(chat: OpenChat): Promise<void> {
-    this.onPages = [...this.onPages, chat];
+    const place: ChatPlace = new BehaviorSubject<OpenChat | null>(chat);
+    this.onPages = [...this.onPages, place];
     this.tellWhatIsShown();
-    await this.window.push(chat);
-    this.onPages = this.onPages.filter((other) => other !== chat);
+    await this.room.push(place);
+    this.onPages = this.onPages.filter((other) => other !== place);
     this.tellWhatIsShown();
   }
 
   closePane(): void {
-    this.showInPane(null);
+    this.show(this.inPane, null);
   }
 
-  /** The pane goes with its card: on to the next channel, and away when the card has gone. */
   follow(cards: readonly GroupChatCard[]): void {
-    const chat = this.inPane.value;
-    if (chat?.kind !== 'card') return;
-    const card = GroupChatCard.find(cards, chat.card.conversation.scope, GroupChatCard.groupIdOf(chat.card));
-    if (!card) this.closePane();
-    else if (keyOf(card.conversation) === keyOf(chat.card.conversation)) this.showInPane({ ...chat, card });
-    else this.showInPane({ kind: 'card', card, openAt: 0, waitingCount: 0 });
+    for (const place of [this.inPane, ...this.onPages]) {
+      const now = place.value && asItIsNow(place.value, cards);
+      if (now !== place.value) this.show(place, now);
+    }
   }
 
-  private showInPane(chat: OpenChat | null): void {
-    this.inPane.next(chat);
+  private show(place: ChatPlace, chat: OpenChat | null): void {
+    place.next(chat);
     this.tellWhatIsShown();
   }
 
   private tellWhatIsShown(): void {
-    const chat = this.onPages.at(-1) ?? this.inPane.value;
+    const chat = this.onPages.at(-1)?.value ?? this.inPane.value;
     this.shown.next(chat && conversationOf(chat));
   }
 }

@@ -14,5 +14,6 @@ export function cardOfAHit(cards: readonly GroupChatCard[], foundIn: FoundIn): G
   const card = channel
     ? channelCard(channel.channelId, channel.name)
     : GroupChatCard.find(cards, hitScope, chatGroupId);
+  if (hitScope !== 'channel') return card;
   return card && { ...card, title: placeTitle.trim() || card.title, subtitle: '', live: false };
 }
