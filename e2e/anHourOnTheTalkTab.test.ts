@@ -1,17 +1,13 @@
-import { setTimeout as wait } from 'node:timers/promises';
-import type { Page, Request } from 'playwright-core';
-import { afterEach, expect, it, vi } from 'vitest';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { objectsInMemory } from '../tools/bench/objectsInMemory.ts';
+import { fastClock, minutes } from './fastClock.ts';
 import { eventually } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
 const here = practice();
-afterEach(() => void vi.useRealTimers());
-
-const seconds = 1000;
-const minutes = 60 * seconds;
 
 /** What the app asks for by itself, and every how many seconds. Some of it has several reasons. */
 const paces: Readonly<Record<string, readonly number[]>> = {
@@ -84,31 +80,6 @@ function countWhatIsAsked(page: Page): Map<string, number> {
     });
   });
   return asked;
-}
-
-/** Lets time pass for the page and the server alike. It stands still while an answer is on its way. */
-async function fastClock(page: Page): Promise<(time: number) => Promise<void>> {
-  const step = 5 * seconds;
-  const open = new Set<Request>();
-  page.on('request', (request) => open.add(request));
-  page.on('requestfinished', (request) => open.delete(request));
-  page.on('requestfailed', (request) => open.delete(request));
-  let now = (await page.evaluate(() => Date.now())) + seconds;
-  await page.clock.pauseAt(now);
-  vi.useFakeTimers({ toFake: ['Date'], now });
-
-  return async (time) => {
-    for (const end = now + time; now < end; ) {
-      now += step;
-      vi.setSystemTime(now);
-      await page.clock.runFor(step);
-      // One answer may lead to the next question.
-      for (let looks = 0; looks < 2; looks++) {
-        await page.evaluate(() => {});
-        while (open.size > 0) await wait(1);
-      }
-    }
-  };
 }
 
 /** How many objects of each kind the page keeps. */

@@ -1,8 +1,9 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { emptyAllConversations, writes } from '../server/chat/verbs.fixture.ts';
+import { emptyAllConversations, fillConversation, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { locationWire } from '../src/messages/ChatLocationMessage.ts';
 import { openConversation } from './chatting.ts';
+import { fastClock, minutes } from './fastClock.ts';
 import { middleOf } from './locating.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
@@ -102,3 +103,35 @@ it('counts a live place down, and stops it or says that it could not', async () 
   await sees(page, 'Sharing stopped');
   await sees(page, 'Last known a moment ago');
 });
+
+it('keeps a live place moving for an hour, whatever is written after it', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  const { page } = await here.newPhone({ geolocation: hut });
+  await page.clock.install();
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  const shared = { kind: 'live_location', for_seconds: 7200, ...hut };
+  writes(server, 'amara', { to: 'jonas' }, locationWire(hut), shared);
+  await openConversation(page, 'Jonas Lindqvist');
+  await sees(page, 'You are sharing where you are');
+
+  const share = () => {
+    const content = messagesOf(server, 'jonas', { to: 'amara' })[0]?.content;
+    return content?.kind === 'live_location' ? content : expect.fail();
+  };
+  const pass = await fastClock(page);
+  let { latitude } = hut;
+  const walksFor = async (time: number) => {
+    latitude += 0.01;
+    await page.context().setGeolocation({ ...hut, latitude });
+    await pass(time);
+    expect(share()).toMatchObject({ stopped: false, place: { latitude } });
+    expect(Date.now() - share().movedAt.getTime()).toBeLessThan(minutes);
+  };
+  await walksFor(5 * minutes);
+  fillConversation(server, 'amara', { to: 'jonas' }, 100);
+  await walksFor(25 * minutes);
+  await page.reload();
+  await walksFor(30 * minutes);
+}, 300_000);

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
+import { aMessage } from '../messages/ChatMessage.fixture.ts';
+import { livePlaceFrom } from '../messages/LivePlace.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
 let chat: AccountInTest;
@@ -24,15 +26,36 @@ async function reportedNext(): Promise<unknown[]> {
   return chat.asked.splice(0).map(({ body }) => body.message_id);
 }
 
-it('stops only the shares of the conversation that was loaded, and all with the account', async () => {
-  keeper.keepOnly(team, [1, 2, 0]);
-  keeper.keepOnly({ scope: 'branch' }, [3]);
-  keeper.keepOnly(team, [2]);
-  expect(await reportedNext()).toEqual([2, 3]);
+const share = (id: number, sharing = true, mine = true) =>
+  aMessage({ id, mine, liveLocation: livePlaceFrom({ sharing }) });
+
+it('follows the own shares of a conversation, also those that it does not list any more', async () => {
+  keeper.follow(team, [share(1), share(2), share(3, true, false)]);
+  keeper.follow(team, [share(1, false), aMessage({ id: 90 })]);
+  expect(await reportedNext()).toEqual([2]);
+});
+
+it('rests while another account is in force, and goes on with what was left', async () => {
+  keeper.keep(team, 1);
+  keeper.keep({ scope: 'branch' }, 2);
   await chat.switchTo('ben');
-  keeper.keep(team, 4);
-  await reportedNext();
-  expect(location.searches).toHaveLength(2);
+  LivePlaceKeeper.of(chat.visit).start();
+  keeper.keep(team, 3);
+  expect(await reportedNext()).toEqual([]);
+  await chat.switchTo('ada');
+  const again = LivePlaceKeeper.of(chat.visit);
+  again.start();
+  expect(await reportedNext()).toEqual([1, 2]);
+
+  chat.answer = () => noNetwork;
+  expect(await again.stopAll(team)).toEqual({ kind: 'offline' });
+  chat.answer = () => answerWith({ sharing: true });
+  expect(await reportedNext()).toEqual([1, 1, 2]);
+  await again.stopAll(team);
+  expect(await reportedNext()).toEqual([1, 2]);
+  await again.stopAll();
+  expect(await reportedNext()).toEqual([2]);
+  expect(await reportedNext()).toEqual([]);
 });
 
 it('goes on without a position or a network, until the server says that the share has ended', async () => {

@@ -5,6 +5,7 @@ import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
 import { GroupChats } from './GroupChats.ts';
+import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 import { GlobalPreparedMessages } from './prepared/GlobalPreparedMessages.ts';
 import { OperatorPreparedMessages } from './prepared/OperatorPreparedMessages.ts';
 import { PreparedMessagesSettings } from './prepared/PreparedMessagesSettings.ts';
@@ -27,15 +28,20 @@ export const chat: SubjectStart = {
     blockedUsers: (visit) => BlockedUsers.of(visit).start(visit),
     operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(visit),
     groupChats: (visit) => GroupChats.of(visit).start(visit),
+    livePlaces: (visit) => LivePlaceKeeper.of(visit).start(),
   },
 
   // A page that is being closed has no time left to wait for a pause in the typing.
   wentAway: { drafts: () => ChatDrafts.of(AccountVisit.current.value).saveNow() },
 
+  // Nobody would report them any more.
+  signingOut: { livePlaces: () => LivePlaceKeeper.of(AccountVisit.current.value).stopAll() },
+
   async forget(leaving, store) {
     const { scopeId, why } = leaving;
     await Promise.all([
       GroupChats.forget(store, scopeId),
+      why === 'removed' && LivePlaceKeeper.forget(store, scopeId),
       why !== 'switched' && OperatorPreparedMessages.forget(store, scopeId),
       hasSignedOut(leaving) && ChatDrafts.forget(store, scopeId),
     ]);

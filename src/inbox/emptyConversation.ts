@@ -1,5 +1,8 @@
 import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { isPassingFailure } from '../chat/ChatResult.ts';
 import type { CustomerChatService } from '../chat/CustomerChatService.ts';
+import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import type { Peer } from '../chat/requests/scopeParams.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import type { HowToEmpty } from './MayEmpty.ts';
@@ -10,7 +13,9 @@ export async function emptyConversation(
   peer: Peer,
   how: HowToEmpty,
 ): Promise<boolean> {
-  const { kind } = await chat.clearConversation(peer, how === 'both');
+  // With the cards gone, the person could not stop sharing where they are.
+  const shares = await LivePlaceKeeper.of(AccountVisit.current.value).stopAll({ scope: 'private', peer });
+  const { kind } = isPassingFailure(shares) ? shares : await chat.clearConversation(peer, how === 'both');
   if (kind !== 'ok' && kind !== 'dropped') {
     AppNotifications.instance.warning('That chat could not be deleted.', { icon: ErrorIcon });
   }

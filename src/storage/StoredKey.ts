@@ -42,6 +42,7 @@ type PlainName =
   | 'channel_invite_pending_join'
   | 'chat_drafts'
   | 'chat_groups_for_me'
+  | 'chat_live_places'
   | `chat_opened_up_to_${string}`
   | 'chat_recent_emoji'
   | `chat_unsent_${string}`

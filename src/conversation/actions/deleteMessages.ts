@@ -2,6 +2,7 @@ import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import { stopOrSay } from './placeActions.ts';
 import { askAboutDeleting } from './sheets/askAboutDeleting.tsx';
 
 /** How long a row takes to fold away in `MessageLeaving`. */
@@ -14,7 +15,11 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
   const mayTakeThemOut = messages.every(({ rights, mine }) => rights.delete && (mine || !isPrivate));
   const forWhom = await askAboutDeleting(thread, messages.length, mayTakeThemOut);
   const ids = messages.map(({ id }) => id);
-  if (forWhom === 'me') await hideForMe(thread, ids);
+  // Without its card, the person could not stop sharing where they are.
+  const shares = messages.flatMap(({ id, mine, liveLocation }) =>
+    mine && liveLocation?.sharing ? [id] : [],
+  );
+  if (forWhom === 'me' && (await stopOrSay(thread, shares))) await hideForMe(thread, ids);
   if (forWhom === 'everyone') await removeForEveryone(thread, ids);
 }
 

@@ -22,15 +22,17 @@ export function openPlaceOf(
   });
 }
 
-/** Also for somebody who has left the conversation meanwhile: they must not believe that it stopped when it did not. */
 export async function stopSharing(thread: ChatThread, { id }: ChatMessage): Promise<void> {
-  const { kind } = await thread.chat.stopSharing(id);
-  if (kind === 'ok') {
-    LivePlaceKeeper.of(thread.visit).stopKeeping(id);
-    await thread.loading.refresh();
-  } else if (kind !== 'dropped') {
+  if (await stopOrSay(thread, [id])) await thread.loading.refresh();
+}
+
+/** Also told to somebody who has left the conversation: they must not believe that it stopped when it did not. */
+export async function stopOrSay(thread: ChatThread, messageIds: readonly number[]): Promise<boolean> {
+  const { kind } = await LivePlaceKeeper.of(thread.visit).stop(messageIds);
+  if (kind !== 'ok' && kind !== 'dropped') {
     AppNotifications.instance.warning('That could not be stopped. Try again in a moment.', {
       icon: ErrorIcon,
     });
   }
+  return kind === 'ok';
 }

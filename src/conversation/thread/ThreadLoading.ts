@@ -160,7 +160,9 @@ export class ThreadLoading {
     this.failure.next(null);
     thread.update({ ...merged, dividerAt, anchor, loading: false });
 
-    if (anchor === null) this.keepTheLatest(merged.messages);
+    LivePlaceKeeper.of(thread.visit).follow(thread.inputs.conversation, merged.messages);
+    // Old messages would pass for the latest later.
+    if (anchor === null) ChatCache.of(thread.visit).write(thread.inputs.conversation, merged.messages);
     if (this.watched.value) this.marks.sayItWasRead(merged.messages);
     void WaitingToSend.of(thread.visit).flush();
 
@@ -179,16 +181,5 @@ export class ThreadLoading {
     if (newest === null) return;
     const arrived = messages.filter(({ id }) => id > newest);
     sayWhatJustArrived(this.thread.inputs.conversation, arrived);
-  }
-
-  /** Not old messages: they would pass for the latest later, and don't list every share. */
-  private keepTheLatest(messages: readonly ChatMessage[]): void {
-    const { visit, inputs } = this.thread;
-    ChatCache.of(visit).write(inputs.conversation, messages);
-    const shares = messages.filter(({ mine, liveLocation }) => mine && liveLocation?.sharing);
-    LivePlaceKeeper.of(visit).keepOnly(
-      inputs.conversation,
-      shares.map(({ id }) => id),
-    );
   }
 }
