@@ -15,6 +15,7 @@ export function announceNewRights(
   AppNotifications.instance.show(sentence(turnedOn.map(nameOf), turnedOff.map(nameOf)), {
     type: turnedOff.length > 0 ? 'warning' : 'info',
     dedupeKey,
+    waitsForThem: true,
     ...(seeWhatChanged && { actionLabel: t('capability.changed.see'), onAction: seeWhatChanged }),
   });
 }
