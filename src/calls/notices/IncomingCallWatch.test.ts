@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
@@ -80,6 +80,15 @@ it('says on a locked phone that a call was missed, though its page was there for
   await here.pass(3000);
   await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]));
   locked.next(false);
+});
+
+it('says that a call was missed, though the next one rings by then', async () => {
+  await ring('hidden');
+  const next = wireCall('ringing', { call_id: '8', peer_name: 'Jonas' });
+  here.api.answer = (path) => answerWith(path.endsWith('/incoming') ? { call: next } : wireCall('cancelled'));
+  await here.pass(3000);
+  await vi.waitFor(() => expect(titles().toSorted()).toEqual(['Jonas', 'Missed call from Mei']));
+  expect(here.held()).toEqual(['ringtone', 'ringing']);
 });
 
 it.each(['resumed', 'hidden'] as const)(

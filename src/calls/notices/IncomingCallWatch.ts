@@ -99,7 +99,8 @@ export class IncomingCallWatch {
   /** Null for a call that is dealt with, and while another one is placed or up. */
   private hold(call: CallState): Ring | null {
     const { callId } = call;
-    if (this.ring && this.ring.call.callId !== callId) this.letGo();
+    // Nobody may have got to the one before.
+    if (this.ring && this.ring.call.callId !== callId) void this.takeDown();
     if (!guard.canStartCall && !(guard.shouldOfferAnswer && guard.callId === callId)) return null;
     this.ring ??= { call, lastHeardAt: 0 };
     const { ring } = this;
