@@ -72,6 +72,19 @@ it.each(['resumed', 'hidden'] as const)(
   },
 );
 
+it('still shows who calls beside an open microphone to somebody who was away from the app for a while', async () => {
+  const air = OnTheAir.instance;
+  air.hold('a', 'microphoneOpen');
+  await comeUp('resumed');
+  appLifecycle.next('hidden');
+  await here.pass(33_000);
+  expect([here.told(), titles()]).toEqual([[], ['Mei']]);
+  appLifecycle.next('resumed');
+  await here.pass(0);
+  expect([here.told(), titles()]).toEqual([['Mei is calling'], []]);
+  air.hold('a', null);
+});
+
 it('says on a locked phone that a call was missed, though its page was there for all of it', async () => {
   await ring('resumed');
   const { locked } = ThePhoneIsLocked.instance;

@@ -142,6 +142,7 @@ export class IncomingCallWatch {
       icon: CallIcon,
       dedupeKey: cardKey,
       duration: ringsAtMost,
+      waitsForThem: true,
       whenLocked: true,
       actionLabel: t('call.open'),
       onAction: () => isOpen(ring) && this.showThePage(ring),
