@@ -1,0 +1,42 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { SessionState } from '../../account/SessionState.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
+import { getIt } from '../../services.ts';
+import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { watchTheTrust } from './watchTheTrust.ts';
+
+it('asks for a new proof after an SOS, or as soon as a lost one could come back with it', async () => {
+  const store = await memoryPrefs();
+  const channel = new SocketBloc(noSocketRepository, store);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  getIt.lazySingleton(SocketBloc, () => channel);
+  const network = vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
+  vi.useFakeTimers();
+  let asked = 0;
+  const following = SessionState.instance.subscribe(() => asked++);
+  following.add(watchTheTrust(store));
+  onTestFinished(() => {
+    following.unsubscribe();
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+    getIt.clear();
+  });
+  const isAsked = () => {
+    asked = 0;
+    vi.advanceTimersByTime(2000);
+    return asked > 0;
+  };
+
+  expect(isAsked()).toBe(true);
+  channel.ownSos.next({ kind: 'live' });
+  channel.channelLink.next('onTheChannel');
+  expect(isAsked()).toBe(false);
+  channel.channelLink.next('reconnecting');
+  network.mockReturnValue('none');
+  expect(isAsked()).toBe(false);
+  network.mockReturnValue('wifi');
+  expect(isAsked()).toBe(true);
+});
