@@ -79,7 +79,7 @@ export const rules = {
     inCall: 'beside',
     inASheet: 'now',
   },
-  otherAccount: elsewhere,
+  otherAccount: { ...elsewhere, speaking: 'later' },
   otherWindow: elsewhere,
   headsetTest: elsewhere,
 } satisfies Record<string, Rule>;

@@ -130,7 +130,7 @@ export const notice = {
   'account.why': 'Tap to see why.',
   'account.many': 'Your account changed',
   'account.manyText': 'Tap to see what changed.',
-  otherAccountWaits: 'That is for another account. Switch to it when your call or SOS is over.',
+  otherAccountWaits: 'That is for another account. Switch to it when your talk, call or SOS is over.',
   otherAccountGone: 'That was for an account that is no longer signed in here.',
   switchingAccount: 'Switching account…',
 } as const;
