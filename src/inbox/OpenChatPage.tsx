@@ -23,7 +23,7 @@ export function OpenChatPage({ tab, chat, inPane, onClose }: OpenChatPageProps) 
         : undefined,
       messageClosed: !rights.mayOpenPrivateChat,
     });
-  const shared = { openAt: chat.openAt, waitingCount: chat.waitingCount, inPane, onClose, onOpenProfile };
+  const shared = { openAt: chat.openAt, inPane, onClose, onOpenProfile };
   if (chat.kind === 'card') {
     const { conversation, title, subtitle, mayRead, mayWrite, live = false } = chat.card;
     return (
@@ -35,6 +35,7 @@ export function OpenChatPage({ tab, chat, inPane, onClose }: OpenChatPageProps) 
       {...shared}
       peer={chat.peer}
       name={chat.name}
+      waitingCount={chat.waitingCount}
       mayRead={rights.chatPrivate}
       mayWrite={rights.privateSend}
       onConversationsChanged={() => void tab.list.load()}

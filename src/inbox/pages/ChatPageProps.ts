@@ -10,8 +10,6 @@ export interface ChatPageProps {
   mayWrite: boolean;
   /** The message to open at; the newest when left out. */
   openAt?: number;
-  /** How many messages were unread when the page opened. */
-  waitingCount?: number;
   /** The page stands beside the list, in the chat tab of a wide window. */
   inPane?: boolean;
   onOpenProfile: (person: PersonToOpen) => void;

@@ -34,6 +34,8 @@ import { usePeerCard } from './usePeerCard.ts';
 export interface PrivateChatPageProps extends ChatPageProps {
   peer: number | 'system';
   name: string;
+  /** How many messages were unread when the page opened. */
+  waitingCount?: number;
   /** The list of private conversations is out of date. */
   onConversationsChanged?: () => void;
 }

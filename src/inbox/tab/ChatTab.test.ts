@@ -185,7 +185,7 @@ it('waits a while for a group that is asked for, and gives every group its own c
   tab.groupChats.groups.next([group(1), group(2)]);
   expect(tab.cards.value.map((card) => tab.waitingIn(card))).toEqual([2, 5, 1, 0]);
   await pass(500);
-  expect([shown(tab), tab.chats.inPane.value]).toMatchObject(['group:2', { openAt: 40, waitingCount: 5 }]);
+  expect([shown(tab), tab.chats.inPane.value]).toMatchObject(['group:2', { openAt: 40 }]);
   expect(tab.cards.value.map((card) => tab.waitingIn(card))).toEqual([2, 0, 1, 0]);
   expect([pendingChatScope.value, pendingChatScopeAt.value, warnings]).toEqual([null, null, []]);
 

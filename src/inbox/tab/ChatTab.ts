@@ -111,7 +111,7 @@ export class ChatTab {
     if (GroupChatCard.isClosed(card)) {
       AppNotifications.instance.warning(t('chat.conversationClosed', { name: card.title }));
     } else {
-      void this.chats.open({ kind: 'card', card, openAt, waitingCount: this.waitingIn(card) });
+      void this.chats.open({ kind: 'card', card, openAt });
     }
   }
 
@@ -123,7 +123,7 @@ export class ChatTab {
       return;
     }
     const card = cardOfAHit(this.cards.value, foundIn);
-    if (card) void this.chats.push({ kind: 'card', card, openAt: message.id, waitingCount: 0 });
+    if (card) void this.chats.push({ kind: 'card', card, openAt: message.id });
     else this.openWhenItIsHere(scope, chatGroupId, message.id);
   }
 

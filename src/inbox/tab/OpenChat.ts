@@ -5,8 +5,13 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { GroupChatCard } from './GroupChatCard.ts';
 
 /** A conversation that the chat tab has opened, beside its list or as a page of its own. */
-export type OpenChat = { readonly openAt: number; readonly waitingCount: number } & (
-  | { readonly kind: 'private'; readonly peer: number | 'system'; readonly name: string }
+export type OpenChat = { readonly openAt: number } & (
+  | {
+      readonly kind: 'private';
+      readonly peer: number | 'system';
+      readonly name: string;
+      readonly waitingCount: number;
+    }
   | { readonly kind: 'card'; readonly card: GroupChatCard }
 );
 
@@ -24,5 +29,5 @@ export function asItIsNow(chat: OpenChat, cards: readonly GroupChatCard[]): Open
   const card = GroupChatCard.find(cards, scope, GroupChatCard.groupIdOf(chat.card));
   if (!card || card === chat.card) return card ? chat : null;
   if (keyOf(card.conversation) === keyOf(conversation)) return { ...chat, card };
-  return { kind: 'card', card, openAt: 0, waitingCount: 0 };
+  return { kind: 'card', card, openAt: 0 };
 }
