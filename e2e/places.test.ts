@@ -5,7 +5,7 @@ import { locationWire } from '../src/messages/ChatLocationMessage.ts';
 import { openConversation } from './chatting.ts';
 import { fastClock, minutes } from './fastClock.ts';
 import { middleOf } from './locating.ts';
-import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, press, sees, signIn, tab } from './steps.ts';
 import { practice } from './support.ts';
 
 const here = practice();
@@ -120,7 +120,7 @@ it('keeps a live place moving for an hour, whatever is written after it', async 
     const content = messagesOf(server, 'jonas', { to: 'amara' })[0]?.content;
     return content?.kind === 'live_location' ? content : expect.fail();
   };
-  const pass = await fastClock(page);
+  let pass = await fastClock(page);
   let { latitude } = hut;
   const walksFor = async (time: number) => {
     latitude += 0.01;
@@ -132,6 +132,9 @@ it('keeps a live place moving for an hour, whatever is written after it', async 
   await walksFor(5 * minutes);
   fillConversation(server, 'amara', { to: 'jonas' }, 100);
   await walksFor(25 * minutes);
+  await page.clock.resume();
   await page.reload();
+  await tab(page, 'Me').waitFor();
+  pass = await fastClock(page);
   await walksFor(30 * minutes);
 }, 300_000);
