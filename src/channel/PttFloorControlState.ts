@@ -98,6 +98,10 @@ export const PttFloorControlState = {
 
   lacksAVoice: ({ reasonCode }: PttFloorControlState): boolean => reasonCode === noVoice,
 
+  /** Of this person's own press, though nobody was in its way. */
+  wasGivenUp: (floor: PttFloorControlState): boolean =>
+    PttFloorControlState.lacksAMicrophone(floor) || PttFloorControlState.lacksAVoice(floor),
+
   reconnecting: (name: string | null, reasonCode: string, room: string | null): PttFloorControlState => ({
     ...idle,
     status: 'reconnecting',

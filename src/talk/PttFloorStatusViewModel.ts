@@ -110,7 +110,7 @@ function wordsFor(now: TalkSituation): Words {
   const { floor, isJoined, isConnecting, isMuted, mayTalk, microphoneWorks, voiceWay } = now;
   if (!isJoined) return isConnecting ? connecting : disconnected;
   if (PttFloorControlState.refusedTheRightToTalk(floor)) return notAllowed;
-  const wasGivenUp = PttFloorControlState.lacksAMicrophone(floor) || PttFloorControlState.lacksAVoice(floor);
+  const wasGivenUp = PttFloorControlState.wasGivenUp(floor);
   const words = wasGivenUp ? available : byStatus[floor.status];
   if (floor.status === 'granted' || (words === available && mayTalk)) {
     if (!microphoneWorks) return noMicrophone;

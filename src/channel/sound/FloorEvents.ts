@@ -78,7 +78,7 @@ export class FloorEvents extends SessionPart {
       this.silence(held);
       session.floor.emitFloorState(held);
     } else if (status !== 'idle' && !(local && (status === 'requesting' || status === 'granted'))) {
-      if (!session.floor.hasJustTimedOut) session.floor.emitFloorState(PttFloorControlState.idle);
+      if (!session.floor.hasJustFailed) session.floor.emitFloorState(PttFloorControlState.idle);
     }
   }
 

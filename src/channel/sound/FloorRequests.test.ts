@@ -265,35 +265,41 @@ describe('without a microphone', () => {
     expect([floors.at(-1), service.all(release).length]).toEqual(['my denied', 1]);
   });
 
-  it.each(['the microphone never opens', 'the service never takes the voice'])(
-    'a talk ends when %s',
-    async (fault) => {
-      const { service, session, events, floors, isHeard, push, release: letGo } = await onTheChannel();
-      const takeTheVoice = service.answers['ptt-create-producer'];
-      let giveUp = () => {};
-      const opening = () =>
-        new Promise<never>((_, reject) => {
-          giveUp = reject;
-        });
-      session.microphone.dropCapture();
-      if (fault === 'the microphone never opens') getUserMedia.mockImplementationOnce(opening);
-      else service.answers['ptt-create-producer'] = () => ({ ok: false });
-      await push();
-      await pass(4);
-      const isRefused = fault === 'the service never takes the voice';
-      expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', isRefused]);
-      expect(events.voiceWay.value).toBe(isRefused ? 'refused' : 'opening');
-      expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
-      await letGo();
+  it.each([
+    'the microphone never opens',
+    'the service never takes the voice',
+    'the service does not answer about it',
+  ])('a talk ends when %s', async (fault) => {
+    const { service, session, events, floors, isHeard, push, release: letGo } = await onTheChannel();
+    const takeTheVoice = service.answers['ptt-create-producer'];
+    let giveUp = () => {};
+    const opening = () =>
+      new Promise<never>((_, reject) => {
+        giveUp = reject;
+      });
+    session.microphone.dropCapture();
+    if (fault === 'the microphone never opens') getUserMedia.mockImplementationOnce(opening);
+    else {
+      const isAnswered = fault === 'the service never takes the voice';
+      service.answers['ptt-create-producer'] = () => (isAnswered ? { ok: false } : silence);
+    }
+    await push();
+    await pass(4);
+    const isRefused = fault !== 'the microphone never opens';
+    expect([floors.at(-1), events.microphoneWorks.value]).toEqual(['my denied', isRefused]);
+    expect(events.voiceWay.value).toBe(isRefused ? 'refused' : 'opening');
+    expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
+    await letGo();
+    session.floorEvents.applyFloorHolderFromState(undefined);
+    expect(floors.at(-1)).toBe('my denied');
 
-      giveUp();
-      Object.assign(service.answers, { 'ptt-create-producer': takeTheVoice });
-      await pass(30);
-      await push();
-      await pass(10);
-      expect([floors.at(-1), events.microphoneWorks.value, isHeard()]).toEqual(['my granted', true, true]);
-    },
-  );
+    giveUp();
+    Object.assign(service.answers, { 'ptt-create-producer': takeTheVoice });
+    await pass(30);
+    await push();
+    await pass(10);
+    expect([floors.at(-1), events.microphoneWorks.value, isHeard()]).toEqual(['my granted', true, true]);
+  });
 
   it('nobody is whispered to', async () => {
     const { service, session, events, unplug } = await unplugged();

@@ -7,7 +7,7 @@ import { SessionPart } from '../session/SessionPart.ts';
 import { PressGenerations } from './PressGenerations.ts';
 import { transmitDecision } from './transmitDecision.ts';
 
-/** Long enough to read that a press was not answered. */
+/** Long enough to read that a press came to nothing. */
 const timeToRead = 5000;
 
 /** What was asked of the service for a press. Whether the button is still down, `TalkPresses` knows. */
@@ -27,15 +27,18 @@ export class FloorRequests extends SessionPart {
   /** The last request that was granted, and those since that were not refused. A release must name the right one. */
   private mayHold: readonly FloorRequest[] = [];
   private lastRequestId = 0;
-  private timedOutAt = -Infinity;
+  private failedAt = -Infinity;
 
   /** The last press was never answered. Giving it back, and whatever the service says to that, is no news. */
   get showsATimeout(): boolean {
     return this.state.currentFloorState.reasonCode === 'floor_press_timeout' && !this.session.sos.isHeard;
   }
 
-  get hasJustTimedOut(): boolean {
-    return this.showsATimeout && performance.now() - this.timedOutAt < timeToRead;
+  /** The last press was not answered, or given up, and the person reads so. */
+  get hasJustFailed(): boolean {
+    const { currentFloorState: floor } = this.state;
+    const isToldOf = this.showsATimeout || PttFloorControlState.wasGivenUp(floor);
+    return isToldOf && performance.now() - this.failedAt < timeToRead;
   }
 
   /** This person has talked, and does no more. */
@@ -113,7 +116,7 @@ export class FloorRequests extends SessionPart {
     const before = state.currentFloorState;
     VoiceTrace.event('floor.release_sent_again', { presses: this.mayHold.length });
     const answers = await Promise.all(this.mayHold.map((request) => this.giveBack(request)));
-    if (!answers.includes(noAnswer) && before === state.currentFloorState && !this.hasJustTimedOut) {
+    if (!answers.includes(noAnswer) && before === state.currentFloorState && !this.hasJustFailed) {
       this.emitFloorState(PttFloorControlState.idle);
     }
   }
@@ -167,6 +170,7 @@ export class FloorRequests extends SessionPart {
     this.request = null;
     session.microphone.stopRecord();
     void this.giveBack(request);
+    this.failedAt = performance.now();
     if (state.currentFloorState.local) this.emitFloorState(because(request.asked));
   }
 
@@ -218,7 +222,7 @@ export class FloorRequests extends SessionPart {
     // The service may have granted the floor without being heard: it is still given back, and a later answer too.
     if (timed_out) {
       generations.pressed();
-      this.timedOutAt = performance.now();
+      this.failedAt = performance.now();
     } else if (!isGranted) this.request = null;
     session.floorEvents.floorEventIsCurrent(answer);
     if (needsTheChannel(answer)) this.comeBackToTheChannel(answer);

@@ -148,8 +148,11 @@ export class Microphone extends SessionPart {
   private waitToBeHeard(): void {
     this.unheard ??= setTimeout(() => {
       this.unheard = undefined;
-      // Where the way is known to be at fault, the microphone is not blamed.
-      if (this.wantsToBeHeard && !this.producerIsLive && !this.session.media.noVoiceGoesOut) this.failed();
+      const { media } = this.session;
+      if (!this.wantsToBeHeard || this.producerIsLive || media.noVoiceGoesOut) return;
+      // An open microphone is not to blame.
+      if (this.localVoiceIsLive) media.voiceWasTaken(false);
+      else this.failed();
     }, unheardAtMost);
   }
 
