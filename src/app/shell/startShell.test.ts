@@ -343,6 +343,11 @@ describe("the phone's push-to-talk service", () => {
     await start();
     await router.navigate('/map');
     const done = pressed();
+    const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+    const channels = [{ channel_id: '11', name: 'Harbour', permissions }];
+    const list = JSON.stringify({ policy_revision: 1, channels });
+    await device.store.setStringValue('customer_channel_cache', list);
+    await device.store.setStringValue('room_name', '11');
     await handlePttServiceAction(action);
     expect([done, page()]).toEqual([does, where]);
   });
