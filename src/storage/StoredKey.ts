@@ -75,6 +75,7 @@ type PlainName =
   | 'on_a_team'
   | 'own_sos_is_on'
   | 'own_sos_raised_at'
+  | 'own_sos_unfinished'
   | 'password_from'
   | 'permission_refusals_location'
   | 'phone_keys_learned'

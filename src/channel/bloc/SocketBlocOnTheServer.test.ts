@@ -140,6 +140,28 @@ it('is heard again after a break while they call for help, and not after its end
   session.dispose();
 });
 
+it('keeps the alert of somebody whose phone has died, for a latecomer and over a break of theirs', async () => {
+  const kofi = await MemberInTest.join(server, 'kofi');
+  await kofi.ask('ptt-start-sos', { request_id: 'his' });
+  kofi.socket.close();
+  const { bloc, session } = await appOf('mei');
+  const names = () => bloc.sosCalls.value.map(({ name }) => name);
+  await vi.waitFor(() => expect(names()).toEqual(['kofi']), 9000);
+  server.signaling.hangUp(personCalled(server.organisation, 'mei'));
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('reconnecting'), 9000);
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 15_000);
+  await new Promise((resolve) => setTimeout(resolve, 6000));
+  // He can't be heard, so nobody is kept from talking.
+  expect([names(), bloc.floor.value.status]).toEqual([['kofi'], 'idle']);
+
+  const again = await MemberInTest.join(server, 'kofi');
+  await again.ask('ptt-end-sos');
+  await vi.waitFor(() => expect(names()).toEqual([]), 9000);
+  again.socket.close();
+  bloc.leave();
+  session.dispose();
+});
+
 it('joins and comes back on a device whose clock is an hour fast', async () => {
   const { bloc, session } = await appOf('diego', { clockIsFastBy: 3_600_000 });
   server.signaling.hangUp(personCalled(server.organisation, 'diego'));

@@ -62,10 +62,11 @@ export class SosAlerts extends SessionPart {
     if (!alert) return;
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
     session.sos.wasEnded(call);
-    // After a break on either side, their caller has another connection than the one that is known here.
-    const isMeant = (one: SosModel) =>
-      one.socketId === alert.socketId ||
-      (call.requestId !== null && !this.isCertain(one) && this.requestIdOf(one.socketId) === call.requestId);
+    // Since a break, their caller may have another connection than the one that is known here.
+    const isMeant = (one: SosModel) => {
+      const isTheSame = call.requestId !== null && this.requestIdOf(one.socketId) === call.requestId;
+      return one.socketId === alert.socketId || (isTheSame && !this.isHere(one));
+    };
     state.activeSos = state.activeSos.filter((one) => !isMeant(one));
     this.told.delete(alert.socketId);
     if (state.activeSos.length === 0 || state.sosCall.socketId === alert.socketId) state.sosCall = call;

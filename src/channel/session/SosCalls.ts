@@ -6,6 +6,7 @@ import type { SosModel } from '../records/SosModel.ts';
 import type { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
 import { type SosCaller, SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
+import { UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
 import { SosReports } from './SosReports.ts';
@@ -21,10 +22,8 @@ export class SosCalls extends SessionPart {
   private grantedTo: string | null = null;
   /** The request that waits for its answer. */
   private asking: symbol | null = null;
-  /** The latest call that went out and that the person has not ended. The service may have it for longer than they. */
-  private raised: SosCaller | null = null;
-  /** The latest call that they ended. The service may not know yet, nor whoever was away then. */
-  private ended: (SosCaller & { readonly isTold: boolean }) | null = null;
+  /** The latest call that was ended, as the service knows. Whoever was away then does not. */
+  private over: SosCaller | null = null;
   /** The latest request was granted, and the connection has held since. */
   private isConfirmed = false;
   private nextAttempt: ReturnType<typeof setTimeout> | undefined;
@@ -57,42 +56,42 @@ export class SosCalls extends SessionPart {
   }
 
   async sosStart(): Promise<void> {
-    const { state, raised } = this;
+    const { state, unfinished } = this;
     if (state.sosRequestId !== null || !this.mayCall()) return;
     // A call that stopped against their will goes on. Otherwise the others would see two.
-    const goesOn = raised?.room === this.me.room ? raised.requestId : null;
-    state.sosRequestId = goesOn ?? newRequestId();
+    const goesOn = unfinished?.room === this.me.room && !unfinished.isEnded;
+    state.sosRequestId = goesOn ? unfinished.requestId : newRequestId();
     await this.askToBeHeard(state.sosRequestId);
   }
 
   /** After a break nobody hears this person, and the others may not know whether they still need help. */
   async announceAgain(): Promise<void> {
-    const { ended, me } = this;
+    const { unfinished, me } = this;
     const { sosRequestId } = this.state;
     if (sosRequestId) {
       if (this.session.notices.allowsCustomerFeature('sos')) await this.askToBeHeard(sosRequestId);
-    } else if (ended && !ended.isTold && ended.room === me.room) await this.askForTheEnd({ ...ended, ...me });
+    } else if (unfinished?.isEnded && unfinished.room === me.room) {
+      await this.askForTheEnd({ ...me, requestId: unfinished.requestId });
+    }
   }
 
   /** Some services tell whoever comes only what happens from then on. */
   tellNewcomers(): void {
-    const { state, ended, me } = this;
+    const { state, over, me } = this;
     this.remindTheChannel();
     // By now they may call for help from another device, and some services know one call a person.
     const mayCallElsewhere = state.activeSos.some(({ name }) => name === me.name);
-    if (!state.isConnected || !me.room || ended?.room !== me.room || mayCallElsewhere) return;
-    void this.ask('end', { ...ended, ...me });
+    if (!state.isConnected || !me.room || over?.room !== me.room || mayCallElsewhere) return;
+    void this.ask('end', { ...over, ...me });
   }
 
   /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
   async sosEnd(): Promise<void> {
-    const { state, me, raised } = this;
-    // The service may have kept a call from before the app was started anew.
-    const known = raised?.requestId ?? this.session.alerts.requestIdOf(me.socketId);
-    const caller = { ...me, room: raised?.room ?? me.room, requestId: known ?? newRequestId() };
+    const { state, me, unfinished } = this;
+    const requestId = unfinished?.requestId ?? this.session.alerts.requestIdOf(me.socketId) ?? newRequestId();
+    const caller = { ...me, room: unfinished?.room ?? me.room, requestId };
     this.ownCallIsOver({ kind: 'none' });
-    this.raised = known ? caller : null;
-    this.mustBeTakenBack();
+    this.unfinished = { room: caller.room, requestId, isEnded: true };
     if (state.isConnected && me.room && me.room === caller.room && me.name && me.socketId) {
       const answer = await this.askForTheEnd(caller);
       const call =
@@ -119,7 +118,7 @@ export class SosCalls extends SessionPart {
     const isTheSame = requestId === null || requestId === sosRequestId;
     if (sosRequestId === null || !isTheSame || socketId !== (socket?.id ?? this.state.socketId)) return;
     this.ownCallIsOver(this.cutShort());
-    this.raised = null;
+    this.unfinished = null;
     this.grantedTo = null;
   }
 
@@ -160,8 +159,8 @@ export class SosCalls extends SessionPart {
     const caller = { ...this.me, requestId };
     const asked = Symbol('asked');
     this.asking = asked;
-    this.raised = caller;
-    this.ended = null;
+    this.unfinished = { room: caller.room, requestId, isEnded: false };
+    this.over = null;
     this.isConfirmed = false;
     clearTimeout(this.nextAttempt);
     this.tellHowItStands();
@@ -206,8 +205,10 @@ export class SosCalls extends SessionPart {
 
   private async askForTheEnd(caller: SosCaller): Promise<unknown> {
     const answer = await this.ask('end', caller);
-    const { ended } = this;
-    if (answer !== noAnswer && ended?.requestId === caller.requestId) this.ended = { ...ended, isTold: true };
+    if (answer !== noAnswer && this.unfinished?.requestId === caller.requestId) {
+      this.unfinished = null;
+      this.over = caller;
+    }
     return answer;
   }
 
@@ -221,8 +222,7 @@ export class SosCalls extends SessionPart {
       // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
       this.mustBeTakenBack();
       void this.askForTheEnd(caller);
-    }
-    this.raised = null;
+    } else this.unfinished = null;
     const floor = PttFloorControlState.refused(
       isUnanswered ? 'timeout' : 'denied',
       reasonCode ?? 'sos_priority_denied',
@@ -244,8 +244,8 @@ export class SosCalls extends SessionPart {
 
   /** Now, or as soon as the person is on that channel again. */
   private mustBeTakenBack(): void {
-    if (this.raised) this.ended = { ...this.raised, isTold: false };
-    this.raised = null;
+    const { unfinished } = this;
+    if (unfinished) this.unfinished = { ...unfinished, isEnded: true };
   }
 
   private cutShort(): OwnSos {
@@ -258,6 +258,14 @@ export class SosCalls extends SessionPart {
     if (this.grantedTo === null) events.ownSos.next({ kind: 'sending' });
     else if (!this.isConfirmed) events.ownSos.next({ kind: 'unconfirmed' });
     else events.ownSos.next({ kind: microphone.wantsToBeHeard ? 'live' : 'notHeard' });
+  }
+
+  private get unfinished(): UnfinishedSos | null {
+    return UnfinishedSos.read(this.session.store);
+  }
+
+  private set unfinished(sos: UnfinishedSos | null) {
+    UnfinishedSos.keep(this.session.store, sos);
   }
 
   private get me() {
