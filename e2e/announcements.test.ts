@@ -15,7 +15,7 @@ declare global {
   }
 }
 
-const here = practice();
+const here = practice({ hard: true });
 
 const noteAnnouncements = (page: Page) =>
   page.addInitScript(() => {

@@ -11,7 +11,7 @@ import { practice } from './support.ts';
 import { talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
 
-const here = practice();
+const here = practice({ hard: true });
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 

@@ -4,7 +4,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { arriveAt, channelsOf, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
-const here = practice();
+const here = practice({ hard: true });
 
 const showsChannels = (page: Page, ...names: string[]) => eventually(() => channelsOf(page)).toEqual(names);
 

@@ -8,7 +8,7 @@ import { arriveAt, eventually, openTab, press, sees, signIn, tab } from './steps
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
 
-const here = practice();
+const here = practice({ hard: true });
 beforeEach(() => {
   here.server.organisation.notices = {};
 });

@@ -10,7 +10,7 @@ import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
 
-const here = practice();
+const here = practice({ hard: true });
 
 const quay = { latitude: 60.39, longitude: 5.32 };
 const alerts = () => [...here.server.signaling.roomFor('11').alerts.values()].map(({ name }) => name);
