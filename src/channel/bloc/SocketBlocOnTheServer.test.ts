@@ -136,6 +136,17 @@ it('is heard again after a break while they call for help, and not after its end
   bloc.userSosEnd();
   expect(session.isHeard).toBe(false);
   await vi.waitFor(() => expect(bloc.sosCalls.value).toEqual([]), 9000);
+
+  // The service keeps one that its caller only left behind, until they say that it is over.
+  void bloc.userSosStart();
+  await vi.waitFor(() => expect(bloc.ownSos.value.kind).toBe('live'), 9000);
+  bloc.leave();
+  bloc.connectSocket();
+  await vi.waitFor(() => expect(bloc.channelLink.value).toBe('onTheChannel'), 20_000);
+  const alerts = () => server.signaling.rooms.get('11')?.alerts.size;
+  expect([bloc.ownSos.value.kind, alerts()]).toEqual(['stopped', 1]);
+  bloc.userSosEnd();
+  await vi.waitFor(() => expect(alerts()).toBe(0), 9000);
   bloc.leave();
   session.dispose();
 });
