@@ -47,7 +47,7 @@ export const sos = {
   noVoice:
     'SOS on a channel needs voice on channels, which your account does not have. Ask for help in the branch chat instead.',
   notTurnedOn:
-    'Your operator has not turned on SOS on channels for your account. Ask for help in the branch chat instead.',
+    'Your operator has not turned on SOS on channels for your account. Hold the talk button and say that you need help, or get help another way.',
   noChannel: 'SOS requires an approved joined channel session.',
   notApproved: `${serverProductName} has not approved SOS for this channel.`,
   noConnection: `SOS requires a live ${serverProductName} admitted signaling session.`,
