@@ -206,6 +206,23 @@ describe('an own call for help', () => {
     expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
   });
 
+  it("neither takes the floor back from another's that has cut in on it, nor silences it for a newcomer", async () => {
+    const { sos, service, isOpen, stands } = await onTheChannel();
+    await sos.sosStart();
+    service.tell('ptt-floor-released', { socket_id: 'socket-1' });
+    service.tell('ptt-start-sos', ada);
+    service.tell('new-participant-joined', { socket_id: 'cora', name: 'Cora' });
+    await pass(5);
+    expect([isOpen(), stands.at(-1), service.all('ptt-start-sos')]).toEqual([
+      false,
+      'notHeard',
+      [expect.anything()],
+    ]);
+    service.tell('ptt-end-sos', ada);
+    await pass();
+    expect(isOpen()).toBe(true);
+  });
+
   it("goes on whatever becomes of a colleague's floor", async () => {
     const warned = vi.spyOn(AppNotifications.instance, 'warning');
     const { sos, service, session, isOpen, stands } = await onTheChannel();

@@ -38,7 +38,7 @@ export class SosCalls extends SessionPart {
       if (PttFloorControlState.isFree(floor)) this.askAgainUnlessHeard(floor.local ? asksAgainAfter : 0);
     });
     // Where the floor decides who is heard, the one who spoke had taken it from them.
-    releasePtt.subscribe(() => this.isOnTheAir && this.remindTheChannel());
+    releasePtt.subscribe(() => this.remindTheChannel());
     disconnected.subscribe(() => {
       this.isConfirmed = false;
       this.tellHowItStands();
@@ -138,16 +138,21 @@ export class SosCalls extends SessionPart {
     session.holds.holdForMySos(false);
   }
 
-  /** Without interrupting anybody. */
+  /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
   private remindTheChannel(): void {
     const { sosRequestId: requestId } = this.state;
-    if (!requestId || !this.isConfirmed) return;
+    if (!requestId || !this.isConfirmed || !this.isOnTheAir) return;
     void this.ask('start', { ...this.me, requestId }, { interrupts: false });
   }
 
   /** Somebody was in the way of a running call, or the service has silenced it. */
   private askAgainUnlessHeard(wait: number): void {
-    const isUnheard = () => this.state.sosRequestId !== null && this.grantedTo !== null && !this.isHeard;
+    // Two callers who took the floor from each other would both be heard in pieces.
+    const isUnheard = () =>
+      this.state.sosRequestId !== null &&
+      this.grantedTo !== null &&
+      !this.isHeard &&
+      PttFloorControlState.isFree(this.state.currentFloorState);
     if (!isUnheard()) return;
     clearTimeout(this.nextAttempt);
     this.nextAttempt = setTimeout(() => isUnheard() && void this.announceAgain(), wait);
