@@ -62,3 +62,29 @@ it('reaches a latecomer, outlasts a colleague who talks and breaks on both sides
   await sendsNothing(amara);
   await eventually(() => server.signaling.rooms.get('11')?.alerts.size).toBe(0);
 }, 240_000);
+
+it('stays one call for the others when its page is loaded again, and goes with "End SOS" or "Close"', async () => {
+  const { server } = here;
+  const [amara, jonas] = [await here.newWindow(), await here.newWindow()];
+  await Promise.all([comeOnTheChannel(amara, server, 'amara'), comeOnTheChannel(jonas, server, 'jonas')]);
+  const isEnded = () => banner(jonas).waitFor({ state: 'hidden' });
+  async function callsAndLoadsThePageAgain() {
+    await press(amara, 'SOS');
+    await live(amara);
+    await banner(jonas).waitFor();
+    await amara.reload();
+    await amara.getByRole('heading', { name: 'Your SOS has stopped' }).waitFor();
+  }
+  await press(amara, 'Quick controls');
+  await callsAndLoadsThePageAgain();
+  await press(amara, 'Try again');
+  await live(amara);
+  await press(amara, 'End SOS');
+  await isEnded();
+
+  await press(amara, 'Quick controls');
+  await callsAndLoadsThePageAgain();
+  await press(amara, 'Close');
+  await press(amara, 'Join a channel to start talking');
+  await isEnded();
+}, 120_000);

@@ -12,6 +12,7 @@ import { leaveChannelThatWasTakenAway } from '../list/leaveChannelThatWasTakenAw
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import { refuse } from '../session/Admission.ts';
 import { FakeVoiceService, SilentChannel, silence } from '../session/SessionInTest.fixture.ts';
+import { UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import { SocketBloc } from './SocketBloc.ts';
 
@@ -289,6 +290,22 @@ describe('talking', () => {
     expect(asked().slice(4)).toEqual(['ptt-end-sos']);
     expect(bloc.sosCalls.value).toEqual([]);
   });
+});
+
+it.each<[string, () => Promise<void>]>([
+  ['was refused', async () => {}],
+  ['still waits for the channel', () => new Promise(() => {})],
+])('ends a call for help from before for the others too when the next try %s', async (_what, comeBack) => {
+  const { bloc, service, store, join } = await person();
+  UnfinishedSos.keep(store, { room: 'harbour', requestId: 'sos-9', isEnded: false });
+  void bloc.userSosStart({ join: comeBack });
+  await pass();
+  bloc.userSosEnd();
+  expect(bloc.ownSos.value.kind).toBe('none');
+  await join();
+  await pass();
+  expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: 'sos-9' }]);
+  expect(service.all('ptt-start-sos')).toEqual([]);
 });
 
 it.each<[string, (session: SilentChannel) => unknown]>([

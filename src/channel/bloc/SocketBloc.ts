@@ -15,6 +15,7 @@ import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
+import { UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
@@ -232,9 +233,12 @@ export class SocketBloc {
     if (OwnSos.isOn(this.ownSos.value)) AudioPlayerHelper.playAlert();
   }
 
-  /** Of a call that still waits or never went out, the service need not be told. */
+  /** The service need not be told of a call that still waits or never went out, unless it has one from before. */
   userSosEnd(): void {
-    if (this.waitingSos || this.ownSos.value.kind === 'notSent') this.forgetOwnSos();
+    const isNotOut = this.waitingSos !== null || this.ownSos.value.kind === 'notSent';
+    const isOneOut = UnfinishedSos.read(this.store)?.isEnded === false;
+    this.waitingSos = null;
+    if (isNotOut && !isOneOut) this.forgetOwnSos();
     else void this.session.sosEnd();
   }
 
