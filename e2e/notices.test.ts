@@ -108,6 +108,10 @@ it("keeps a notice that must stay until it is stopped, but not over a call or a 
   await announces(page, 'The bridge is closed');
   operatorStopsNotice(server, id);
   await announces(page, 'Fog on the fell');
+  await press(page, 'Mark as read');
+  await openTab(page, 'Users');
+  operatorSendsNotice(server, 'Ice on the bridge');
+  await announces(page, 'Ice on the bridge');
 });
 
 it("lets somebody finish talking, and gives way to a colleague's SOS", async () => {

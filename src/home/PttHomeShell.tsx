@@ -9,6 +9,7 @@ import { OngoingCallBar } from '../calls/screen/OngoingCallBar.tsx';
 import { ChatUnreadStore } from '../chat/ChatUnreadStore.ts';
 import { VoicePlayerBar } from '../conversation/voice/VoicePlayerBar.tsx';
 import { type HomeTab, shownTab } from '../navigation/shownTab.ts';
+import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { useHasUnreadNotices } from '../notices/useHasUnreadNotices.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { AppBottomChrome } from '../ui/layout/AppBottomChrome.tsx';
@@ -54,7 +55,6 @@ export function PttHomeShell() {
     return () => following.unsubscribe();
   }, [tabs]);
   useFrameBack(tabs);
-  useFirstQuestions();
 
   const isEndingTheVisit = useRef(false);
   const endVisit = async (byChoice: boolean) => {
@@ -75,6 +75,7 @@ export function PttHomeShell() {
   // One tree for every pattern, so that turning a tablet doesn't make the tabs anew.
   return (
     <PageBackground>
+      <Unasked />
       <GuestVisitBar onLeave={() => endVisit(true)} onExpired={() => endVisit(false)} />
       <OngoingCallBar />
       <VoicePlayerBar className={styles.voiceBar} />
@@ -88,6 +89,13 @@ export function PttHomeShell() {
       </div>
     </PageBackground>
   );
+}
+
+/** What the app says and asks by itself. Apart from the frame, which would be drawn again at every press. */
+function Unasked() {
+  useFirstQuestions();
+  useDueNotices();
+  return null;
 }
 
 function Navigation({ pattern, ...props }: NavigationProps & { pattern: AppNavigationPattern }) {

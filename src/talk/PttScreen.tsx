@@ -2,7 +2,6 @@ import { usePermissions } from '../account/rights/usePermissions.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
 import { LazyPeopleScreen } from '../inbox/LazyPeopleScreen.tsx';
-import { useDueNotices } from '../notices/due/useDueNotices.ts';
 import { getIt } from '../services.ts';
 import { BuildErrorBoundary } from '../ui/elements/BuildErrorBoundary.tsx';
 import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
@@ -34,15 +33,8 @@ export function PttScreen() {
     <>
       <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>
       <ReconnectingDialog tuning={screen.tuning} />
-      <DueNotices />
     </>
   );
-}
-
-/** By itself, since it follows the microphone: the whole screen would be drawn again at every press. */
-function DueNotices() {
-  useDueNotices();
-  return null;
 }
 
 function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen }) {

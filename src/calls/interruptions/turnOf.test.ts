@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
+import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
 import { getIt } from '../../services.ts';
@@ -20,8 +20,7 @@ let channel: SocketBloc;
 beforeEach(async () => {
   const store = await memoryPrefs();
   getIt.lazySingleton(SharedPrefsStorageService, () => store);
-  channel = new SocketBloc(noSocketRepository, store);
-  getIt.lazySingleton(SocketBloc, () => channel);
+  channel = aQuietChannel(store);
 });
 afterEach(() => getIt.clear());
 

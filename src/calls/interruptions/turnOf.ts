@@ -21,6 +21,18 @@ const elsewhere: Rule = {
   inASheet: 'now',
 };
 
+/** What the app has to say or to ask can wait until the person has time for it. */
+const whenFree: Rule = {
+  sos: 'later',
+  failedSos: 'later',
+  voiceForHelp: 'later',
+  anybodysSos: 'later',
+  speaking: 'later',
+  ringing: 'later',
+  inCall: 'later',
+  inASheet: 'later',
+};
+
 /**
  * Who may interrupt whom. An SOS comes first, then talk, then a call, then everything else. A call for help is not
  * listed: it never waits.
@@ -47,16 +59,9 @@ export const rules = {
     inCall: 'now',
     inASheet: 'now',
   },
-  dueNotice: {
-    sos: 'later',
-    failedSos: 'later',
-    voiceForHelp: 'later',
-    anybodysSos: 'later',
-    speaking: 'later',
-    ringing: 'later',
-    inCall: 'later',
-    inASheet: 'later',
-  },
+  dueNotice: whenFree,
+  /** For leave to use the microphone, for example. */
+  firstQuestion: whenFree,
   /** The server has to prove itself again, on a page that takes the place of all others. */
   newProof: {
     sos: 'later',

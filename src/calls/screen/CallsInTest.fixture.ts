@@ -1,12 +1,10 @@
 import { onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
-import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
-import { getIt } from '../../services.ts';
 import { dismissPushedPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -27,8 +25,7 @@ export const wireCall = (status: string, more: object = {}) => ({
 export async function callsInTest() {
   vi.spyOn(console, 'log').mockReturnValue();
   const api = await AccountInTest.start();
-  const channel = new SocketBloc(noSocketRepository, api.store);
-  getIt.lazySingleton(SocketBloc, () => channel);
+  aQuietChannel(api.store);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   const sounding = new Set<string>();
   const shade = new Map<number, LocalNotification>();

@@ -5,6 +5,7 @@ import { expect, it, vi } from 'vitest';
 import { PermissionSheets } from '../../account/permissions/PermissionSheets.tsx';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { useFirstQuestions } from './useFirstQuestions.ts';
@@ -15,6 +16,7 @@ await store.setStringValue('account_profiles', JSON.stringify([ada]));
 await store.setStringValue('auth_mode', 'logged_in');
 await store.setBoolValue('api_refresh_session_present', true);
 getIt.lazySingleton(SharedPrefsStorageService, () => store);
+aQuietChannel(store);
 
 it('explains the microphone, but not to somebody who has allowed it by joining a channel at once', async () => {
   vi.useFakeTimers();

@@ -5,6 +5,7 @@ import { PlatformPermissions } from '../../account/permissions/PlatformPermissio
 import { BeingWokenAfterAQuietAfternoon } from '../../alerts/reachability/BeingWokenAfterAQuietAfternoon.ts';
 import { CallsOnALockedPhone } from '../../alerts/reachability/CallsOnALockedPhone.ts';
 import { TheRightMomentToAsk } from '../../alerts/reachability/TheRightMomentToAsk.ts';
+import { useTurnOf } from '../../calls/interruptions/useTurnOf.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
@@ -20,8 +21,9 @@ export function useFirstQuestions(): void {
   const isOnScreen = useValue(appLifecycle) === 'resumed';
   const hasAModal = useValue(openModals).length > 0;
   const isLocked = useValue(ThePhoneIsLocked.instance.locked);
+  const isItsTurn = useTurnOf('firstQuestion') === 'now';
 
-  const isTheMoment = isInFront && isOnScreen && !hasAModal && !isLocked;
+  const isTheMoment = isInFront && isOnScreen && !hasAModal && !isLocked && isItsTurn;
   useEffect(() => {
     if (!isTheMoment) return;
     const moment = new AbortController();
