@@ -1,12 +1,17 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
+import { colleagueCalls, colleagueHangsUp, nobodyAnswers } from '../server/calls/verbs.fixture.ts';
+import { uploadOf } from '../server/chat/media/uploadsKept.ts';
+import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
-import { status } from './calling.ts';
+import { clock, slide, status } from './calling.ts';
+import { openConversation, touchPhone } from './chatting.ts';
+import { speak } from './recording.ts';
 import { countSound, sendsMore } from './sound.ts';
-import { eventually, openTab, press, sees } from './steps.ts';
+import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, hold } from './talking.ts';
+import { comeOnTheChannel, hold, talkButton } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice();
 
@@ -45,11 +50,13 @@ it('lets an SOS and a talk go on, shows a call beside them without a sound, and 
   await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
   colleagueCalls(server, 'jonas', 'amara');
   await isOnlyShown();
+  await host.keyguard.lock();
   await press(page, 'Open');
   await status(page, 'Incoming call');
   expect(host.ringer.tone).toBeNull();
   await declines(page);
   await callPage(page).waitFor({ state: 'detached' });
+  await host.keyguard.unlock();
   colleagueCalls(server, 'jonas', 'amara');
   await isOnlyShown();
   await sendsMore(page);
@@ -89,4 +96,55 @@ it('brings a half-written sheet back after an invitation, a call and an SOS', as
   await isThereAgain();
   await press(page, 'Save');
   await sees(page, 'Gate two, night shift.');
+}, 120_000);
+
+it('keeps a voice note that is being spoken while somebody calls and another one invites', async () => {
+  const { server } = here;
+  emptyAllConversations(server);
+  const page = await here.newWindow(touchPhone);
+  await countSound(page);
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Team chat');
+  const finger = await speak(page, /^0:0[1-9]$/);
+  asksOnto(server, 'priya', 'amara', '12');
+  colleagueCalls(server, 'jonas', 'amara');
+  await sees(page, 'Jonas Lindqvist is calling');
+  await finger.letGo();
+  await status(page, 'Incoming call');
+  await eventually(() => messagesOf(server, 'amara', 'team').map(uploadOf)).toHaveLength(1);
+  await declines(page);
+  await sees(page, 'is asking you to join');
+  await press(page, 'No thanks');
+});
+
+it('tells of a call that rang on a locked phone for nobody, and offers a channel back to somebody who looks', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone();
+  await comeOnTheChannel(page, server, 'amara');
+  await eventually(() => host.talkService.isRunning).toBe(true);
+  const shade = () => host.notifications.shown.map(({ title }) => title);
+  async function ringsOverTheLockScreen() {
+    await turn(page, 'hidden');
+    colleagueCalls(server, 'jonas', 'amara');
+    await eventually(shade).toContain('Jonas Lindqvist');
+    await turn(page, 'visible');
+    await status(page, 'Incoming call');
+  }
+
+  await host.keyguard.lock();
+  await ringsOverTheLockScreen();
+  nobodyAnswers(server);
+  await eventually(shade).toContain('Missed call from Jonas Lindqvist');
+
+  await ringsOverTheLockScreen();
+  await slide(page, 120);
+  await press(page, 'Take the call');
+  await status(page, clock);
+  colleagueHangsUp(server, 'jonas');
+  await callPage(page).waitFor({ state: 'detached' });
+  await page.waitForTimeout(9000);
+  await host.keyguard.unlock();
+  await press(page, 'Rejoin');
+  await talkButton(page).waitFor();
 }, 120_000);

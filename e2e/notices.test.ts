@@ -20,6 +20,16 @@ const list = (page: Page) => page.getByRole('list', { name: 'Notices' });
 const titles = (page: Page) => list(page).getByRole('heading').allInnerTexts();
 const tile = (page: Page, title: string) => list(page).getByRole('button').filter({ hasText: title });
 
+/** Gives what lets them come. */
+async function holdTheNotices(page: Page): Promise<() => void> {
+  let letThemCome = () => {};
+  const wanted = new Promise<void>((resolve) => {
+    letThemCome = resolve;
+  });
+  await page.context().route('**/get_notices', (route) => wanted.then(() => route.continue()));
+  return letThemCome;
+}
+
 it('shows notices by their rules, and has them without a network, read and cleared as they were', async () => {
   const { server } = here;
   operatorSendsNotice(server, 'Radio check', { show_style: 'every_open', speak_requested: true });
@@ -84,8 +94,11 @@ it("keeps a notice that must stay until it is stopped, but not over a call or a 
   const { server } = here;
   const id = operatorSendsNotice(server, 'The bridge is closed', { show_style: 'must_read' });
   const { page, host } = await here.newPhone();
+  const letThemCome = await holdTheNotices(page);
   await arriveAt(page, server);
   await signIn(page, 'mei');
+  await openTab(page, 'Users');
+  letThemCome();
   await announces(page, 'The bridge is closed');
   await page.keyboard.press('Escape');
   expect(await announcements(page).getByRole('button').count()).toBe(0);
@@ -108,21 +121,13 @@ it("keeps a notice that must stay until it is stopped, but not over a call or a 
   await announces(page, 'The bridge is closed');
   operatorStopsNotice(server, id);
   await announces(page, 'Fog on the fell');
-  await press(page, 'Mark as read');
-  await openTab(page, 'Users');
-  operatorSendsNotice(server, 'Ice on the bridge');
-  await announces(page, 'Ice on the bridge');
 });
 
 it("lets somebody finish talking, and gives way to a colleague's SOS", async () => {
   const { server } = here;
   operatorSendsNotice(server, 'The bridge is closed', { show_style: 'must_read' });
   const { page } = await here.newPhone();
-  let letThemCome = () => {};
-  const talking = new Promise<void>((resolve) => {
-    letThemCome = resolve;
-  });
-  await page.context().route('**/get_notices', (route) => talking.then(() => route.continue()));
+  const letThemCome = await holdTheNotices(page);
   const jonas = await MemberInTest.join(server, 'jonas');
   await comeOnTheChannel(page, server, 'amara');
   const lift = await hold(page);

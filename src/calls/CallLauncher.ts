@@ -62,7 +62,7 @@ async function launch({ confirm, start, failure }: Launch): Promise<void> {
   if (voice.isOnAChannel && !(await callQuestions.leaveToCall(voice.channelName))) return;
   // A call may have come in while the person thought about it.
   if ((await refuseIfBusy()) || visit.isOver) return;
-  await voice.takeTheVoiceForACall();
+  await voice.takeTheVoiceForACall({ placed: true });
 
   const { call, error } = await start(new CustomerCallService({ visit }));
   if (visit.isOver) return;

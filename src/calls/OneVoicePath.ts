@@ -45,19 +45,22 @@ export class OneVoicePath {
     return this.hooks?.channelName().trim() || t('oneVoice.yourChannel');
   }
 
-  /** Leaves the channel, if there is one, and tells the person so. */
-  async takeTheVoiceForACall(): Promise<ChannelLeft | null> {
+  /** Leaves the channel, if there is one, and tells the person so. `placed` for a call of their own. */
+  async takeTheVoiceForACall({ placed = false } = {}): Promise<ChannelLeft | null> {
     const { hooks } = this;
     const id = hooks?.isOnAChannel() ? hooks.channelId().trim() : '';
     if (!hooks || !id) return null;
     const left = { id, name: hooks.channelName().trim() || id };
     this.channelLeft = left;
     await hooks.leaveTheChannel();
-    AppNotifications.instance.show(t('oneVoice.left', { channel: left.name }), {
-      icon: ChannelIcon,
-      dedupeKey: 'left-channel-for-call',
-      whenLocked: true,
-    });
+    AppNotifications.instance.show(
+      t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: left.name }),
+      {
+        icon: ChannelIcon,
+        dedupeKey: 'left-channel-for-call',
+        whenLocked: true,
+      },
+    );
     return left;
   }
 
@@ -85,6 +88,3 @@ export class OneVoicePath {
 
 /** The id of the channel that somebody wants back after a call. The talk screen takes it. */
 export const offerChannelBack = new BehaviorSubject<string | null>(null);
-
-/** The id of the channel that somebody was invited to and has agreed to join. The talk screen takes it. */
-export const pendingChannelJoin = new BehaviorSubject<string | null>(null);

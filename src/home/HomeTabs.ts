@@ -1,6 +1,6 @@
 import { BehaviorSubject, filter, map, merge, type Subscription, skip } from 'rxjs';
 import type { AppPermissions } from '../account/rights/AppPermissions.ts';
-import { pendingChannelJoin } from '../calls/OneVoicePath.ts';
+import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { pendingChatPeer, pendingChatScope } from '../navigation/pendingChatPeer.ts';
 import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
 import { askedTab, type HomeTab } from '../navigation/shownTab.ts';

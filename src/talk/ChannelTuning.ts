@@ -10,12 +10,8 @@ import { CustomerFeaturePolicySnapshot } from '../account/rights/CustomerFeature
 import { whyAFeatureIsRefused } from '../account/rights/whyAFeatureIsRefused.ts';
 import type { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
-import {
-  OneVoicePath,
-  offerChannelBack,
-  pendingChannelJoin,
-  type TalkChannelHooks,
-} from '../calls/OneVoicePath.ts';
+import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
+import { OneVoicePath, offerChannelBack, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
 import { type ChannelListBloc, type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';

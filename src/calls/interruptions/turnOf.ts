@@ -2,7 +2,7 @@ import { distinctUntilChanged, map, type Observable } from 'rxjs';
 import { Doing } from './Doing.ts';
 
 /**
- * `now`: it opens, over whatever is there. `beside`: it shows itself, without a sound and without covering anything.
+ * `now`: it opens, over whatever is there. `beside`: it shows itself without a sound, and what they do goes on.
  * `later`: it waits until that is over; what the person asked for themselves is refused, in words.
  */
 export type Turn = 'now' | 'beside' | 'later';

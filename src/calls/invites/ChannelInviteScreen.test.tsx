@@ -5,9 +5,9 @@ import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.t
 import { openPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { pendingChannelJoin } from '../OneVoicePath.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 import { openChannelInvite } from './ChannelInviteScreen.tsx';
+import { pendingChannelJoin } from './pendingChannelJoin.ts';
 
 afterEach(() => {
   cleanup();

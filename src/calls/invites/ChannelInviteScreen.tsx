@@ -11,13 +11,13 @@ import { pushPage } from '../../ui/pages/pushPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
-import { pendingChannelJoin } from '../OneVoicePath.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
 import { RoundButton } from '../screen/RoundButton.tsx';
 import type { ChannelInvite } from './ChannelInvite.ts';
 import styles from './ChannelInviteScreen.module.css';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
+import { pendingChannelJoin } from './pendingChannelJoin.ts';
 import { sayTheInvitationEnded } from './sayTheInvitationEnded.ts';
 
 const longest = 3600;

@@ -7,12 +7,12 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
-import { pendingChannelJoin } from '../OneVoicePath.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { InviteOutcomeSaid } from './InviteOutcomeSaid.ts';
 import { InvitePress, pendingActionKey, pendingJoinKey } from './InvitePress.ts';
+import { pendingChannelJoin } from './pendingChannelJoin.ts';
 import { sayTheInvitationEnded } from './sayTheInvitationEnded.ts';
 
 const looksEvery = 10_000;

@@ -1,7 +1,7 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { pendingChannelJoin } from '../OneVoicePath.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { pendingActionKey, pendingJoinKey } from './InvitePress.ts';
+import { pendingChannelJoin } from './pendingChannelJoin.ts';
 
 /** To the next account, the same ids would mean another invitation and another channel. */
 export async function forgetInvitations(store: SharedPrefsStorageService): Promise<void> {

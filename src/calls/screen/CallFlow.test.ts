@@ -147,5 +147,5 @@ it.each([
   await CallLauncher.confirmAndCall('Mei', 3);
   expect([leaveTheChannel.mock.calls, here.asked('start')]).toEqual([[], 0]);
   await CallLauncher.confirmAndCall('Mei', 3);
-  expect(here.told()).toEqual(['Left Valley to take this call', said, 'Go back to Valley?']);
+  expect(here.told()).toEqual(['Left Valley to place this call', said, 'Go back to Valley?']);
 });

@@ -3,6 +3,7 @@ export const oneVoice = {
   answer: 'Taking this call means leaving {channel}. You are offered it back when the call ends.',
   call: 'Placing this call means leaving {channel}. You are offered it back when the call ends.',
   left: 'Left {channel} to take this call',
+  leftToCall: 'Left {channel} to place this call',
   goBack: 'Go back to {channel}?',
   rejoin: 'Rejoin',
   aChannel: 'a channel',
