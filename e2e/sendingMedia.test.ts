@@ -8,6 +8,7 @@ import { uploadOf } from '../server/chat/media/uploadsKept.ts';
 import { emptyAllConversations, messagesOf } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { type FileOnDisk, openAttachSheet, pickFromTheGallery, sendFile, sendPictures } from './attaching.ts';
+import { noteWhatIsShown, shownInTheBrowser } from './browserNotifications.ts';
 import { composer, desktop, openConversation } from './chatting.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
@@ -188,4 +189,15 @@ it('stopping, a cut connection, a renewed session and refusals are shown as they
     .getByTestId('chat-composer-error')
     .getByText("Sending a colleague's card is turned off")
     .waitFor();
+});
+
+it('the notice of a file that was on its way is gone after a reload', async () => {
+  const page = await here.newWindow({ permissions: ['microphone', 'notifications'] });
+  const shown = await noteWhatIsShown(page);
+  await enter(page, 'amara');
+  holdTheNextSend();
+  await sendFile(page, report);
+  await eventually(() => shown).toContain('Sending report.pdf');
+  await page.reload();
+  await eventually(() => shownInTheBrowser(page)).toEqual([]);
 });
