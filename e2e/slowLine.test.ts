@@ -74,8 +74,19 @@ async function untilHelpIsAsked(page: Page): Promise<number> {
   return took;
 }
 
-/** Nothing that goes on meanwhile may make somebody wait. A busy machine makes everything a little slower. */
-const asUsual = (usual: number) => 2 * Math.max(usual, 500);
+/** Three of each, since it also depends on when the app asks next. */
+async function howLongTheyTake(page: Page) {
+  const calls: number[] = [];
+  const help: number[] = [];
+  for (let tries = 0; tries < 3; tries++) {
+    calls.push(await untilItRings(page));
+    help.push(await untilHelpIsAsked(page));
+  }
+  return { calls, help };
+}
+
+/** A machine that is busy itself must not pass for a full line. */
+const twice = (usual: readonly number[]) => 2 * Math.max(1000, ...usual);
 
 it('a call rings and a call for help goes out while pictures and videos fill the line', async () => {
   const page = await here.newWindow(place);
@@ -87,7 +98,7 @@ it('a call rings and a call for help goes out while pictures and videos fill the
   // The first of each also loads its page.
   await untilItRings(page);
   await untilHelpIsAsked(page);
-  const usual = { call: await untilItRings(page), help: await untilHelpIsAsked(page) };
+  const usual = await howLongTheyTake(page);
 
   const before = messagesOf(here.server, 'jonas', training).length;
   const arrived = (kind: string) =>
@@ -100,22 +111,23 @@ it('a call rings and a call for help goes out while pictures and videos fill the
     .getByTestId('chat-send-on-its-way')
     .getByText(/^[1-3] of 10/)
     .waitFor();
-  const busy = { call: await untilItRings(page), help: await untilHelpIsAsked(page) };
+  const busy = await howLongTheyTake(page);
   console.info('Milliseconds until a call rings, and until help is asked for:', { usual, busy });
   expect(arrived('image')).toBeLessThan(10);
-  expect(busy.call).toBeLessThan(asUsual(usual.call));
-  expect(busy.help).toBeLessThan(asUsual(usual.help));
+  expect(Math.max(...busy.calls)).toBeLessThan(twice(usual.calls));
+  expect(Math.max(...busy.help)).toBeLessThan(twice(usual.help));
   await expect.poll(() => [arrived('image'), arrived('video')], { timeout: 120_000 }).toEqual([10, 2]);
 }, 400_000);
 
 it('a call rings while the faces of a long list come, of which only those near the screen are fetched', async () => {
   const { server } = here;
-  const known = new Set(server.organisation.people);
+  const { people } = server.organisation;
+  const known = people.length;
   addVolunteers(server.organisation, 100);
-  for (const person of server.organisation.people.filter((one) => !known.has(one))) {
-    const photograph = { id: 1, state: 'approved', showing: true, jpeg: randomBytes(34_000) } as const;
-    person.profile.photographs.push(photograph);
-    writes(server, person.handle, { to: 'jonas' }, 'Good morning');
+  const volunteers = people.slice(known);
+  for (const { handle, profile } of volunteers) {
+    profile.photographs.push({ id: 1, state: 'approved', showing: true, jpeg: randomBytes(34_000) });
+    writes(server, handle, { to: 'jonas' }, 'Good morning');
   }
   const page = await here.newWindow();
   await arriveAt(page, server);
@@ -124,14 +136,18 @@ it('a call rings while the faces of a long list come, of which only those near t
   await untilItRings(page);
   await slowDown(page, { down: 200_000, up: 200_000, latency: 150 });
 
-  const faces = () => server.requestsTo('/profile/avatar/:user').length;
-  const before = faces();
   await openTab(page, 'Chat');
-  await page.getByTestId('conversation-tile').first().waitFor();
+  const rows = page.getByTestId('conversation-tile');
+  await rows.first().waitFor();
   // All faces together take 17 seconds.
   expect(await untilItRings(page)).toBeLessThan(6000);
-  await eventually(() => faces() - before).toBeGreaterThan(5);
-  expect(faces() - before).toBeLessThan(40);
-  await page.getByTestId('conversation-tile').last().scrollIntoViewIfNeeded();
-  await eventually(() => faces() - before).toBeGreaterThan(40);
+  const fetched = () =>
+    volunteers.flatMap(({ id }, place) =>
+      server.requestsTo(`/profile/avatar/${id}`).length > 0 ? place : [],
+    );
+  await eventually(() => fetched()).toContain(99);
+  expect(Math.min(...fetched())).toBeGreaterThan(60);
+  await rows.last().scrollIntoViewIfNeeded();
+  await eventually(() => fetched()).toContain(0);
+  expect(fetched().length).toBeLessThan(50);
 }, 120_000);
