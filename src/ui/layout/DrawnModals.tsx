@@ -36,13 +36,16 @@ interface DrawnModalProps {
 
 function DrawnModal({ modal, isOpen, isKept, onGone }: DrawnModalProps) {
   const [hasFaded, setFaded] = useState(false);
+  // From the first time on: it would be made anew when it comes back. Others give the focus back more exactly without.
+  const [isPutAway, setPutAway] = useState(false);
+  if (isKept && !isOpen && !isPutAway) setPutAway(true);
   useEffect(() => {
     if (hasFaded && !isKept) onGone();
   }, [hasFaded, isKept, onGone]);
   const Modal = modal.kind === 'sheet' ? ModalSheet : ModalDialog;
   return (
     <IsInFront value={isOpen}>
-      <Modal modal={modal} open={isOpen} onMoved={(isThere) => setFaded(!isThere)} />
+      <Modal modal={modal} open={isOpen} keepMounted={isPutAway} onMoved={(isThere) => setFaded(!isThere)} />
     </IsInFront>
   );
 }
@@ -50,17 +53,18 @@ function DrawnModal({ modal, isOpen, isKept, onGone }: DrawnModalProps) {
 interface ModalProps {
   modal: OpenModal;
   open: boolean;
+  keepMounted: boolean;
   /** It has come in, or faded out. */
   onMoved: (isThere: boolean) => void;
 }
 
-function ModalDialog({ modal, open, onMoved }: ModalProps) {
+function ModalDialog({ modal, open, keepMounted, onMoved }: ModalProps) {
   const { label, maxWidth = 480, barrierColor, barrierDismissible = true } = modal.options;
   const isFullScreen = modal.kind === 'fullScreen';
   const popup = useRef<HTMLDivElement>(null);
   return (
     <Dialog.Root {...rootProps(modal, open, onMoved)} disablePointerDismissal={!barrierDismissible}>
-      <Dialog.Portal keepMounted>
+      <Dialog.Portal keepMounted={keepMounted}>
         <Dialog.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Dialog.Viewport className={styles.middle}>
           <Dialog.Popup
@@ -81,7 +85,7 @@ function ModalDialog({ modal, open, onMoved }: ModalProps) {
 /** The height of a sheet that its content decides. */
 const whole = new BehaviorSubject(1);
 
-function ModalSheet({ modal, open, onMoved }: ModalProps) {
+function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
   const { label, isScrollControlled, showDragHandle, backgroundColor, barrierColor, corner } = modal.options;
   const { snapping } = modal.options;
   const height = useValue(snapping?.height ?? whole);
@@ -96,7 +100,7 @@ function ModalSheet({ modal, open, onMoved }: ModalProps) {
   };
   return (
     <Drawer.Root {...rootProps(modal, open, onMoved)} {...snaps}>
-      <Drawer.Portal keepMounted>
+      <Drawer.Portal keepMounted={keepMounted}>
         <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
         <Drawer.Viewport className={styles.bottom}>
           <Drawer.Popup
