@@ -96,13 +96,15 @@ export class SystemNotices {
     return this.withdraw(noticeIds.ownSos);
   }
 
+  static missedCallFrom = (name: string): string =>
+    NoticeWords.format(name ? 'notice.missed.title' : 'notice.missed.titleNoName', { name });
+
   sayACallWasMissed(caller: string): Promise<boolean> {
-    const name = caller.trim();
     const payload = this.payloadFor(NoticeRoute.to('callHistory'));
     return this.post(() => ({
       id: noticeIds.missedCall,
       channel: noticeChannels.messages,
-      title: NoticeWords.format(name ? 'notice.missed.title' : 'notice.missed.titleNoName', { name }),
+      title: SystemNotices.missedCallFrom(caller.trim()),
       body: NoticeWords.text('notice.missed.text'),
       payload,
       priority: 'default',

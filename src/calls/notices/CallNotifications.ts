@@ -9,6 +9,7 @@ import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefs
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { callRingtoneChoices } from '../../ui/sounds/CallRingtoneChoice.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import type { CallState } from '../records/CallState.ts';
@@ -82,7 +83,14 @@ export class CallNotifications {
     if (!aMissedCallWorthSaying(call?.status)) {
       return trace(`the ring stopped and it was ${call?.status}; said nothing`);
     }
-    await SystemNotices.instance.sayACallWasMissed(call?.peerName.trim() || (ring?.peerName ?? ''));
+    const name = (call?.peerName.trim() || ring?.peerName.trim()) ?? '';
+    // Whoever allows no notifications learns of it once they are back.
+    if (!(await SystemNotices.instance.sayACallWasMissed(name))) {
+      AppNotifications.instance.info(SystemNotices.missedCallFrom(name), {
+        dedupeKey: `missed-call-${callId}`,
+        waitsForThem: true,
+      });
+    }
     trace(`said a call from ${call?.peerName || 'somebody'} was missed`);
   }
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
@@ -93,6 +94,15 @@ it('says on a locked phone that a call was missed, though its page was there for
   await here.pass(3000);
   await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]));
   locked.next(false);
+});
+
+it('tells somebody who allows no notifications that a call was missed, once they are back', async () => {
+  vi.spyOn(LocalNotifications, 'show').mockResolvedValue(false);
+  await ring('hidden');
+  here.call = wireCall('cancelled');
+  await here.pass(60_000);
+  appLifecycle.next('resumed');
+  await vi.waitFor(() => expect(here.told()).toEqual(['Missed call from Mei']));
 });
 
 it('says that a call was missed, though the next one rings by then', async () => {
