@@ -44,3 +44,15 @@ it('keeps the latest fifty for two weeks, and starts over on what it cannot read
   vi.advanceTimersByTime(14 * 86_400_000);
   expect(drafts.read(to(51))).toBe('');
 });
+
+it('keeps what found no room for as long as the page, whatever is read anew from the disk', async () => {
+  let toldOf = 0;
+  drafts.notStored.subscribe(() => toldOf++);
+  vi.spyOn(chat.store, 'setStringValue').mockRejectedValueOnce(new Error('QuotaExceededError'));
+  drafts.write(team, 'On my way');
+  await vi.advanceTimersByTimeAsync(400);
+  expect([toldOf, stored(), drafts.read(team)]).toEqual([1, null, 'On my way']);
+  drafts.write({ scope: 'branch' }, 'Hello');
+  await vi.advanceTimersByTimeAsync(400);
+  expect(Object.keys(stored())).toEqual(['team:0', 'branch:0']);
+});

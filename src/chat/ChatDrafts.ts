@@ -5,7 +5,6 @@ import { perVisit } from '../account/visit/perVisit.ts';
 import { readObject, readText } from '../host/readers.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { optionalDateTime } from '../network/contractReaders.ts';
-import { quietly } from '../network/quietly.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { storedJson } from './storedJson.ts';
 
@@ -31,7 +30,7 @@ export class ChatDrafts {
   /** The device has no room for them: they last only as long as the page. */
   readonly notStored = new Subject<void>();
   private readonly visit: AccountVisit;
-  /** Laid over what is stored. A blank one removes. */
+  /** Laid over what is stored, until they are stored themselves. A blank one removes. */
   private readonly unsaved = new Map<string, Draft>();
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -56,11 +55,18 @@ export class ChatDrafts {
     clearTimeout(this.timer);
     if (this.unsaved.size === 0) return;
     const drafts = [...this.all()].map(([name, { text, at }]) => [name, { text, at: localIsoTime(at) }]);
-    this.unsaved.clear();
+    const saved = [...this.unsaved];
     const key = keyFor(this.visit.scopeId);
-    if (drafts.length === 0) return void quietly(() => prefs().removeKey(key));
-    const stored = prefs().setStringValue(key, JSON.stringify(Object.fromEntries(drafts)));
-    stored.catch(() => this.notStored.next());
+    const isStored =
+      drafts.length > 0
+        ? prefs().setStringValue(key, JSON.stringify(Object.fromEntries(drafts)))
+        : prefs().removeKey(key);
+    isStored.then(
+      () => {
+        for (const [name, draft] of saved) if (this.unsaved.get(name) === draft) this.unsaved.delete(name);
+      },
+      () => drafts.length > 0 && this.notStored.next(),
+    );
   }
 
   private all(): Map<string, Draft> {

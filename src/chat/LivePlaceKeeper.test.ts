@@ -36,36 +36,55 @@ it('follows the own shares of a conversation, also those that it does not list a
 });
 
 it('rests while another account is in force, and goes on with what was left', async () => {
-  keeper.keep(team, 1);
-  keeper.keep({ scope: 'branch' }, 2);
+  keeper.keep(team, 1, 900);
+  keeper.keep({ scope: 'branch' }, 2, 900);
   await chat.switchTo('ben');
-  LivePlaceKeeper.of(chat.visit).start();
-  keeper.keep(team, 3);
+  expect(LivePlaceKeeper.of(chat.visit)).not.toBe(keeper);
+  keeper.keep(team, 3, 900);
   expect(await reportedNext()).toEqual([]);
   await chat.switchTo('ada');
-  const again = LivePlaceKeeper.of(chat.visit);
-  again.start();
+  expect(LivePlaceKeeper.of(chat.visit)).not.toBe(keeper);
   expect(await reportedNext()).toEqual([1, 2]);
+});
 
+it('stops those of one conversation or all, also beside one that the server does not know any more', async () => {
+  for (const [id, scope] of [
+    [1, 'team'],
+    [2, 'team'],
+    [3, 'branch'],
+    [4, 'branch'],
+  ] as const)
+    keeper.keep({ scope }, id, 900);
   chat.answer = () => noNetwork;
-  expect(await again.stopAll(team)).toEqual({ kind: 'offline' });
+  expect(await keeper.stopAll(team)).toEqual({ kind: 'offline' });
   chat.answer = () => answerWith({ sharing: true });
-  expect(await reportedNext()).toEqual([1, 1, 2]);
-  await again.stopAll(team);
-  expect(await reportedNext()).toEqual([1, 2]);
-  await again.stopAll();
-  expect(await reportedNext()).toEqual([2]);
-  expect(await reportedNext()).toEqual([]);
+  expect(await reportedNext()).toEqual([1, 2, 1, 2, 3, 4]);
+  expect(await keeper.stopAll(team)).toMatchObject({ kind: 'ok' });
+  expect(await reportedNext()).toEqual([1, 2, 3, 4]);
+
+  const firstAnswer = chat.holdNextAnswer();
+  const stopping = keeper.stopAll();
+  (await firstAnswer)({ status: 404, data: {} });
+  expect(await stopping).toMatchObject({ kind: 'refused' });
+  expect(await reportedNext()).toEqual([3, 4, 3]);
 });
 
 it('goes on without a position or a network, until the server says that the share has ended', async () => {
-  keeper.keep(team, 1);
+  keeper.keep(team, 1, 900);
   location.now = 'switchedOff';
   expect(await reportedNext()).toEqual([]);
   location.now = here;
-  for (const answer of [noNetwork, answerWith({ sharing: false })]) {
+  for (const answer of [noNetwork, { data: { ok: true } }, answerWith({ sharing: false })]) {
     chat.answer = () => answer;
     expect(await reportedNext()).toEqual([1]);
   }
+  expect(await reportedNext()).toEqual([]);
+});
+
+it('leaves the end to the server, and searches for no position past it where there is no network', async () => {
+  keeper.keep(team, 1, 15);
+  for (let reports = 0; reports < 3; reports++) expect(await reportedNext()).toEqual([1]);
+  chat.answer = () => noNetwork;
+  expect(await reportedNext()).toEqual([1]);
   expect(await reportedNext()).toEqual([]);
 });

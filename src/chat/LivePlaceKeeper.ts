@@ -1,19 +1,20 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
-import { readObject } from '../host/readers.ts';
+import { readInt, readObject, readText } from '../host/readers.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { quietly } from '../network/quietly.ts';
 import { CurrentPlace } from '../places/CurrentPlace.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { ChatResult } from './ChatResult.ts';
+import { type ChatResult, isPassingFailure } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { storedJson } from './storedJson.ts';
 
 interface Share {
   readonly conversationKey: string;
-  readonly timer: ReturnType<typeof setInterval>;
+  /** In milliseconds. */
+  readonly until: number;
 }
 
 const reportedEvery = 10_000;
@@ -34,45 +35,41 @@ export class LivePlaceKeeper {
   private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
   /** By the id of their message. */
-  private readonly shares = new Map<number, Share>();
+  private readonly shares: Map<number, Share>;
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
     this.service = new CustomerChatService(visit);
-    visit.add(() => {
-      for (const { timer } of this.shares.values()) clearInterval(timer);
-    });
-  }
-
-  /** Goes on with what was shared when the app was last left. */
-  start(): void {
-    const stored = Object.entries(readObject(storedJson(keyFor(this.visit.scopeId))) ?? {});
-    for (const [messageId, conversationKey] of stored) this.run(Number(messageId), String(conversationKey));
+    // It goes on with what was shared when the app was last left.
+    this.shares = readShares(storedJson(keyFor(visit.scopeId)));
+    // A search for the position that takes long doesn't hold back the next.
+    const timer = setInterval(() => void this.report(), reportedEvery);
+    visit.add(() => clearInterval(timer));
   }
 
   /** What a conversation shows of the person's own shares. One that it doesn't list goes on. */
   follow(conversation: ConversationId, messages: readonly ChatMessage[]): void {
     for (const { id, mine, liveLocation } of messages) {
       if (!mine || !liveLocation) continue;
-      if (liveLocation.sharing) this.keep(conversation, id);
+      if (liveLocation.sharing) this.keep(conversation, id, liveLocation.secondsLeft);
       else this.hasEnded(id);
     }
   }
 
-  keep(conversation: ConversationId, messageId: number): void {
+  keep(conversation: ConversationId, messageId: number, secondsLeft: number): void {
     if (this.visit.isOver || messageId <= 0 || this.shares.has(messageId)) return;
-    this.run(messageId, keyOf(conversation));
+    this.shares.set(messageId, {
+      conversationKey: keyOf(conversation),
+      until: Date.now() + secondsLeft * 1000,
+    });
     this.save();
   }
 
-  /** Ends them for everybody, up to the first that could not be stopped. */
+  /** Ends them for everybody. One that can't be stopped keeps none of the others going. */
   async stop(messageIds: readonly number[]): Promise<ChatResult> {
-    for (const messageId of messageIds) {
-      const result = await this.service.stopSharing(messageId);
-      if (result.kind !== 'ok') return result;
-      this.hasEnded(messageId);
-    }
-    return { kind: 'ok', value: undefined };
+    const results = await Promise.all(messageIds.map((messageId) => this.stopOne(messageId)));
+    const failed = results.filter(({ kind }) => kind !== 'ok');
+    return failed.find(isPassingFailure) ?? failed[0] ?? { kind: 'ok', value: undefined };
   }
 
   /** All of the account, or those in one conversation. */
@@ -83,29 +80,49 @@ export class LivePlaceKeeper {
     return this.stop(shares.map(([messageId]) => messageId));
   }
 
-  private run(messageId: number, conversationKey: string): void {
-    // A search for the position that takes long doesn't hold back the next.
-    const timer = setInterval(() => void this.report(messageId), reportedEvery);
-    this.shares.set(messageId, { conversationKey, timer });
+  private async stopOne(messageId: number): Promise<ChatResult> {
+    const result = await this.service.stopSharing(messageId);
+    if (result.kind === 'ok') this.hasEnded(messageId);
+    return result;
   }
 
   private hasEnded(messageId: number): void {
-    clearInterval(this.shares.get(messageId)?.timer);
     if (this.shares.delete(messageId)) this.save();
   }
 
   private save(): void {
     if (this.visit.isOver) return;
-    const shares = [...this.shares].map(([messageId, { conversationKey }]) => [messageId, conversationKey]);
-    const json = JSON.stringify(Object.fromEntries(shares));
+    const json = JSON.stringify(Object.fromEntries(this.shares));
     void quietly(() => prefs().setStringValue(keyFor(this.visit.scopeId), json));
   }
 
-  private async report(messageId: number): Promise<void> {
+  private async report(): Promise<void> {
+    if (this.shares.size === 0) return;
     const place = await CurrentPlace.read();
-    if (place.outcome !== 'ok' || !this.shares.has(messageId)) return;
-    const result = await this.service.stillSharing(messageId, place.latitude, place.longitude);
-    // A gap in the network ends no share.
-    if (result.kind === 'refused' || (result.kind === 'ok' && !result.value)) this.hasEnded(messageId);
+    for (const [messageId, { until }] of this.shares) {
+      void this.goesOn(messageId, place).then((goesOn) => {
+        // Far from any network, the position is not searched for all day.
+        if (!(goesOn ?? Date.now() < until)) this.hasEnded(messageId);
+      });
+    }
   }
+
+  /** What the server says; null where it can't be asked. */
+  private async goesOn(messageId: number, place: CurrentPlace): Promise<boolean | null> {
+    if (place.outcome !== 'ok') return null;
+    const result = await this.service.stillSharing(messageId, place.latitude, place.longitude);
+    if (result.kind === 'ok') return result.value;
+    return result.kind === 'refused' ? false : null;
+  }
+}
+
+function readShares(stored: unknown): Map<number, Share> {
+  const shares = Object.entries(readObject(stored) ?? {}).flatMap<[number, Share]>(([messageId, value]) => {
+    const json = readObject(value);
+    const conversationKey = readText(json?.conversationKey);
+    return conversationKey
+      ? [[Number(messageId), { conversationKey, until: readInt(json?.until) ?? 0 }]]
+      : [];
+  });
+  return new Map(shares);
 }

@@ -28,7 +28,7 @@ export const chat: SubjectStart = {
     blockedUsers: (visit) => BlockedUsers.of(visit).start(visit),
     operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(visit),
     groupChats: (visit) => GroupChats.of(visit).start(visit),
-    livePlaces: (visit) => LivePlaceKeeper.of(visit).start(),
+    livePlaces: (visit) => void LivePlaceKeeper.of(visit),
   },
 
   // A page that is being closed has no time left to wait for a pause in the typing.

@@ -31,7 +31,7 @@ export function info(visit: AccountVisit, message_id: number) {
 
 export function stillSharing(visit: AccountVisit, message_id: number, latitude: number, longitude: number) {
   const body = { message_id, latitude, longitude, accuracy_m: 0 };
-  return readWhatThereIs(visit, 'live-location/moved', { body }, (data) => data.sharing === true);
+  return readFromChat(visit, 'live-location/moved', { body }, (data) => data.sharing === true);
 }
 
 export function stopSharing(visit: AccountVisit, message_id: number) {

@@ -34,8 +34,8 @@ async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'
   if (result.kind === 'dropped') return;
   if (result.kind === 'ok') {
     // No load finds it for somebody who has left the conversation, or may not read it.
-    if (outgoing.kind === 'live_location')
-      LivePlaceKeeper.of(thread.visit).keep(thread.inputs.conversation, result.value);
+    if (outgoing.forSeconds)
+      LivePlaceKeeper.of(thread.visit).keep(thread.inputs.conversation, result.value, outgoing.forSeconds);
     return thread.attaching.showWhatArrived();
   }
 
