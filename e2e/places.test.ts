@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { emptyAllConversations, fillConversation, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { locationWire } from '../src/messages/ChatLocationMessage.ts';
+import { openAttachSheet } from './attaching.ts';
 import { openConversation } from './chatting.ts';
 import { fastClock, minutes } from './fastClock.ts';
 import { middleOf } from './locating.ts';
@@ -102,6 +103,24 @@ it('counts a live place down, and stops it or says that it could not', async () 
   await press(page, 'Stop');
   await sees(page, 'Sharing stopped');
   await sees(page, 'Last known a moment ago');
+
+  writes(server, 'amara', { to: 'jonas' }, locationWire(hut), {
+    kind: 'live_location',
+    for_seconds: 900,
+    ...hut,
+  });
+  await sees(page, '14 minutes left');
+  fillConversation(server, 'amara', { to: 'jonas' }, 100);
+  await page.getByText('You are sharing where you are').waitFor({ state: 'detached' });
+  await openAttachSheet(page, 'location');
+  await sees(page, 'You are sharing where you are');
+  await page.screenshot({ path: '/tmp/w/share.png' });
+  await press(page, 'Stop');
+  await page.getByText('You are sharing where you are').waitFor({ state: 'detached' });
+  const stopped = messagesOf(server, 'amara', { to: 'jonas' }).filter(
+    ({ content }) => content?.kind === 'live_location' && content.stopped,
+  );
+  expect(stopped.length).toBe(2);
 });
 
 it('keeps a live place moving for an hour, whatever is written after it', async () => {

@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
+import { Counter } from '../Counter.ts';
 import { readInt, readObject, readText } from '../host/readers.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
@@ -32,6 +33,8 @@ export class LivePlaceKeeper {
     return store.removeKey(keyFor(scopeId));
   }
 
+  /** Counts up when a share has begun or ended. */
+  readonly changes = new Counter();
   private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
   /** By the id of their message. */
@@ -45,6 +48,11 @@ export class LivePlaceKeeper {
     // A search for the position that takes long doesn't hold back the next.
     const timer = setInterval(() => void this.report(), reportedEvery);
     visit.add(() => clearInterval(timer));
+  }
+
+  /** The message of each share that runs, and until when. */
+  get running(): { messageId: number; until: number }[] {
+    return [...this.shares].map(([messageId, { until }]) => ({ messageId, until }));
   }
 
   /** What a conversation shows of the person's own shares. One that it doesn't list goes on. */
@@ -91,6 +99,7 @@ export class LivePlaceKeeper {
   }
 
   private save(): void {
+    this.changes.countUp();
     if (this.visit.isOver) return;
     const json = JSON.stringify(Object.fromEntries(this.shares));
     void quietly(() => prefs().setStringValue(keyFor(this.visit.scopeId), json));

@@ -19,7 +19,7 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
   const shares = messages.flatMap(({ id, mine, liveLocation }) =>
     mine && liveLocation?.sharing ? [id] : [],
   );
-  if (forWhom === 'me' && (await stopOrSay(thread, shares))) await hideForMe(thread, ids);
+  if (forWhom === 'me' && (await stopOrSay(thread.visit, shares))) await hideForMe(thread, ids);
   if (forWhom === 'everyone') await removeForEveryone(thread, ids);
 }
 

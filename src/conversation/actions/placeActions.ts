@@ -1,5 +1,6 @@
 import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { DirectoryNames } from '../../people/DirectoryNames.ts';
@@ -23,12 +24,12 @@ export function openPlaceOf(
 }
 
 export async function stopSharing(thread: ChatThread, { id }: ChatMessage): Promise<void> {
-  if (await stopOrSay(thread, [id])) await thread.loading.refresh();
+  if (await stopOrSay(thread.visit, [id])) await thread.loading.refresh();
 }
 
 /** Also told to somebody who has left the conversation: they must not believe that it stopped when it did not. */
-export async function stopOrSay(thread: ChatThread, messageIds: readonly number[]): Promise<boolean> {
-  const { kind } = await LivePlaceKeeper.of(thread.visit).stop(messageIds);
+export async function stopOrSay(visit: AccountVisit, messageIds: readonly number[]): Promise<boolean> {
+  const { kind } = await LivePlaceKeeper.of(visit).stop(messageIds);
   if (kind !== 'ok' && kind !== 'dropped') {
     AppNotifications.instance.warning('That could not be stopped. Try again in a moment.', {
       icon: ErrorIcon,

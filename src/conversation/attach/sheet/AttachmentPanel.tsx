@@ -1,8 +1,10 @@
 import { type CSSProperties, useState } from 'react';
+import { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import type { PeerCard } from '../../../messages/PeerCard.ts';
 import { SendAPlaceSheet } from '../../../places/sheet/SendAPlaceSheet.tsx';
 import { readableAccent } from '../../../ui/theme/colourRules.ts';
 import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
+import { useValue } from '../../../ui/useValue.ts';
 import { PickAPersonPanel } from '../../PickAPersonPanel.tsx';
 import type { AttachmentOptions } from '../AttachmentOptions.ts';
 import { FilesToAttach } from '../gallery/FilesToAttach.tsx';
@@ -10,6 +12,7 @@ import { InAppGallerySheet } from '../gallery/InAppGallerySheet.tsx';
 import styles from './AttachmentPanel.module.css';
 import type { AttachmentPicked } from './AttachmentPicked.ts';
 import { type AttachmentChoice, attachmentChoices } from './attachmentChoices.ts';
+import { OwnLivePlaces } from './OwnLivePlaces.tsx';
 
 export interface AttachmentPanelProps {
   first: AttachmentChoice;
@@ -65,6 +68,7 @@ export function AttachmentPanel(props: AttachmentPanelProps) {
 
 function Picker(props: AttachmentPanelProps & { name: AttachmentChoice['name'] }) {
   const { name, options, loadPeople, onPicked, grow } = props;
+  const visit = useValue(AccountVisit.current);
   switch (name) {
     case 'gallery':
       return (
@@ -81,12 +85,15 @@ function Picker(props: AttachmentPanelProps & { name: AttachmentChoice['name'] }
       return <FilesToAttach onPicked={(file) => onPicked({ kind: 'file', file })} />;
     case 'location':
       return (
-        <SendAPlaceSheet
-          embedded
-          canSendLocation={options.places}
-          canShareLive={options.livePlaces}
-          onChosen={(place) => onPicked({ kind: 'place', place })}
-        />
+        <>
+          {visit && <OwnLivePlaces visit={visit} />}
+          <SendAPlaceSheet
+            embedded
+            canSendLocation={options.places}
+            canShareLive={options.livePlaces}
+            onChosen={(place) => onPicked({ kind: 'place', place })}
+          />
+        </>
       );
     case 'contact':
       return (

@@ -1,0 +1,28 @@
+import { useState } from 'react';
+import type { AccountVisit } from '../../../account/visit/AccountVisit.ts';
+import { LivePlaceKeeper } from '../../../chat/LivePlaceKeeper.ts';
+import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
+import { useValue } from '../../../ui/useValue.ts';
+import { stopOrSay } from '../../actions/placeActions.ts';
+
+/** Where the person's own shares can be stopped, however far back their messages lie by now. */
+export function OwnLivePlaces({ visit }: { visit: AccountVisit }) {
+  const keeper = LivePlaceKeeper.of(visit);
+  useValue(keeper.changes);
+  return keeper.running.map(({ messageId, until }) => (
+    <OwnLivePlace key={messageId} until={until} onStop={() => void stopOrSay(visit, [messageId])} />
+  ));
+}
+
+function OwnLivePlace({ until, onStop }: { until: number; onStop: () => void }) {
+  const [secondsLeft] = useState(() => Math.round((until - Date.now()) / 1000));
+  const place = {
+    sharing: true,
+    secondsLeft,
+    latitude: null,
+    longitude: null,
+    movedAt: null,
+    stopped: false,
+  };
+  return <LivePlaceCard place={place} mine onStop={onStop} />;
+}
