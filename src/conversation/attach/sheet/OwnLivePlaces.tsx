@@ -4,14 +4,19 @@ import { LivePlaceKeeper } from '../../../chat/LivePlaceKeeper.ts';
 import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
 import { useValue } from '../../../ui/useValue.ts';
 import { stopOrSay } from '../../actions/placeActions.ts';
+import styles from './AttachmentPanel.module.css';
 
 /** Where the person's own shares can be stopped, however far back their messages lie by now. */
 export function OwnLivePlaces({ visit }: { visit: AccountVisit }) {
   const keeper = LivePlaceKeeper.of(visit);
   useValue(keeper.changes);
-  return keeper.running.map(({ messageId, until }) => (
-    <OwnLivePlace key={messageId} until={until} onStop={() => void stopOrSay(visit, [messageId])} />
-  ));
+  return (
+    <div className={styles.running}>
+      {keeper.running.map(({ messageId, until }) => (
+        <OwnLivePlace key={messageId} until={until} onStop={() => void stopOrSay(visit, [messageId])} />
+      ))}
+    </div>
+  );
 }
 
 function OwnLivePlace({ until, onStop }: { until: number; onStop: () => void }) {
