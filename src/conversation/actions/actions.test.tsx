@@ -218,6 +218,20 @@ describe('deleting', () => {
     },
   );
 
+  it('stops sharing where they are before the own card goes, and keeps a card that could not be stopped', async () => {
+    const place = { secondsLeft: 900, latitude: 47, longitude: 11, movedAt: null, stopped: false };
+    const card = { ...one, mine: true, liveLocation: { ...place, sharing: true } };
+    const thread = threadOf([card]);
+    render(<ModalHost />);
+    for (const answer of [{ status: 500 }, {}]) {
+      answers = [answer];
+      const deleting = thread.actions.doWithMessage(card, 'delete');
+      fireEvent.click(await screen.findByTestId('delete-go'));
+      await act(() => deleting);
+    }
+    expect(sent().map(({ path }) => path)).toEqual(['live-location/stop', 'live-location/stop', 'hide']);
+  });
+
   it('takes its question away with the conversation', async () => {
     const thread = threadOf([one]);
     const deleting = thread.actions.doWithMessage(one, 'delete');

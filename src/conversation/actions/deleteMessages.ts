@@ -15,7 +15,7 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
   const mayTakeThemOut = messages.every(({ rights, mine }) => rights.delete && (mine || !isPrivate));
   const forWhom = await askAboutDeleting(thread, messages.length, mayTakeThemOut);
   const ids = messages.map(({ id }) => id);
-  // Without its card, the person could not stop sharing where they are.
+  // Whoever takes their card away believes that they no longer share where they are.
   const shares = messages.flatMap(({ id, mine, liveLocation }) =>
     mine && liveLocation?.sharing ? [id] : [],
   );
