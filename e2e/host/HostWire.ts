@@ -58,6 +58,7 @@ export class HostWire {
       else if (load === this.load) this.take(text);
     });
     page.on('close', () => this.pageChanged(''));
+    page.on('popup', () => this.faults.push('The app opened a window, which a web view does not do.'));
     await page.addInitScript(handOverThePort);
   }
 

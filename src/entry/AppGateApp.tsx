@@ -6,6 +6,7 @@ import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
+import { ToastHost } from '../ui/toasts/ToastHost.tsx';
 import styles from './GatePage.module.css';
 import { DownloadLinks, GatePage } from './GatePage.tsx';
 
@@ -52,6 +53,7 @@ export default function AppGateApp({ answer, onAskAgain, onCarryOn }: AppGateApp
       }
     >
       {closed ? <Closed answer={answer} /> : <NewerVersion answer={answer} />}
+      <ToastHost />
     </GatePage>
   );
 }

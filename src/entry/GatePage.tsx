@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode, SVGProps } from 'react';
+import { OutsideLink } from '../ui/elements/OutsideLink.tsx';
 import { PageBackground } from '../ui/theme/PageBackground.tsx';
 import styles from './GatePage.module.css';
 
@@ -34,9 +35,7 @@ export function DownloadLinks({ downloads }: { downloads: readonly Download[] })
     <ul className={styles.downloads}>
       {downloads.map(({ url, label }) => (
         <li key={url}>
-          <a href={url} target="_blank" rel="noreferrer">
-            {label}
-          </a>
+          <OutsideLink href={url}>{label}</OutsideLink>
         </li>
       ))}
     </ul>

@@ -1,4 +1,5 @@
 import { readUrl } from '../host/readers.ts';
+import { openTheLink } from '../ui/openTheLink.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 /** Web addresses only: a notice must not be able to start anything else. */
@@ -7,13 +8,9 @@ export function aLinkWorthOpening(link: string | null): URL | null {
   return /^https?:\/\/[^/\\]/i.test(written) ? readUrl(written) : null;
 }
 
-/** Hands the link to the browser, which does not tell whether it then opened. */
 export function openANoticeLink(link: string | null): void {
+  const tell = (reason: string) => AppNotifications.instance.warning(reason);
   const url = aLinkWorthOpening(link);
-  try {
-    if (url) window.open(url.href, '_blank', 'noopener,noreferrer');
-    else AppNotifications.instance.warning('That link is not a web address this can open.');
-  } catch {
-    AppNotifications.instance.warning('That link could not be opened.');
-  }
+  if (url) void openTheLink(url.href, tell);
+  else tell('That link is not a web address this can open.');
 }

@@ -8,7 +8,7 @@ import { readableDuration } from '../../messages/ChatAttachment.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { whenItWasSent } from '../../messages/whenItWasSent.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
-import { openTheLink } from '../bubbles/body/openTheLink.ts';
+import { openTheLink } from '../../ui/openTheLink.ts';
 import { WordsAndLinks } from '../bubbles/body/WordsAndLinks.ts';
 import { playVoiceNote } from '../voice/playVoiceNote.ts';
 import { usePlaybackOf } from '../voice/usePlaybackOf.ts';

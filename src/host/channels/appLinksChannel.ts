@@ -1,6 +1,6 @@
 import { defer, filter, map, merge, type Observable } from 'rxjs';
 import { hostLink } from '../HostLink.ts';
-import { readText } from '../readers.ts';
+import { readBool, readText } from '../readers.ts';
 
 const name = 'corvane/app_links';
 
@@ -13,7 +13,7 @@ export const appLinks: Observable<string> = merge(
   filter((link) => link !== null),
 );
 
-/** Whether an app of the phone took the address. A browser can't tell which addresses an app takes. */
-export async function openInAnotherApp(address: string): Promise<boolean> {
-  return (await hostLink.call(name, 'openInAnotherApp', { address })) === true;
+/** Whether an app of the phone took the address; null without an answer. */
+export async function openInAnotherApp(address: string): Promise<boolean | null> {
+  return readBool(await hostLink.call(name, 'openInAnotherApp', { address }));
 }

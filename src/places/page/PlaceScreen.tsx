@@ -36,7 +36,7 @@ export function PlaceScreen({ place, live = false, ...sender }: PlaceScreenProps
   }
 
   const title = live ? 'Live location' : 'Location';
-  const handOver = () => void openInMaps(place);
+  const handOver = () => openInMaps(place);
   return (
     <PageBackground>
       <AppSectionHeader

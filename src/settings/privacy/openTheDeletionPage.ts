@@ -1,18 +1,16 @@
-import { openInAnotherApp } from '../../host/channels/appLinksChannel.ts';
-import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
+import { openTheLink } from '../../ui/openTheLink.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { openInANewTab } from '../openInANewTab.ts';
 
 /** An account is deleted on the maker's web page. `system` is the workplace's that it comes from, if any. */
 export async function openTheDeletionPage(system: string): Promise<void> {
   if (system && !(await confirmGoingOn(system))) return;
   const place = `${buildSettings.makerHost}/account-deletion`;
-  const address = `https://${place}/`;
-  const isOpen = inAndroidHost ? await openInAnotherApp(address).catch(() => false) : openInANewTab(address);
-  if (!isOpen) AppNotifications.instance.error(t('privacy.deleteNotOpened', { place }));
+  await openTheLink(`https://${place}/`, () =>
+    AppNotifications.instance.error(t('privacy.deleteNotOpened', { place })),
+  );
 }
 
 function confirmGoingOn(system: string): Promise<boolean> {

@@ -1,6 +1,5 @@
-import type { MouseEvent } from 'react';
 import { chatTextDirection } from '../../../messages/chatTextDirection.ts';
-import { openTheLink } from './openTheLink.ts';
+import { OutsideLink } from '../../../ui/elements/OutsideLink.tsx';
 import { type Piece, piecesOf } from './piecesOf.ts';
 import styles from './Words.module.css';
 
@@ -30,21 +29,9 @@ function drawPiece(piece: Piece) {
       return <mark key={piece.start}>{piece.text}</mark>;
     case 'link':
       return (
-        <a
-          key={piece.start}
-          href={piece.address}
-          rel="noreferrer"
-          dir="ltr"
-          aria-label={`Link, ${piece.address}`}
-          onClick={(event) => follow(event, piece.address)}
-        >
+        <OutsideLink key={piece.start} href={piece.address} dir="ltr" aria-label={`Link, ${piece.address}`}>
           {piece.text}
-        </a>
+        </OutsideLink>
       );
   }
-}
-
-function follow(event: MouseEvent, address: string): void {
-  event.preventDefault();
-  openTheLink(address);
 }
