@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { hashOf } from '../server/account/secrets.ts';
+import { practiceMaker } from '../server/maker/maker.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { PracticeServer } from '../server/PracticeServer.ts';
+import { buildSettings } from '../src/network/buildSettings.ts';
 import {
   arriveAt,
   channelsOf,
@@ -168,4 +170,61 @@ it('goes on with a saved account once its server has proven itself again', async
   await press(page, 'Next');
   await isIn(page, 'Amara Okafor');
   keptApart();
+});
+
+describe('a server that lets nobody in for now', () => {
+  const addressField = (page: Page) => page.getByLabel('Server URL', { exact: true });
+  afterEach(() => void Object.assign(harbour.maker, practiceMaker()));
+
+  it('closes itself only', async () => {
+    const page = await here.newWindow();
+    await arriveAt(page, here.server);
+    await signIn(page, 'amara');
+    await isIn(page, 'Amara Okafor');
+    await addAccount(page);
+    await press(page, 'Change');
+    await chooseServer(page, harbour.origin);
+    await signIn(page, 'henrik');
+    await isIn(page, 'Henrik Aalto');
+
+    harbour.maker.maintenance.on = true;
+    await page.goto(here.server.origin);
+    await sees(page, 'Closed for a moment');
+    await press(page, 'Go to another server');
+    expect(await addressField(page).inputValue()).toBe('');
+    await press(page, 'Back to Henrik Aalto');
+    await sees(page, 'Closed for a moment');
+    await press(page, /^Go on as Amara Okafor at /);
+    await isIn(page, 'Amara Okafor');
+    keptApart();
+  });
+
+  it('offers no new version over plain http, and a setup link leads away from it', async () => {
+    const { page, host } = await here.newPhone();
+    host.device.signer.current = [buildSettings.directSigningDigest];
+    await page.goto(here.server.origin);
+    await chooseServer(page, harbour.origin);
+    await signIn(page, 'henrik');
+    await isIn(page, 'Henrik Aalto');
+
+    const download = (url: string) => {
+      const downloads = [{ kind: 'file', label: 'App', url } as const];
+      Object.assign(harbour.maker.update, { version: '9.9.9', must: true, downloads });
+    };
+    download('https://builds.example/corvane.apk');
+    await page.goto(here.server.origin);
+    await page.getByRole('link', { name: 'Direct download' }).waitFor();
+    download('http://builds.example/corvane.apk');
+    await page.reload();
+    await sees(page, 'No download links available.');
+    expect(await page.getByRole('link').count()).toBe(0);
+
+    await host.links.open('corvane://setup?domain=quay.example');
+    await eventually(() => addressField(page).inputValue()).toBe('quay.example');
+    await press(page, 'Back to Henrik Aalto');
+    await sees(page, 'No download links available.');
+    host.links.initial = 'corvane://code/QUAY';
+    await page.goto(here.server.origin);
+    await eventually(() => addressField(page).inputValue()).toBe('QUAY');
+  });
 });

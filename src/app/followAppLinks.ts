@@ -1,6 +1,16 @@
 import type { DataRouter } from 'react-router';
-import { distinctUntilKeyChanged, filter, first, map, Observable, type Subscription, switchMap } from 'rxjs';
+import {
+  distinctUntilKeyChanged,
+  filter,
+  first,
+  map,
+  Observable,
+  type Subscription,
+  switchMap,
+  tap,
+} from 'rxjs';
 import { CustomerProfileImportParser } from '../account/servers/CustomerProfileImportParser.ts';
+import { setupLinkWaits } from '../entry/setupLinkWaits.ts';
 import { appLinks } from '../host/channels/appLinksChannel.ts';
 import { setupPageFor } from './routeGuard.ts';
 
@@ -17,7 +27,11 @@ export function followAppLinks(router: DataRouter): Subscription {
       map(CustomerProfileImportParser.tryParse),
       filter((setup) => setup !== null),
       distinctUntilKeyChanged('value'),
+      tap(() => setupLinkWaits.next(true)),
       switchMap((setup) => pastTheEntry.pipe(map(() => setupPageFor(setup)))),
     )
-    .subscribe((page) => void router.navigate(page, { replace: true }));
+    .subscribe((page) => {
+      setupLinkWaits.next(false);
+      void router.navigate(page, { replace: true });
+    });
 }

@@ -62,6 +62,12 @@ export class EntryFlow {
     this.state.next({ kind: 'done', goTo: signedIn ? home : '/server_setup' });
   }
 
+  /** Away from a server that lets nobody in for now. Its account waits there. */
+  async leaveTheServer(): Promise<void> {
+    await BootstrapRouteGuard.clearActiveBootstrap(this.services.store);
+    await this.goOn();
+  }
+
   private async whatTheServerSays(): Promise<EntryState | null> {
     const { updates, isInstalled } = this.services;
     const id = buildSettings.updateProjectId;

@@ -15,6 +15,7 @@ import { useValue } from '../ui/useValue.ts';
 import { EntryFlow, type EntryState } from './EntryFlow.ts';
 import styles from './GatePage.module.css';
 import { DownloadLinks, GatePage } from './GatePage.tsx';
+import { WaysPastTheGate } from './WaysPastTheGate.tsx';
 
 /** Where the app begins. Most people see it for a moment only. */
 export function EntryScreen() {
@@ -41,9 +42,12 @@ export function EntryScreen() {
         icon={ClosedIcon}
         title={t('maintenance.title')}
         actions={
-          <Button big wide onClick={() => flow.look()}>
-            {t('gate.checkAgain')}
-          </Button>
+          <>
+            <Button big wide onClick={() => flow.look()}>
+              {t('gate.checkAgain')}
+            </Button>
+            <WaysPastTheGate flow={flow} />
+          </>
         }
       >
         <p className={styles.text}>{state.message || t('maintenance.message')}</p>
@@ -51,16 +55,16 @@ export function EntryScreen() {
       </GatePage>
     );
   }
-  if (state.kind === 'update') return <NewerVersion update={state} onLater={() => flow.goOn()} />;
+  if (state.kind === 'update') return <NewerVersion update={state} flow={flow} />;
   return <StartupSplash />;
 }
 
 interface NewerVersionProps {
   update: Extract<EntryState, { kind: 'update' }>;
-  onLater: () => void;
+  flow: EntryFlow;
 }
 
-function NewerVersion({ update: { force, version, sources }, onLater }: NewerVersionProps) {
+function NewerVersion({ update: { force, version, sources }, flow }: NewerVersionProps) {
   const downloads = sources
     ? [
         ...(AppSourcesEntity.hasOfficial(sources)
@@ -76,8 +80,10 @@ function NewerVersion({ update: { force, version, sources }, onLater }: NewerVer
       icon={UpdateIcon}
       title={t('update.title')}
       actions={
-        !force && (
-          <Button kind="text" wide onClick={onLater}>
+        force ? (
+          <WaysPastTheGate flow={flow} />
+        ) : (
+          <Button kind="text" wide onClick={() => flow.goOn()}>
             {t('update.remindLater')}
           </Button>
         )

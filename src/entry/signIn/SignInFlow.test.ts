@@ -300,7 +300,7 @@ describe('adding an account', () => {
     expect([inForce(), isIn()]).toEqual([null, false]);
 
     expect(flow.back()).toBe(true);
-    await vi.waitFor(() => expect(pages).toEqual(['/ptt', '/ptt']));
+    await vi.waitFor(() => expect(pages).toEqual(['/ptt', '/']));
     expect([inForce(), isIn()]).toEqual(['ADA', true]);
   });
 
@@ -313,7 +313,7 @@ describe('adding an account', () => {
     flow.back();
     answer();
     await late;
-    await vi.waitFor(() => expect(pages).toEqual(['/ptt', '/ptt']));
+    await vi.waitFor(() => expect(pages).toEqual(['/ptt', '/']));
     expect([inForce(), isIn()]).toEqual(['ADA', true]);
   });
 
@@ -352,5 +352,5 @@ it('goes back to somebody whose server has to prove itself again meanwhile', asy
   const expired = { ...serverProfile('harbour'), trustExpiresAt: new Date(0) };
   await device.servers.saveServers([expired, serverProfile('airport')]);
   await flow.goBack();
-  expect([pages, isIn(), inForce()]).toEqual([['/ptt', '/ptt'], true, 'ADA']);
+  expect([pages, isIn(), inForce()]).toEqual([['/ptt', '/'], true, 'ADA']);
 });

@@ -269,7 +269,8 @@ export class SignInFlow {
     const problem = await SignedInAccount.goBackTo(account, this.services.store, this.services);
     if (problem) return { kind: 'error', message: problem };
     this.close();
-    this.services.goTo('/ptt');
+    // Their server may have something to say first.
+    this.services.goTo('/');
     return null;
   }
 

@@ -37,6 +37,16 @@ export const SignedInAccount = {
     return accounts.find((account) => leftASession(store, account)) ?? null;
   },
 
+  /** Those who left a session on another server than the one in force. */
+  elsewhere(store: SharedPrefsStorageService): AccountProfileEntity[] {
+    const here = CustomerAccountScope.activeServerId(store);
+    return storedAccounts
+      .read(store)
+      .filter(
+        (one) => one.serverId !== here && AccountProfileEntity.canEnterApp(one) && leftASession(store, one),
+      );
+  },
+
   /** Who was in when this server was last in force, and has not signed out. */
   lastOn(store: SharedPrefsStorageService, serverId: string): AccountProfileEntity | null {
     const id = CustomerAccountScope.ownActiveAccountId(store, serverId);

@@ -12,8 +12,8 @@ export interface AppDownloadChoice {
   accepts: readonly string[];
 }
 
-/** A link that a person taps leads to a page, a file or the store, never to a script. */
-export const isDownloadLink = (url: string): boolean => /^(https?|market):\/\//i.test(url);
+/** Leads to a page, a file or the store, never to a script. Over plain http anybody could put in an app of their own. */
+export const isDownloadLink = (url: string): boolean => /^(https|market):\/\//i.test(url);
 
 export function readDownload(value: unknown): AppDownloadChoice | null {
   const json = readObject(value);

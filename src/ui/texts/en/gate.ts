@@ -5,6 +5,8 @@ export const gate = {
   'closed.stillClosed': 'Still closed. Try again in a few minutes.',
   checkAgain: 'Check again',
   checking: 'Checking...',
+  goOnAs: 'Go on as {name} at {server}',
+  anotherServer: 'Go to another server',
   'update.title': 'A new version is ready',
   'update.requiredTitle': 'Update Corvane to go on',
   'update.requiredNote':

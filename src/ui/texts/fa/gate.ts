@@ -5,6 +5,8 @@ export const gate = {
   'closed.stillClosed': 'هنوز بسته است. چند دقیقه دیگر دوباره امتحان کنید.',
   checkAgain: 'بررسی دوباره',
   checking: 'در حال بررسی...',
+  goOnAs: 'ادامه به‌عنوان {name} در {server}',
+  anotherServer: 'رفتن به سرور دیگر',
   'update.title': 'نسخه جدید آماده است',
   'update.requiredTitle': 'برای ادامه، Corvane را به‌روز کنید',
   'update.requiredNote': 'نسخه‌ای که دارید دیگر کار نمی‌کند. حساب و پیام‌های شما تغییری نمی‌کند.',
