@@ -27,13 +27,18 @@ it('tells a server that answers from one that does not, and claims nothing that 
     'The sign-in service - nothing answered',
     'The voice relay - cannot be tried from here',
   ]);
+  expect(await check('NOWHERE', 'That panel code was not found.')).toEqual([
+    'The panel code - led to no server',
+  ]);
   // A refusal is an answer too.
   await page.route('**/v1/config', (route) => route.fulfill({ status: 404 }));
-  expect(await check(`${here.server.origin}/ABC123`, 'The voice relay could not be tried')).toEqual([
-    'The server details - answered in …',
-    'The sign-in service - answered in …',
-    'The voice relay - cannot be tried from here',
-  ]);
+  for (const address of [`${here.server.origin}/ABC123`, 'LAKESIDE']) {
+    expect(await check(address, 'The voice relay could not be tried')).toEqual([
+      'The server details - answered in …',
+      'The sign-in service - answered in …',
+      'The voice relay - cannot be tried from here',
+    ]);
+  }
 });
 
 it('has a phone try the relay and name its proxy, after a sign-in that failed', async () => {

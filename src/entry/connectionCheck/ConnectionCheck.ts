@@ -1,4 +1,5 @@
 import axios, { AxiosError, isAxiosError } from 'axios';
+import { PanelCodeResolver } from '../../account/servers/PanelCodeResolver.ts';
 import { portProbeChannel } from '../../host/channels/portProbeChannel.ts';
 import { AppEndpointRegistry, EndpointArgumentError } from '../../network/AppEndpointRegistry.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
@@ -6,6 +7,7 @@ import { DeviceNetwork } from '../../network/DeviceNetwork.ts';
 import { DeviceProxy } from '../../network/DeviceProxy.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { hostFor, panelCodeProblem } from '../signIn/typedServer.ts';
 
 export type Reached = 'yes' | 'no' | 'notTried';
 
@@ -38,7 +40,17 @@ export const ConnectionCheck = {
   /** A server that can't be reached is a result, not a failure. */
   async run(address: string, signal: AbortSignal): Promise<ConnectionReport> {
     const way = { proxy: await DeviceProxy.describe(), network: DeviceNetwork.describe() };
-    const urls = urlsOf(ServerAddress.split(address).host);
+    const typed = ServerAddress.tidy(address);
+    const lookUp = begin(t('check.step.code'));
+    const panelCodes = new PanelCodeResolver(axios.create(CustomerHttpPolicy.baseOptions()));
+    let host = '';
+    try {
+      host = typed && (await hostFor(typed, panelCodes));
+    } catch (error) {
+      return { ...way, steps: [lookUp('no', t('check.noServer'))], summary: panelCodeProblem(error) };
+    }
+    signal.throwIfAborted();
+    const urls = urlsOf(host);
     if (!urls) return { ...way, steps: [], summary: t('check.means.typeTheAddress') };
     const steps = [
       await ask(t('check.step.details'), urls.manifest, signal),

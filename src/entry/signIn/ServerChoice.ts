@@ -3,10 +3,7 @@ import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { GuestDoor, type GuestDoorInfo } from '../../account/guests/GuestDoor.ts';
 import type { BranchAddressResolver } from '../../account/servers/BranchAddressResolver.ts';
 import { BranchFacts } from '../../account/servers/BranchFacts.ts';
-import {
-  PanelCodeResolveException,
-  type PanelCodeResolver,
-} from '../../account/servers/PanelCodeResolver.ts';
+import type { PanelCodeResolver } from '../../account/servers/PanelCodeResolver.ts';
 import type { ServerConfigBloc } from '../../account/servers/ServerConfigBloc.ts';
 import { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
 import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
@@ -14,6 +11,7 @@ import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { hostFor, isPanelCode, panelCodeProblem } from './typedServer.ts';
 
 export interface ChosenServer {
   /** As it was typed, tidied. */
@@ -93,7 +91,7 @@ export class ServerChoice {
     this.wanted = address;
     let host: string;
     try {
-      host = await this.hostFor(address);
+      host = await hostFor(address, this.services.panelCodes);
     } catch (error) {
       return panelCodeProblem(error);
     }
@@ -134,11 +132,6 @@ export class ServerChoice {
     );
   }
 
-  private async hostFor(address: string): Promise<string> {
-    if (!isPanelCode(address)) return ServerAddress.split(address).host;
-    return (await this.services.panelCodes.resolve(address)).customerDomain;
-  }
-
   private async take(address: string, profile: ServerProfileEntity): Promise<void> {
     const { host, code } = partsOf(address, profile);
     const panelCode = code || ((await this.services.branches.codeFor(host)) ?? '');
@@ -161,16 +154,8 @@ export class ServerChoice {
 /** Kept for each server, so that nobody types an address twice, also after everybody has signed out. */
 const typedAddressKey = ({ id }: ServerProfileEntity): PlainKey => `typed_server_address::${id}`;
 
-const isPanelCode = (address: string): boolean => !/[./:]/.test(address);
-
 function partsOf(address: string, profile: ServerProfileEntity): { host: string; code: string } {
   return isPanelCode(address)
     ? { host: new URL(profile.baseUrl).host, code: address }
     : ServerAddress.split(address);
-}
-
-function panelCodeProblem(error: unknown): string {
-  const reason = error instanceof PanelCodeResolveException ? error.code : null;
-  if (reason === 'panel_code_required') return t('signIn.enterPanelCode');
-  return t(reason === 'panel_code_not_found' ? 'signIn.codeNotFound' : 'signIn.codeServiceUnreachable');
 }
