@@ -78,6 +78,18 @@ it("takes the phone's setup links, the one that starts the app and later ones", 
   await eventually(() => addressField(page).inputValue()).toBe('QUAY');
 });
 
+it("takes a setup link that names this build's own panel", async () => {
+  const page = await here.newWindow();
+  const { host, origin } = new URL(here.server.origin);
+  for (const link of ['?profile=panel', `?domain=${host}`]) {
+    await page.goto(`${origin}/client/setup${link}`);
+    await eventually(() => addressField(page).inputValue()).toBe(host);
+  }
+  await press(page, 'Next');
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+});
+
 it('does not start where the browser refuses to store, and names the step', async () => {
   const page = await here.newWindow();
   await page.addInitScript(() => {

@@ -10,6 +10,7 @@ import {
 } from '../account/accountUseCases.ts';
 import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
 import { BranchAddressResolver } from '../account/servers/BranchAddressResolver.ts';
+import { CustomerProfileImportParser } from '../account/servers/CustomerProfileImportParser.ts';
 import { PanelCodeResolver } from '../account/servers/PanelCodeResolver.ts';
 import { ServerConfigBloc } from '../account/servers/ServerConfigBloc.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
@@ -46,7 +47,8 @@ const forms = {
 export function MergedLoginPage() {
   const [query] = useSearchParams();
   const { key } = useLocation();
-  const importCode = query.get('import');
+  const named = query.get('import');
+  const importCode = named && CustomerProfileImportParser.typed(named, query.get('source'));
   const request = {
     importCode,
     notice: query.get('notice'),

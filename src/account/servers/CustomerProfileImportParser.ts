@@ -37,6 +37,12 @@ export const CustomerProfileImportParser = {
     }
   },
 
+  /** What a person would type to get there. A code may be called like a built-in server. */
+  typed(value: string, source: string | null): string {
+    const known = source === 'setup_link' && builtIn.find(({ name }) => name === value);
+    return known ? new URL(known.publicPanelOrigin).host : value;
+  },
+
   /** Throws a SyntaxError that says what is wrong. */
   parse(link: string): CustomerProfileImport {
     const url = new URL(link);
