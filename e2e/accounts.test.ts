@@ -10,6 +10,7 @@ import {
   channelsOf,
   chooseServer,
   eventually,
+  fill,
   isIn,
   openAccount,
   press,
@@ -170,6 +171,39 @@ it('goes on with a saved account once its server has proven itself again', async
   await press(page, 'Next');
   await isIn(page, 'Amara Okafor');
   keptApart();
+});
+
+it('remembers a sign-in with its newest password, until the account is removed', async () => {
+  const page = await here.newWindow();
+  await page.goto(here.server.origin);
+  await chooseServer(page, 'LAKESIDE');
+  await page.getByRole('checkbox', { name: 'Remember me on this device' }).check();
+  await signIn(page, 'sofia');
+  await isIn(page, 'Sofia Rossi');
+  await page.goto(`${here.server.origin}/settings/privacy/password`);
+  const [current, next] = ['clearskies', 'bluemountain'];
+  await fill(page, {
+    'The password you use now': current,
+    'New password': next,
+    'The new password again': next,
+  });
+  await press(page, 'Save password');
+  await isIn(page, 'Sofia Rossi');
+  await signOut(page);
+  await press(page, 'Sign in');
+  await isIn(page, 'Sofia Rossi');
+
+  await addAccount(page);
+  await press(page, 'Change');
+  await chooseServer(page, here.server.origin);
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+  await openAccount(page);
+  await press(page, 'Remove account: Sofia Rossi');
+  await press(page, 'Remove');
+  await signOut(page);
+  await page.getByLabel('Password', { exact: true }).waitFor();
+  expect(await secretsKeptBy(page)).toEqual([]);
 });
 
 describe('a server that lets nobody in for now', () => {

@@ -36,4 +36,8 @@ export interface AccountProfileEntity {
 export const AccountProfileEntity = {
   canEnterApp: ({ status, authMode }: AccountProfileEntity): boolean =>
     status === 'guest' || (status === 'approved' && authMode !== 'registration_request'),
+
+  /** What a person types for its server: its code one day, its host another. */
+  addresses: ({ connectionCode, host }: AccountProfileEntity): string[] =>
+    [connectionCode, host].filter((address) => address !== null),
 };
