@@ -7,7 +7,7 @@ import { newDevice, serverProfile } from '../account/session/newDevice.fixture.t
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { getIt } from '../services.ts';
-import { accountsWithASession, signOut, switchToAccount } from './accountActions.ts';
+import { accountsWithASession, nextAccount, signOut, switchToAccount } from './accountActions.ts';
 
 let server: FakeCustomerServer;
 let device: Awaited<ReturnType<typeof newDevice>>;
@@ -34,6 +34,8 @@ it.each([
 ])('signing out %s', async (_what, trustedFor, next) => {
   const harbour = { ...serverProfile('harbour'), trustExpiresAt: new Date(Date.now() + trustedFor * 60_000) };
   await device.servers.saveServers([harbour, serverProfile('airport')]);
+  // The question before it promises the same.
+  expect((await nextAccount(device.store))?.id ?? null).toBe(next);
   await signOut(device.store);
   expect(CustomerAccountScope.activeAccountId(device.store)).toBe(next);
 });

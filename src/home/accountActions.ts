@@ -75,18 +75,25 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
 }
 
 /**
- * Signs the active account out and, where there is another one with a session, goes on with that. An account whose
- * server has to prove itself again waits until somebody chooses that server.
+ * Who is in once the active account has signed out. An account whose server has to prove itself again waits until
+ * somebody chooses that server.
  */
+export async function nextAccount(store: Store): Promise<AccountProfileEntity | null> {
+  const inForce = CustomerAccountScope.activeScopeId(store);
+  const others = (await accountsWithASession(store)).filter(
+    ({ id, serverId }) => CustomerAccountScope.scopeId(id, serverId) !== inForce,
+  );
+  return others.find((account) => proofPageFor(account) === null) ?? null;
+}
+
+/** Signs the active account out and, where there is another one to go on with, goes on with that. */
 export async function signOut(store: Store): Promise<void> {
   BootstrapRouteGuard.signOutWasChosen();
   await leaveTheChannel();
   AppPermissionsController.instance.stop();
   AccountLiveLink.instance.stop();
   await signOutActiveAccount(store, signOutTakesAtMost);
-  const accounts = await accountsWithASession(store);
-  const trusted = getIt.get(ServerProfileLocalDataSource).getServers();
-  const next = accounts.find(({ serverId }) => trusted.some(({ id }) => id === serverId));
+  const next = await nextAccount(store);
   if (next) await switchToAccount(store, next);
 }
 

@@ -1,5 +1,6 @@
 import { AccountRepository } from '../../account/AccountRepository.ts';
-import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
@@ -11,8 +12,8 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import {
-  accountsWithASession,
   endTheSupportSession,
+  nextAccount,
   ownName,
   proofPageFor,
   signOut,
@@ -44,13 +45,18 @@ export const meActions = {
     await Pages.goTo('/server_setup?add=1');
   },
 
-  remove: ({ id, serverId }: AccountProfileEntity): Promise<void> =>
-    getIt.get(AccountRepository).deleteAccount(id, serverId),
+  /** From then on, nobody signs in as them without their password. */
+  async remove(account: AccountProfileEntity): Promise<void> {
+    for (const address of AccountProfileEntity.addresses(account)) {
+      await getIt.get(SavedLoginStore).forget(address, account.loginEmail ?? '');
+    }
+    await getIt.get(AccountRepository).deleteAccount(account.id, account.serverId);
+  },
 
   async logout(): Promise<void> {
     const store = prefs();
-    const hasOthers = (await accountsWithASession(store)).length > 1;
-    if (await confirmSignOut(ownName(store), hasOthers)) {
+    const movesOn = (await nextAccount(store)) !== null;
+    if (await confirmSignOut(ownName(store), movesOn)) {
       await runWhileHolding(t('me.signOut.holding'), () => signOut(store));
     }
   },
