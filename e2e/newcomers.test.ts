@@ -10,8 +10,7 @@ const here = practice({ voice: false });
 it('sets a password with the activation code, and signs in with it from then on', async () => {
   const page = await here.newWindow();
   await arriveAt(page, here.server);
-  await press(page, 'I have an activation code');
-  const activate = async (code: string) => {
+  const activate = async (page: Page, code: string) => {
     await fill(page, {
       'Activation code': code,
       'Your email': 'ines@people.example',
@@ -19,9 +18,10 @@ it('sets a password with the activation code, and signs in with it from then on'
     });
     await press(page, 'Set password and sign in');
   };
-  await activate('SNOW-0000');
+  await press(page, 'I have an activation code');
+  await activate(page, 'SNOW-0000');
   await sees(page, 'That code does not work');
-  await activate('snow-41820');
+  await activate(page, 'snow-41820');
   await isIn(page, 'Inês Duarte');
   await sees(page, 'Your code worked');
 
@@ -29,11 +29,19 @@ it('sets a password with the activation code, and signs in with it from then on'
   await arriveAt(another, here.server);
   await signIn(another, 'ines@people.example', 'bluemountain');
   await isIn(another, 'Inês Duarte');
+
+  // To whoever never heard that it worked, it still does.
+  const third = await here.newWindow();
+  await arriveAt(third, here.server);
+  await press(third, 'I have an activation code');
+  await activate(third, 'snow-41820');
+  await isIn(third, 'Inês Duarte');
 });
 
 it('asks to join, waits, and is in as soon as the manager says yes', async () => {
   const page = await here.newWindow();
   await page.clock.install();
+  here.server.requests.length = 0;
   await arriveAt(page, here.server);
   await press(page, 'Ask to join');
   await fill(page, {
@@ -42,7 +50,12 @@ it('asks to join, waits, and is in as soon as the manager says yes', async () =>
     'Choose a password': 'bluemountain',
   });
   await press(page, 'Send request');
+  await sees(page, 'Checking by itself.');
+  await page.reload();
   await sees(page, 'This phone is waiting for approval');
+  expect(await page.getByLabel('Email', { exact: true }).inputValue()).toBe('noor@home.example');
+  await signIn(page, 'noor@home.example', 'bluemountain');
+  await sees(page, 'Checking by itself.');
   await page.clock.runFor(10_000);
   await eventually(() => here.server.requestsTo('/auth/login').length).toBe(3);
   await sees(page, 'This phone is waiting for approval');

@@ -37,6 +37,16 @@ describe('sign-ins', () => {
     ]);
   });
 
+  it('by a code whose answer was lost go on with the password that was chosen with it', async () => {
+    const request = { loginIdentifier: 'ada', device: await thisDevice(device.store), panelCode: '' };
+    const activate = (secret: string) =>
+      device.remote.login({ ...request, secret, activationCode: 'USED-UP' });
+    server.instead = ({ path }) =>
+      path === '/auth/activate' ? refusal(422, 'activation_code_invalid') : undefined;
+    expect(await activate('right')).toMatchObject({ user: { userId: 'ada' } });
+    await expect(activate('never chosen')).rejects.toMatchObject({ code: 'activation_code_invalid' });
+  });
+
   it.each([
     [{ error: { code: '', reason_code: 'timeout' } }, { code: 'request_rejected' }],
     [

@@ -2,6 +2,7 @@ import { isAxiosError } from 'axios';
 import { readObject } from '../../host/readers.ts';
 import { ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerDeviceRegistrationResponseModel } from '../contract/CustomerDeviceRegistrationResponseModel.ts';
 import { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
 import {
@@ -38,7 +39,7 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
       panelCode,
       request.server,
     ]);
-    return this.signIns.share(key, () =>
+    const answer = this.signIns.share(key, () =>
       readAnswer(
         this.http.post(
           activationCode ? '/auth/activate' : '/auth/login',
@@ -48,6 +49,14 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
         CustomerLoginResponseModel.fromJson,
       ),
     );
+    if (!activationCode) return answer;
+    return answer.catch((refused) => {
+      if (!isRefusal(refused, 'activation_code_invalid')) throw refused;
+      // The code may have worked, and only the answer was lost: then the password that was chosen with it counts.
+      return this.login({ ...request, activationCode: null }).catch((error) => {
+        throw isRefusal(error, ...wrongPassword) ? refused : error;
+      });
+    });
   }
 
   guestLogin(request: CustomerGuestLoginRequestModel & ForBranch): Promise<CustomerLoginResponseModel> {
@@ -91,6 +100,15 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
     }
   }
 }
+
+const wrongPassword = [
+  'customer_auth_invalid_credentials',
+  'invalid_credentials',
+  'customer_auth_too_many_attempts',
+];
+
+const isRefusal = (error: unknown, ...codes: string[]): boolean =>
+  error instanceof AccountRepositoryException && codes.includes(error.code);
 
 /** Also when it is none: the branch in force may be another person's. */
 function forBranch({ panelCode, server }: ForBranch) {

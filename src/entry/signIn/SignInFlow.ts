@@ -84,14 +84,18 @@ export class SignInFlow {
     const { notice, hasNewPassword } = openingNotice(this.request.notice);
     choice.remember();
     const server = choice.server.value;
+    const goBackTo = SignedInAccount.find(store, profiles.getAllServers());
+    const view = server && !importCode ? 'signIn' : 'address';
+    const last = this.lastAnsweredFor();
+    const waits = view === 'signIn' && !goBackTo && last?.status === 'pending';
     this.patch({
-      view: server && !importCode ? 'signIn' : 'address',
-      notice,
-      goBackTo: SignedInAccount.find(store, profiles.getAllServers()),
+      view,
+      notice: notice ?? (waits ? { kind: 'info', title: t('waiting.title'), message: t('join.sent') } : null),
+      goBackTo,
     });
     this.type({
       address: importCode ?? server?.address ?? '',
-      email: hasNewPassword ? this.lastIdentifier() : '',
+      email: ((hasNewPassword || waits) && last?.loginEmail) || '',
     });
     if (!importCode) {
       const named = storedAccounts.read(store).find(({ id }) => id === this.request.accountId);
@@ -395,13 +399,13 @@ export class SignInFlow {
     this.patch({ remember: false });
   }
 
-  private lastIdentifier(): string {
+  /** Whom the server in force has answered for last, be it that they have to wait. */
+  private lastAnsweredFor(): AccountProfileEntity | undefined {
     const serverId = CustomerAccountScope.activeServerId(this.services.store);
-    const known = storedAccounts
+    return storedAccounts
       .read(this.services.store)
-      .filter((account) => account.serverId === serverId && account.loginEmail)
-      .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt));
-    return known[0]?.loginEmail ?? '';
+      .filter((account) => account.serverId === serverId)
+      .toSorted((a, b) => Number(b.createdAt) - Number(a.createdAt))[0];
   }
 
   private branch(): WhichBranch {
