@@ -3,6 +3,7 @@ import ClosedIcon from '~icons/material-symbols/construction-rounded';
 import UpdateIcon from '~icons/material-symbols/system-update-rounded';
 import { appVersion } from '../host/appVersion.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
+import { clockTime, dayAndMonth } from '../messages/whenItWasSent.ts';
 import type { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -112,8 +113,5 @@ function HowToInstall({ answer }: { answer: AppUpdateAnswer }) {
 /** Today's time is enough; another day is named. */
 function whenBack(time: Date): string {
   const today = time.toDateString() === new Date().toDateString();
-  return time.toLocaleString(
-    'en',
-    today ? { timeStyle: 'short' } : { dateStyle: 'medium', timeStyle: 'short' },
-  );
+  return today ? clockTime(time) : `${dayAndMonth(time)}, ${clockTime(time)}`;
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import WaitingIcon from '~icons/material-symbols/hourglass-top-rounded';
 import { ReadableDeviceName } from '../../host/ReadableDeviceName.ts';
+import { clockTime } from '../../messages/whenItWasSent.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -25,7 +26,7 @@ export function WaitingForApproval({ flow }: { flow: SignInFlow }) {
       <p className={styles.quiet}>{device && t('waiting.thisDevice', { device })}</p>
       <p className={styles.quiet}>
         {checking ? t('waiting.checkingNow') : t('waiting.checkingByItself')}{' '}
-        {!checking && lastChecked && t('waiting.lastChecked', { time: timeOf(lastChecked) })}
+        {!checking && lastChecked && t('waiting.lastChecked', { time: clockTime(lastChecked) })}
       </p>
       <Button kind="outlined" wide busy={checking} onClick={() => flow.approval.checkNow()}>
         {t('waiting.checkNow')}
@@ -36,5 +37,3 @@ export function WaitingForApproval({ flow }: { flow: SignInFlow }) {
     </section>
   );
 }
-
-const timeOf = (time: Date): string => time.toLocaleTimeString('en', { timeStyle: 'short' });
