@@ -105,19 +105,13 @@ it('finds out what each kind of headset does, and sends no SOS', async () => {
   expect(sosHeard()).toEqual([]);
 }, 240_000);
 
-it('says in a browser that nothing came from a headset', async () => {
+it('says in a browser that it hears no headset, and offers support the log alone', async () => {
   const page = await here.newWindow();
   await comeOn('Valley team', page, 'priya');
   await openTheCheck(page);
   await sees(page, 'A browser cannot hear');
-  await press(page, 'Start the test');
-  const verdict = page.getByTestId('quick-test-verdict');
-  for (const gesture of [1, 2, 3]) {
-    await sees(page, `Learning your headset: ${gesture} of 3`);
-    await press(page, 'Next');
-    await sees(page, 'Nothing reached this app');
-  }
-  await verdict.getByText('Nothing from your headset reached this app to start talk.').waitFor();
+  await sees(page, 'Start a live session (30 min)');
+  expect(await page.getByRole('button', { name: /^(Start the test|More tests)/ }).count()).toBe(0);
 });
 
 it('leaves the headset as it was, however the test ends, and never holds up a real SOS', async () => {

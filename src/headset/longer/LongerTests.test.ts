@@ -92,13 +92,13 @@ it('is over also when its run cannot be stored, and leaves the mark of another t
   await tests.start(free);
   debug.outcomes.test = 'quick';
   await tests.finish();
-  expect(tests.lastRun).toMatchObject({ test: 'free' });
+  expect([tests.lastRun?.test, tests.isLastRunSaved]).toEqual(['free', false]);
   expect(saysSo).toHaveBeenCalledOnce();
   expect([tests.running, debug.capturing, debug.outcomes.test]).toEqual([null, false, 'quick']);
   debug.outcomes.test = null;
   await tests.start(free);
   await tests.finish();
-  expect(results.all()).toMatchObject([{ test: 'free' }]);
+  expect([results.all().length, tests.isLastRunSaved]).toEqual([1, true]);
 });
 
 it('warns before an SOS that may be real', async () => {

@@ -26,6 +26,7 @@ export class LongerTests {
   readonly areShown = new BehaviorSubject(false);
   /** The last one that ended on this page. */
   lastRun: HeadsetTestRun | null = null;
+  isLastRunSaved = true;
   /** Of each test, by its id. */
   latest: ReadonlyMap<string, HeadsetTestRun>;
 
@@ -160,9 +161,10 @@ export class LongerTests {
     const micIsBack = HeadsetMicForATest.putBack();
     const session = debug.session?.code ?? null;
     const run = { test: test.id, at: new Date(), summary, session, detail: null };
-    this.lastRun = run;
     // Of an account that has gone, the log has nothing left to judge by.
-    if (summary.arrived > 0 || debug.kept.length > 1) await this.results.add(run).catch(sayItIsNotSaved);
+    const isWorthSaving = summary.arrived > 0 || debug.kept.length > 1;
+    this.isLastRunSaved = isWorthSaving && (await this.results.add(run).then(() => true, sayItIsNotSaved));
+    this.lastRun = run;
     this.readLatest();
     await micIsBack;
   }

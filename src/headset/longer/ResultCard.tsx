@@ -25,7 +25,7 @@ export function ResultCard({ run, tests }: { run: HeadsetTestRun; tests: LongerT
         {verdictWords(verdict)}
       </strong>
       <p data-testid="headset-check-sentence">{runSentence(test, run.summary)}</p>
-      <CardNote>{t('livedebug.saved')}</CardNote>
+      {tests.isLastRunSaved && <CardNote>{t('livedebug.saved')}</CardNote>}
       <SummaryDetails summary={run.summary} />
       <CardButtons>
         <Button kind="outlined" data-testid="headset-check-again" onClick={() => void tests.start(test)}>

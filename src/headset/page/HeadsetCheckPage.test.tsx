@@ -9,11 +9,13 @@ import type { ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { onTheValleyChannel } from '../../calls/onTheValleyChannel.fixture.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
+import { hostLink } from '../../host/HostLink.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { HeadsetCheckPage } from './HeadsetCheckPage.tsx';
 
 vi.mock('../../account/requests/askTheServer.ts');
+vi.mock('../../host/inAndroidHost.ts', () => ({ inAndroidHost: true }));
 vi.mock('../../calls/interruptions/turnOf.ts', () => ({ turnOf: () => 'now' }));
 
 const debug = LiveDebug.instance;
@@ -23,6 +25,7 @@ const prefs = await memoryPrefs();
 getIt.lazySingleton(SharedPrefsStorageService, () => prefs);
 
 beforeEach(() => {
+  vi.spyOn(hostLink, 'call').mockResolvedValue(null);
   vi.mocked(askTheServer).mockReset();
   OneVoicePath.instance.hooks = onTheValleyChannel;
 });

@@ -82,22 +82,17 @@ export function HeadsetCheckPage() {
       }
     >
       <SettingsList>
-        {!quick.test && !inAndroidHost && <CardNote>{t('hotkeys.headsetInABrowser')}</CardNote>}
-        {longer.running ? (
-          <RunningTestCard tests={longer} />
-        ) : (
+        {!inAndroidHost && <CardNote>{t('hotkeys.headsetInABrowser')}</CardNote>}
+        {inAndroidHost && !longer.running && (
           <QuickCard quick={quick} longer={longer} header={phone.header} />
         )}
-        {!quick.test && (
+        {longer.running && <RunningTestCard tests={longer} />}
+        {!quick.test && <LiveSessionCard />}
+        {inAndroidHost && !quick.test && (
           <>
-            <LiveSessionCard />
             <MoreTests tests={longer} isQuickTestBusy={quick.isBusy} />
-            {inAndroidHost && (
-              <>
-                <ThisPhoneCard header={phone.header} readAgain={readPhone} />
-                <PhoneSettingsCard available={phone.settingsScreens} />
-              </>
-            )}
+            <ThisPhoneCard header={phone.header} readAgain={readPhone} />
+            <PhoneSettingsCard available={phone.settingsScreens} />
           </>
         )}
       </SettingsList>

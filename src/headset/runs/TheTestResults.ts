@@ -47,6 +47,7 @@ export class TheTestResults {
 }
 
 /** For a full store. What the page shows of the run is all there is. */
-export function sayItIsNotSaved(): void {
+export function sayItIsNotSaved(): false {
   AppNotifications.instance.error('This device could not save the result: it has no room left.');
+  return false;
 }
