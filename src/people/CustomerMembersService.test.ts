@@ -129,7 +129,7 @@ it('pages a branch of 2,000 without a gap or a double, and searches what is not 
   held.release();
   expect(await seventh).toBe(true);
 
-  while (await service.loadMore());
+  while (lastDirectory.value?.paging?.more) await service.loadMore();
   expect([branch().length, new Set(branch()).size, lastDirectory.value?.paging?.total]).toEqual([
     2000, 2000, 2000,
   ]);

@@ -46,22 +46,22 @@ export class CustomerMembersService {
     });
   }
 
-  /** Adds the branch's next page to `lastDirectory`, and says whether there are more. */
+  /** Adds the branch's next page to `lastDirectory`. False when it could not be had. */
   loadMore(): Promise<boolean> {
     return loadingMore.share(whoseTurn(), async () => {
       const before = lastDirectory.value;
-      if (!before?.paging?.more) return false;
+      if (!before?.paging?.more) return true;
       const page = learnFrom(
         await this.ask({ scope: 'branch', page: before.paging.page + 1, per_page: pageSize }),
       );
       const now = lastDirectory.value;
       if (!page || !now) return false;
       // A fetch has cut the list back meanwhile: after this page, those in between would never be asked for.
-      if (now.branch.length < before.branch.length) return now.paging?.more ?? false;
+      if (now.branch.length < before.branch.length) return true;
       const known = new Set(now.branch.map(({ id }) => id));
       const branch = [...now.branch, ...page.branch.filter(({ id }) => !known.has(id))];
       lastDirectory.next({ ...now, branch, paging: page.paging });
-      return page.paging?.more ?? false;
+      return true;
     });
   }
 

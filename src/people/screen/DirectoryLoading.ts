@@ -24,10 +24,9 @@ export class DirectoryLoading {
   }
 
   async loadMore(): Promise<void> {
-    const before = lastDirectory.value;
-    if (this.nextPage.value === 'loading' || !before?.paging?.more) return;
+    if (this.nextPage.value === 'loading' || !lastDirectory.value?.paging?.more) return;
     this.nextPage.next('loading');
-    await this.service.loadMore().catch(() => false);
-    this.nextPage.next(lastDirectory.value === before ? 'failed' : 'idle');
+    const isThere = await this.service.loadMore().catch(() => false);
+    this.nextPage.next(isThere ? 'idle' : 'failed');
   }
 }

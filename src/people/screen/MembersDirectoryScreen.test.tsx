@@ -26,11 +26,11 @@ const team = [
   { id: 3, name: 'Ben', role: 'Driver' },
   { id: 4, name: 'Kimberly' },
 ];
-const directoryOf = (more = false, branch = team) =>
+const directoryOf = (more = false, own = team) =>
   readMembersDirectory({
     scopes: { team: true, branch: true, channel: true },
-    team,
-    branch,
+    team: own,
+    branch: team,
     paging: { more, total: 4 },
   });
 
@@ -115,6 +115,12 @@ it('tells a failure from a closed menu, tries again, and filters a complete list
   }
   await act(() => vi.advanceTimersByTimeAsync(1000));
   expect(find).not.toHaveBeenCalled();
+});
+
+it('opens on the branch for somebody who is alone on their team', async () => {
+  answers(directoryOf(false, team.slice(0, 1)));
+  await open();
+  expect(names()).toEqual(['Ada', 'Ben', 'Kimberly']);
 });
 
 it('drops the answer to an older search, and does not call a failed one empty', async () => {

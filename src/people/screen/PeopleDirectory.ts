@@ -17,9 +17,10 @@ export class PeopleDirectory {
   /** The tab that the person chose last, wherever the screen stood. */
   static readonly chosenList = new BehaviorSubject<ListKind | null>(null);
 
-  /** Whoever has never chosen sees who is on their channel. */
+  /** Whoever has never chosen sees who is on their channel, or else the first list with somebody on it. */
   static shownOf(lists: readonly PeopleList[], chosen: ListKind | null): PeopleList | undefined {
-    return lists.find(({ kind }) => kind === (chosen ?? 'channel')) ?? lists[0];
+    const wanted = lists.find(({ kind }) => kind === (chosen ?? 'channel'));
+    return wanted ?? lists.find(({ members }) => members.some(({ self }) => !self)) ?? lists[0];
   }
 
   readonly loading: DirectoryLoading;
