@@ -24,12 +24,7 @@ export function OpenChatPage({ tab, chat, inPane, onClose }: OpenChatPageProps) 
       messageClosed: !rights.mayOpenPrivateChat,
     });
   const shared = { openAt: chat.openAt, inPane, onClose, onOpenProfile };
-  if (chat.kind === 'card') {
-    const { conversation, title, subtitle, mayRead, mayWrite, live = false } = chat.card;
-    return (
-      <GroupChatPage {...shared} {...{ conversation, title, subtitle, mayRead, mayWrite }} isLive={live} />
-    );
-  }
+  if (chat.kind === 'card') return <GroupChatPage {...shared} card={chat.card} />;
   return (
     <PrivateChatPage
       {...shared}

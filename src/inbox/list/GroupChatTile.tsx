@@ -58,7 +58,8 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
   );
 }
 
-function lookOf({ conversation, symbol = '', colour = '' }: GroupChatCard): [Glyph, string] {
+/** Its sign and colour, wherever it is shown. */
+export function lookOf({ conversation, symbol = '', colour = '' }: GroupChatCard): [Glyph, string] {
   switch (conversation.scope) {
     case 'channel':
       return [BroadcastIcon, 'var(--primary)'];

@@ -6,8 +6,6 @@ export interface PersonToOpen {
 
 /** What the private and the group chat page are both given. */
 export interface ChatPageProps {
-  mayRead: boolean;
-  mayWrite: boolean;
   /** The message to open at; the newest when left out. */
   openAt?: number;
   /** The page stands beside the list, in the chat tab of a wide window. */

@@ -1,23 +1,21 @@
 import type { CSSProperties } from 'react';
-import Building from '~icons/material-symbols/apartment-rounded';
 import Close from '~icons/material-symbols/close-rounded';
-import People from '~icons/material-symbols/groups-rounded';
 import Lock from '~icons/material-symbols/lock-outline';
 import More from '~icons/material-symbols/more-vert';
-import Broadcast from '~icons/material-symbols/podcasts-rounded';
 import Search from '~icons/material-symbols/search-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { AskForHelpButton } from '../../conversation/help/AskForHelpButton.tsx';
 import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
-import type { ConversationId } from '../../messages/ConversationId.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
 import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { LivePulse } from '../LivePulse.tsx';
+import { lookOf } from '../list/GroupChatTile.tsx';
+import type { GroupChatCard } from '../tab/GroupChatCard.ts';
 import { CallEverybodyButton } from './CallEverybodyButton.tsx';
 import { ChatPageFrame } from './ChatPageFrame.tsx';
 import type { ChatPageProps } from './ChatPageProps.ts';
@@ -26,27 +24,17 @@ import { sharedMediaEntry } from './sharedMediaEntry.ts';
 import { useChatSearch } from './useChatSearch.ts';
 
 export interface GroupChatPageProps extends ChatPageProps {
-  conversation: Exclude<ConversationId, { scope: 'private' }>;
-  title: string;
-  subtitle: string;
-  isLive?: boolean;
+  card: GroupChatCard;
 }
-
-const looks = {
-  channel: [Broadcast, 'var(--primary)'],
-  group: [Broadcast, 'var(--primary)'],
-  team: [People, '#4c8dff'],
-  branch: [Building, '#e0a33a'],
-} as const;
 
 /** The conversation of the channel, the team, the branch or a group. */
 export function GroupChatPage(props: GroupChatPageProps) {
-  const { conversation, title, subtitle, mayRead, mayWrite, onClose } = props;
+  const { card, openAt = 0, onOpenProfile: openPerson, onClose } = props;
+  const { conversation, title, subtitle, mayRead, mayWrite } = card;
   const rights = usePermissions();
-  const { openAt = 0, onOpenProfile: openPerson } = props;
   const thread = useChatThread({ conversation, mayRead, openAt, openPerson }, mayWrite);
   const search = useChatSearch(thread, rights.allows('chat_search'));
-  const [Icon, colour] = looks[conversation.scope];
+  const [Icon, colour] = lookOf(card);
   const tinted = { '--colour': colour } as CSSProperties;
 
   function openWhatThisIs() {
@@ -70,7 +58,7 @@ export function GroupChatPage(props: GroupChatPageProps) {
       }
       title={title}
       mark={
-        props.isLive && (
+        card.live && (
           <span className={styles.live} style={tinted}>
             <LivePulse /> Live
           </span>

@@ -32,6 +32,8 @@ import { useChatSearch } from './useChatSearch.ts';
 import { usePeerCard } from './usePeerCard.ts';
 
 export interface PrivateChatPageProps extends ChatPageProps {
+  mayRead: boolean;
+  mayWrite: boolean;
   peer: number | 'system';
   name: string;
   /** How many messages were unread when the page opened. */

@@ -13,7 +13,8 @@ import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { BackStops } from '../../ui/layout/BackStops.ts';
 import { IsInFront, useBackStop } from '../../ui/pages/thisPage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { GroupChatPage, type GroupChatPageProps } from './GroupChatPage.tsx';
+import type { GroupChatCard } from '../tab/GroupChatCard.ts';
+import { GroupChatPage } from './GroupChatPage.tsx';
 import { PrivateChatPage } from './PrivateChatPage.tsx';
 
 vi.mock('../../ui/elements/showActionMenu.tsx');
@@ -35,7 +36,8 @@ async function chatPages() {
   const jonas = readPeerCard({ user_id: 2, display_name: 'Jonas', online: true }) ?? expect.fail();
   vi.spyOn(service, 'peerProfile').mockResolvedValue({ kind: 'ok', value: jonas });
   const onClose = vi.fn();
-  const shared = { mayRead: true, mayWrite: true, onOpenProfile() {}, onClose };
+  const may = { mayRead: true, mayWrite: true };
+  const shared = { onOpenProfile() {}, onClose };
   const { rerender } = render(null);
   return {
     history,
@@ -44,9 +46,9 @@ async function chatPages() {
       rerender(pages);
       await act(answered);
     },
-    privately: (peer: number | 'system') => <PrivateChatPage {...shared} peer={peer} name="Jonas" />,
-    together: (conversation: GroupChatPageProps['conversation'], isLive = false) => (
-      <GroupChatPage {...shared} {...{ conversation, isLive }} title="Chat" subtitle="" />
+    privately: (peer: number | 'system') => <PrivateChatPage {...shared} {...may} peer={peer} name="Jonas" />,
+    together: (conversation: GroupChatCard['conversation'], live = false) => (
+      <GroupChatPage {...shared} card={{ ...may, conversation, live, title: 'Chat', subtitle: '' }} />
     ),
   };
 }
