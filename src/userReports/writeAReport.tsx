@@ -1,5 +1,6 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { showAdaptiveModal } from '../ui/layout/modals.ts';
+import { openWhenLoaded } from '../ui/pages/openWhenLoaded.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerReportService, type ReportKind, type WrittenReport } from './CustomerReportService.ts';
@@ -9,9 +10,6 @@ const dedupeKey = 'report-sent';
 /** Opens the report form, and says what came of the report: also to somebody who closed the form meanwhile. */
 export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
   const visit = AccountVisit.current.value;
-  const { ReportComposerSheet } = await import('./ReportComposerSheet.tsx');
-  if (visit?.isOver) return;
-
   async function send(report: WrittenReport): Promise<boolean> {
     const sent = await new CustomerReportService(visit).submit(report);
     if (visit?.isOver) return true;
@@ -24,7 +22,10 @@ export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
     return sent !== null;
   }
 
-  await showAdaptiveModal((close) => <ReportComposerSheet presetKind={kind} send={send} close={close} />, {
-    maxWidth: 520,
+  await openWhenLoaded(import('./ReportComposerSheet.tsx'), async ({ ReportComposerSheet }) => {
+    if (visit?.isOver) return;
+    await showAdaptiveModal((close) => <ReportComposerSheet presetKind={kind} send={send} close={close} />, {
+      maxWidth: 520,
+    });
   });
 }

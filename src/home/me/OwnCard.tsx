@@ -10,15 +10,16 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { RankBadge } from '../../ui/elements/RankBadge.tsx';
 import { UserHandle } from '../../ui/elements/UserHandle.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
+import { openWhenLoaded } from '../../ui/pages/openWhenLoaded.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ownName } from '../accountActions.ts';
 import { ConnectionStatus } from '../frame/ConnectionStatus.tsx';
 import styles from './OwnCard.module.css';
 
-const changePicture = async () =>
-  (await import('../../settings/profile/changeOwnPicture.tsx')).changeOwnPicture();
-const editProfile = async (name: string) =>
-  (await import('../../settings/profile/editOwnProfile.tsx')).editOwnProfile(name);
+const changePicture = () =>
+  openWhenLoaded(import('../../settings/profile/changeOwnPicture.tsx'), (code) => code.changeOwnPicture());
+const editProfile = (name: string) =>
+  openWhenLoaded(import('../../settings/profile/editOwnProfile.tsx'), (code) => code.editOwnProfile(name));
 
 /** The signed-in person, as their organisation knows them. */
 export function OwnCard({ standing, canEdit }: { standing: OwnStanding; canEdit: boolean }) {

@@ -4,6 +4,7 @@ import WarningIcon from '~icons/material-symbols/warning-outline-rounded';
 import { HowReachableThisPhoneIs } from '../../alerts/reachability/HowReachableThisPhoneIs.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { ZelkActionCard } from '../../ui/elements/ZelkActionCard.tsx';
+import { openWhenLoaded } from '../../ui/pages/openWhenLoaded.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -36,12 +37,15 @@ function warningOf(reading: HowReachableThisPhoneIs | null): string | null {
 
 async function openReaching(): Promise<void> {
   const name = 'reachingThisPhone';
-  const { ReachingThisPhonePage } = await import('./ReachingThisPhonePage.tsx');
-  if (Pages.top !== name) await pushPage(() => <ReachingThisPhonePage />, { name });
+  await openWhenLoaded(import('./ReachingThisPhonePage.tsx'), async ({ ReachingThisPhonePage }) => {
+    if (Pages.top !== name) await pushPage(() => <ReachingThisPhonePage />, { name });
+  });
 }
 
 async function openEmergencyAlerts(): Promise<void> {
   const name = 'emergencyAlerts';
-  const { EmergencyAlertsOnThisPhonePage } = await import('./EmergencyAlertsOnThisPhonePage.tsx');
-  if (Pages.top !== name) await pushPage(() => <EmergencyAlertsOnThisPhonePage />, { name });
+  const loading = import('./EmergencyAlertsOnThisPhonePage.tsx');
+  await openWhenLoaded(loading, async ({ EmergencyAlertsOnThisPhonePage }) => {
+    if (Pages.top !== name) await pushPage(() => <EmergencyAlertsOnThisPhonePage />, { name });
+  });
 }
