@@ -12,7 +12,7 @@ export const soundSwitches = {
   sound_ptt_hold: null,
   sound_ptt_release: null,
   sound_whisper: null,
-  sound_hand_raised: null,
+  sound_hand_raised: 'sound_notification',
   sound_channel_change: null,
   sound_dial_tick: 'sound_channel_change',
   sound_channel_presence: null,

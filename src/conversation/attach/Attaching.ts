@@ -7,6 +7,7 @@ import type { OutgoingAttachment } from '../../chat/uploads/sendAttachment.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { withoutStandIns } from '../../messages/standIns.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { attachmentOptions, canAttachAnything, whyItMayNotBeSent } from './AttachmentOptions.ts';
@@ -127,6 +128,7 @@ export class Attaching {
   }
 
   showWhatArrived(): Promise<void> {
+    AudioPlayerHelper.playSent();
     this.thread.inputs.afterSend?.();
     return this.thread.loading.refresh();
   }

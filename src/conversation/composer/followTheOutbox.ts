@@ -1,4 +1,5 @@
 import { withPendingEdit } from '../../messages/ChatMessage.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import type { Outbox, OutboxNews, TextOnItsWay } from './Outbox.ts';
 import { sendingToasts } from './sendingWords.ts';
@@ -21,6 +22,7 @@ function show(thread: ChatThread, news: OutboxNews): void {
       thread.scrolling.jumpToBottom();
       break;
     case 'sent':
+      AudioPlayerHelper.playSent();
       if (!thread.inputs.mayRead) sendingToasts.sent();
       void replaceEcho(thread, news.unsent);
       break;

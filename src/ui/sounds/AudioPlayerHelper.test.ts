@@ -86,6 +86,7 @@ describe('what the person has switched off', () => {
   it.each([
     ['sound_message', 'sound_message_team', sounds.playTeamMessage],
     ['sound_channel_change', 'sound_dial_tick', sounds.playDialTick],
+    ['sound_notification', 'sound_hand_raised', sounds.playHandRaised],
   ] as const)('is so for %s until %s is moved itself', async (general, own, play) => {
     await store.setBoolValue(general, false);
     expect(await heard(play)).toEqual([]);

@@ -49,7 +49,7 @@ export const AudioPlayerHelper = {
   },
 
   playNotif: () => playNotice(notification, ['sound_notification']),
-  playHandRaised: () => playNotice(notification, ['sound_hand_raised'], 0.45),
+  playHandRaised: () => playNotice(notification, ['sound_hand_raised', 'sound_notification'], 0.45),
   playChannelMessage: () => playNotice(message, ['sound_message_channel', 'sound_message']),
   playPrivateMessage: () => playNotice(message, ['sound_message_private', 'sound_message']),
   playTeamMessage: () => playNotice(message, ['sound_message_team', 'sound_message']),
