@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import Person from '~icons/material-symbols/person-outline-rounded';
 import type { PeerCard } from '../messages/PeerCard.ts';
 import { InlineSearchField } from '../ui/elements/InlineSearchField.tsx';
 import { UserHandle } from '../ui/elements/UserHandle.tsx';
 import { Waiting } from '../ui/elements/Waiting.tsx';
+import { PersonFace } from './bubbles/PersonFace.tsx';
 import styles from './PickAPersonPanel.module.css';
 import { peopleMatching } from './peopleMatching.ts';
 import { useLoaded } from './useLoaded.ts';
@@ -41,7 +41,12 @@ export function PickAPersonPanel({ load, nobody, onPick, onSearchTap }: PickAPer
           {shown.map((person) => (
             <li key={person.userId}>
               <button type="button" className={styles.person} onClick={() => onPick(person)}>
-                <Person aria-hidden="true" />
+                <PersonFace
+                  userId={person.userId}
+                  name={person.displayName}
+                  hasAvatar={person.hasAvatar}
+                  size={40}
+                />
                 <span className={styles.names}>
                   <bdi className={styles.name}>{person.displayName}</bdi>
                   <UserHandle handle={person.handle} size={12} />

@@ -4,10 +4,10 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
 import type { DirectoryMember } from '../../people/DirectoryMember.ts';
+import { MemberFace } from '../../people/screen/MemberFace.tsx';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { closeTheKeyboard } from '../../ui/elements/closeTheKeyboard.ts';
-import { Initial } from '../../ui/elements/Initial.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
 import { Waiting } from '../../ui/elements/Waiting.tsx';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
@@ -96,7 +96,7 @@ function Results({ people }: { people: PeopleToAsk }) {
 function Row({ member, isAsked, onAsk }: { member: DirectoryMember; isAsked: boolean; onAsk: () => void }) {
   return (
     <li>
-      <Initial name={member.name} size={40} />
+      <MemberFace member={member} />
       <span className={styles.names}>
         <bdi>{member.name}</bdi>
         {member.team?.trim() && <small>{member.team}</small>}
