@@ -66,6 +66,7 @@ export function SlideToAnswer({ enabled, onAnswer }: SlideToAnswerProps) {
       <span className={styles.knob}>
         <AnswerIcon />
       </span>
+      <span className={styles.word}>{t('call.answer')}</span>
     </button>
   );
 }

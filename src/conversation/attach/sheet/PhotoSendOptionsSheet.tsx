@@ -28,6 +28,7 @@ export function PhotoSendOptionsSheet({ pictures, isAlone, may, onSend }: PhotoS
   const change = (changed: Partial<PhotoSendOptions>) => setOptions({ ...options, ...changed });
   const mayGo = may.time || may.oneLook;
   const title = pictures === 1 ? 'Send picture' : `Send ${pictures} pictures`;
+  const which = pictures === 1 ? 'this picture' : 'these pictures';
   const lives = [stays, ...(may.oneLook ? [oneLook] : []), ...(may.time ? timers : [])];
 
   return (
@@ -67,7 +68,7 @@ export function PhotoSendOptionsSheet({ pictures, isAlone, may, onSend }: PhotoS
               title="Allow screenshots"
               subtitle={
                 options.allowScreenshot
-                  ? 'Others can screenshot this picture'
+                  ? `Others can screenshot ${which}`
                   : 'Screenshots are blocked for everyone'
               }
               value={options.allowScreenshot}
@@ -75,9 +76,7 @@ export function PhotoSendOptionsSheet({ pictures, isAlone, may, onSend }: PhotoS
             />
             <TinySwitchTile
               title="Allow saving"
-              subtitle={
-                options.allowSave ? 'Others can save this picture' : 'Saving is turned off for everyone'
-              }
+              subtitle={options.allowSave ? `Others can save ${which}` : 'Saving is turned off for everyone'}
               value={options.allowSave}
               onChange={(allowSave) => change({ allowSave })}
             />
