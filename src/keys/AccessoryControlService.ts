@@ -3,18 +3,12 @@ import { audioDevicesChanged } from '../host/channels/audioDevicesChanged.ts';
 import { isAccessory } from '../voice/AudioOutputOption.ts';
 import { AudioRouteController } from '../voice/AudioRouteController.ts';
 
-export interface ConnectedAccessory {
-  readonly name: string;
-  /** It has a loudspeaker or earphones, and not only buttons. */
-  readonly isAudioCapable: boolean;
-}
-
 /** The headsets and speaker microphones that are connected. A browser's are known by their names only. */
 export class AccessoryControlService {
   static readonly instance = new AccessoryControlService();
 
-  /** By name. */
-  readonly connectedDevices = new BehaviorSubject<readonly ConnectedAccessory[]>([]);
+  /** Their names, in order. */
+  readonly connectedDevices = new BehaviorSubject<readonly string[]>([]);
   private watching = Subscription.EMPTY;
   private looks = 0;
 
@@ -30,6 +24,6 @@ export class AccessoryControlService {
     // A browser lists the device that it prefers a second time.
     const accessories = outputs.filter(({ route, deviceId }) => isAccessory(route) && deviceId !== 'default');
     const names = [...new Set(accessories.map(({ label }) => label))].sort((a, b) => a.localeCompare(b));
-    this.connectedDevices.next(names.map((name) => ({ name, isAudioCapable: true })));
+    this.connectedDevices.next(names);
   }
 }

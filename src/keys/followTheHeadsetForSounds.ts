@@ -8,7 +8,5 @@ export function followTheHeadsetForSounds(): Subscription {
   return combineLatest([
     AccessoryControlService.instance.connectedDevices,
     AudioRouteController.instance.preferConnectedAccessory,
-  ]).subscribe(([devices, isPreferred]) =>
-    AudioPlayerHelper.setHeadsetOn(isPreferred && devices.some(({ isAudioCapable }) => isAudioCapable)),
-  );
+  ]).subscribe(([devices, isPreferred]) => AudioPlayerHelper.setHeadsetOn(isPreferred && devices.length > 0));
 }

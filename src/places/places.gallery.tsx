@@ -1,9 +1,11 @@
 import type { LivePlace } from '../messages/LivePlace.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import type { GalleryPage } from '../ui/gallery/GalleryPage.ts';
+import { showAdaptiveModal } from '../ui/layout/modals.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { LivePlaceCard } from './cards/LivePlaceCard.tsx';
 import { PlaceMapCard } from './cards/PlaceMapCard.tsx';
+import type { PlaceToSend } from './sheet/PlacePicker.ts';
 import { SendAPlaceSheet } from './sheet/SendAPlaceSheet.tsx';
 
 const say = (what: string) => AppNotifications.instance.info(what);
@@ -11,7 +13,11 @@ const quay = { latitude: 60.39, longitude: 5.32 };
 const share: LivePlace = { ...quay, sharing: true, secondsLeft: 5400, movedAt: new Date(), stopped: false };
 
 async function pick(canShareLive: boolean) {
-  const chosen = await SendAPlaceSheet.open({ canSendLocation: true, canShareLive });
+  const chosen = await showAdaptiveModal<PlaceToSend>((close) => (
+    <div style={{ height: '72dvh' }}>
+      <SendAPlaceSheet canSendLocation canShareLive={canShareLive} onChosen={close} />
+    </div>
+  ));
   if (chosen) say(`${chosen.latitude.toFixed(4)}, ${chosen.longitude.toFixed(4)} for ${chosen.forSeconds} s`);
 }
 

@@ -15,8 +15,8 @@ import { AudioRouteController } from '../voice/AudioRouteController.ts';
 import { type SoundSwitch, soundSwitches } from './soundSwitches.ts';
 
 /**
- * What the settings pages show and change. It holds no copies: a getter reads the store, and a setter writes it and
- * tells the service that is running by it.
+ * The settings of theme, sounds, whispers and calls. It holds no copies: a getter reads the store, and a setter writes
+ * it and tells the service that is running by it.
  */
 export class SettingsController {
   private static shared: SettingsController | undefined;

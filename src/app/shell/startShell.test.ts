@@ -301,9 +301,9 @@ it('tells the sounds whether a headset is on', async () => {
   await start();
   const { connectedDevices } = AccessoryControlService.instance;
   const { preferConnectedAccessory } = AudioRouteController.instance;
-  connectedDevices.next([{ name: 'Button', isAudioCapable: false }]);
+  connectedDevices.next([]);
   expect(setHeadsetOn).toHaveBeenLastCalledWith(false);
-  connectedDevices.next([{ name: 'Headset', isAudioCapable: true }]);
+  connectedDevices.next(['Headset']);
   expect(setHeadsetOn).toHaveBeenLastCalledWith(true);
   preferConnectedAccessory.next(false);
   expect(setHeadsetOn).toHaveBeenLastCalledWith(false);

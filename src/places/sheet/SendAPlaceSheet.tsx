@@ -4,8 +4,6 @@ import LockIcon from '~icons/material-symbols/lock-outline';
 import MyLocationIcon from '~icons/material-symbols/my-location-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
-import { showAdaptiveModal } from '../../ui/layout/modals.ts';
-import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { appPanelColor } from '../../ui/theme/colourRules.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { PickingMap } from './PickingMap.tsx';
@@ -13,14 +11,9 @@ import { PlacePicker, type PlaceToSend } from './PlacePicker.ts';
 import styles from './SendAPlaceSheet.module.css';
 import { WhatToDo } from './WhatToDo.tsx';
 
-interface PlaceRights {
+interface SendAPlaceSheetProps {
   canSendLocation: boolean;
   canShareLive: boolean;
-}
-
-interface SendAPlaceSheetProps extends PlaceRights {
-  /** Inside another panel, which gives it a heading and its height. */
-  embedded?: boolean;
   onChosen: (place: PlaceToSend) => void;
 }
 
@@ -32,13 +25,8 @@ const liveShares = [
 
 const ground = appPanelColor({ dark: 0.34, light: 0.9 });
 
-/** Asks which place to put into a conversation. It sends nothing itself. */
-export function SendAPlaceSheet({
-  canSendLocation,
-  canShareLive,
-  embedded = false,
-  onChosen,
-}: SendAPlaceSheetProps) {
+/** Asks which place to put into a conversation. It sends nothing itself, and fills the panel that it stands in. */
+export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: SendAPlaceSheetProps) {
   const [picker] = useState(() => new PlacePicker());
   const { finding, whereIAm, picked, problem } = useValue(picker.state);
   useEffect(() => {
@@ -52,8 +40,7 @@ export function SendAPlaceSheet({
   }
 
   return (
-    <div className={styles.sheet} data-embedded={embedded || undefined}>
-      {!embedded && <SheetHeading title="Send a place" />}
+    <div className={styles.sheet}>
       <div className={styles.mapArea} aria-busy={finding}>
         {finding ? <Spinner size={32} /> : <PickingMap picker={picker} whereIAm={whereIAm} />}
       </div>
@@ -87,12 +74,6 @@ export function SendAPlaceSheet({
     </div>
   );
 }
-
-/** Gives nothing when it was dismissed. */
-SendAPlaceSheet.open = (rights: PlaceRights): Promise<PlaceToSend | undefined> =>
-  showAdaptiveModal<PlaceToSend>((close) => <SendAPlaceSheet {...rights} onChosen={close} />, {
-    maxWidth: 620,
-  });
 
 function Closed({ why }: { why: string }) {
   return (

@@ -21,7 +21,7 @@ export function Cli010AccessoryControlsScreen() {
       ) : (
         <SettingsList>
           <SettingsGroupLabel>Connected</SettingsGroupLabel>
-          {accessories.map(({ name }) => (
+          {accessories.map((name) => (
             <Card key={name} className={styles.signed}>
               <HeadsetIcon aria-hidden="true" />
               <span className={styles.title}>{name}</span>

@@ -74,7 +74,7 @@ export function SettingsHotkeysPage() {
             <HeadsetMicSwitch />
           </>
         )}
-        {accessories.map(({ name }) => (
+        {accessories.map((name) => (
           <p key={name} className={styles.quiet}>{`• ${name}`}</p>
         ))}
       </SettingsList>

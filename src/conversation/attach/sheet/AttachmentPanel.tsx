@@ -88,7 +88,6 @@ function Picker(props: AttachmentPanelProps & { name: AttachmentChoice['name'] }
         <>
           {visit && <OwnLivePlaces visit={visit} />}
           <SendAPlaceSheet
-            embedded
             canSendLocation={options.places}
             canShareLive={options.livePlaces}
             onChosen={(place) => onPicked({ kind: 'place', place })}
