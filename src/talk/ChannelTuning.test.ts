@@ -346,6 +346,16 @@ describe('when the list of channels changes', () => {
       to: 'c3',
     });
   });
+
+  it.each([
+    ['is their last', []],
+    ['leaves them closed ones only', [yard]],
+  ])('leaves a channel that was taken away and %s', async (_what, left) => {
+    await joinHarbour();
+    list.next(loaded(...left));
+    expect([shown(), session.log]).toEqual([', notOnAChannel', ['leave']]);
+    expect(told()).toEqual(['Your manager has taken you off the channel.']);
+  });
 });
 
 it('takes up an invitation once the channels are known', async () => {

@@ -18,6 +18,7 @@ import { type ChannelListBloc, type ChannelListState, notReadYet } from '../chan
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import { channelToMoveToWhenTakenOff } from '../channel/list/channelToMoveToWhenTakenOff.ts';
+import { leaveChannelThatWasTakenAway } from '../channel/list/leaveChannelThatWasTakenAway.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
@@ -270,12 +271,16 @@ export class ChannelTuning {
     const { channels, failure } = list;
     const isLoading = list.isLoading || list === notReadYet;
     this.change({ channels, isLoading, failure: failure?.message.trim() || null });
-    if (isLoading || failure || channels.length === 0) return;
+    if (isLoading || failure) return;
 
-    const room = TuningState.isJoined(this.state.value) ? activeChannel(this.services.store) : '';
+    const { store } = this.services;
+    const room = TuningState.isJoined(this.state.value) ? activeChannel(store) : '';
     const channel = this.channelIn(channels, room) ?? channels.find(ChannelEntity.canJoinForPtt);
     if (channel) this.select(channel);
-    else this.change({ selected: '', selectedId: '' });
+    else {
+      this.change({ selected: '', selectedId: '' });
+      if (room) leaveChannelThatWasTakenAway(store, () => this.disconnect());
+    }
 
     const next = room && channelToMoveToWhenTakenOff(channels, this.selected, room);
     if (next) {

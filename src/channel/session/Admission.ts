@@ -10,6 +10,8 @@ import { SessionPart } from './SessionPart.ts';
 
 /** What opens the voice service, and where it is. */
 export interface RtcAdmission {
+  /** The one that it opens; empty when it names none. */
+  readonly channel: string;
   /** A secret. */
   readonly token: string;
   readonly signalingUrl: string;
@@ -31,7 +33,7 @@ export class Admission extends SessionPart {
   }
 
   useCallAdmission(token: string, signalingUrl: string): void {
-    const admission = { token: token.trim(), signalingUrl: withoutSlash(signalingUrl) };
+    const admission = { channel: '', token: token.trim(), signalingUrl: withoutSlash(signalingUrl) };
     this.state.callAdmission = admission.token ? admission : null;
   }
 
@@ -52,15 +54,14 @@ export class Admission extends SessionPart {
     };
     const token = await secret('rtc_admission_token');
     if (!token) return refuse('missing_rtc_admission');
-    const admitted = await secret('rtc_admission_channel_id');
-    const wanted = state.rejoinRoom ?? this.chosenChannel;
-    if (!admissionOpensChannel(admitted, wanted)) return drop('missing_rtc_admission');
+    const channel = await secret('rtc_admission_channel_id');
+    if (!admissionOpensChannel(channel, this.wantedChannel)) return drop('missing_rtc_admission');
     const expiresAt = parseIsoDate(await secret('rtc_admission_expires_at'));
     const isFresh = token === this.fresh;
     this.fresh = null;
     if (!isFresh && (!expiresAt || expiresAt <= new Date())) return drop('expired_rtc_admission');
     const signalingUrl = trustedSignalingUrl(store, await secret('rtc_admission_signaling_url'));
-    return signalingUrl ? { token, signalingUrl } : drop('invalid_rtc_admission');
+    return signalingUrl ? { channel, token, signalingUrl } : drop('invalid_rtc_admission');
   }
 
   async clearRtcAdmission(): Promise<void> {
@@ -80,7 +81,7 @@ export class Admission extends SessionPart {
    * to come back to. Only a refusal for good stops it; otherwise the stored admission may still do.
    */
   async refreshRtcAdmissionForRejoin(): Promise<void> {
-    const channelId = this.state.rejoinRoom ?? this.chosenChannel;
+    const channelId = this.wantedChannel;
     if (this.state.isCallSession || !this.rtcAdmissionRequester || !channelId) return;
     try {
       await this.rtcAdmissionRequester(channelId);
@@ -92,8 +93,9 @@ export class Admission extends SessionPart {
     }
   }
 
-  private get chosenChannel(): string {
-    return this.session.store.getStringValue('active_channel_id')?.trim() ?? '';
+  get wantedChannel(): string {
+    const { state, session } = this;
+    return state.rejoinRoom ?? session.store.getStringValue('active_channel_id')?.trim() ?? '';
   }
 }
 

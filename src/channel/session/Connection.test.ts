@@ -49,6 +49,22 @@ describe('a connection', () => {
     expect(service.connects).toHaveLength(1);
   });
 
+  it('is kept for the channel that was left, and made anew for another one', async () => {
+    const { service, store, session } = await sessionInTest();
+    const goTo = async (room: string) => {
+      await admit(store, room);
+      await store.setStringValue('active_channel_id', room);
+      await session.connection.connect();
+      await session.joining.joinRoom(room, 'Kim');
+      await pass(1);
+      expect(session.state.currentRoom).toBe(room);
+      session.joining.leaveChannel();
+      await store.removeKey('room_name');
+      return service.connects.length;
+    };
+    expect([await goTo('harbour'), await goTo('harbour'), await goTo('kitchen')]).toEqual([1, 1, 2]);
+  });
+
   it('is given up after ten seconds, and quietly when nobody wants it any more', async () => {
     const { service, session } = await sessionInTest();
     service.refuses = () => silence;

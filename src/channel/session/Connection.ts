@@ -4,7 +4,7 @@ import { quietly } from '../../network/quietly.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { AccountLiveLink } from '../live/AccountLiveLink.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { refuse } from './Admission.ts';
+import { admissionOpensChannel, refuse } from './Admission.ts';
 import { SessionPart } from './SessionPart.ts';
 import { type SignalingSocket, signalingAddress } from './SignalingSocket.ts';
 import { signalingEvents } from './signalingEvents.ts';
@@ -16,6 +16,8 @@ export class Connection extends SessionPart {
   private inFlight: Promise<void> | null = null;
   private generation = 0;
   private stopWaiting = () => {};
+  /** The channel to which its admission leads. For any other one it is made anew. */
+  private channel = '';
   /** Of the account. A call has its connection beside the channel's, and leaves them to that. */
   private bringsTheNews = false;
 
@@ -41,12 +43,11 @@ export class Connection extends SessionPart {
     this.inFlight = null;
     this.stopWaiting();
     this.tearDown();
-    this.bringNoNews();
   }
 
   private async open(isWanted: () => boolean): Promise<void> {
     const { state, session } = this;
-    if (state.isConnected) return;
+    if (state.isConnected && admissionOpensChannel(this.channel, session.admission.wantedChannel)) return;
     state.networkRecoveryInFlight = false;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) refuse('channel_denied');
     this.tearDown();
@@ -55,8 +56,9 @@ export class Connection extends SessionPart {
       await session.admission.refreshRtcAdmissionForRejoin();
       if (!isWanted()) return;
     }
-    const { token, signalingUrl } = await session.admission.requireValidRtcAdmission();
+    const { channel, token, signalingUrl } = await session.admission.requireValidRtcAdmission();
     if (!isWanted()) return;
+    this.channel = channel;
     const socket = await session.openSocket(signalingAddress(signalingUrl), token);
     if (!isWanted()) return;
     state.socket = socket;
@@ -70,6 +72,7 @@ export class Connection extends SessionPart {
     // Its listeners first: this is no loss that has to be mended.
     socket?.off();
     socket?.disconnect();
+    this.bringNoNews();
   }
 
   private bindSocketHandlers(socket: SignalingSocket): void {

@@ -122,6 +122,19 @@ describe('an acknowledgement', () => {
   });
 });
 
+it('asks again a second after the service has refused, and takes no refusal for a success', async () => {
+  const { service, session, hooks, join, joins } = await connected();
+  const { 'ptt-join-request': usual } = service.answers;
+  service.answers['ptt-join-request'] = () => ({ ok: false, error: 'server_error' });
+  await join();
+  expect(hooks.recordAction.mock.calls).toMatchObject([
+    [{ category: 'pttDenied', reasonCode: 'ptt_join_ack_failed' }],
+  ]);
+  if (usual) service.answers['ptt-join-request'] = usual;
+  await pass(1.1);
+  expect([joins(), session.lifecycle.phase]).toEqual([['harbour', 'harbour'], 'ready']);
+});
+
 it('comes back to a channel when another one was refused, and goes to that with the admission for it', async () => {
   const { service, session, store, requestAdmission, join, joins } = await connected();
   await join();

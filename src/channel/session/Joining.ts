@@ -10,11 +10,11 @@ export class Joining extends SessionPart {
   /** Ends with the service's acknowledgement. The session stands when `joinedRoom` tells so. */
   async joinRoom(room: string, name: string): Promise<void> {
     const { state, session } = this;
-    const { lifecycle, answer } = session;
+    const { lifecycle } = session;
     if (!room.trim() || !name.trim()) return;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) return this.noteRefusal('feature_policy_denied');
     if (state.joinRequest?.room === room) return;
-    if (lifecycle.isProgressing && answer.roomBeingSetUp === room) {
+    if (lifecycle.isProgressing && session.answer.roomBeingSetUp === room) {
       const { phase, joinGeneration: attempt } = lifecycle;
       return VoiceTrace.event('join.already_being_set_up', { room, phase, attempt });
     }
@@ -28,38 +28,33 @@ export class Joining extends SessionPart {
     const request = { room };
     state.joinRequest = request;
     lifecycle.beginAttempt('joinRoom', `asked to join ${room}`);
-    answer.roomBeingSetUp = room;
-    let isForAnotherChannel = false;
-    const isAcknowledged = await session.requests.socketRequestWithTimeout(
-      'ptt-join-request',
-      { room, name },
-      (answer) => {
-        isForAnotherChannel = readObject(answer)?.error === 'channel_mismatch';
-      },
+    session.answer.roomBeingSetUp = room;
+    const answer = readObject(
+      await session.requests.socketRequestResponseWithTimeout('ptt-join-request', { room, name }),
     );
     // The person has gone somewhere else meanwhile, or the connection has and is being made again.
     if (state.joinRequest !== request) return;
     state.joinRequest = null;
-    if (isForAnotherChannel) {
+    if (answer?.error === 'channel_mismatch') {
       lifecycle.move('failed', 'joinRoom', 'the permit is for another channel');
       const why = 'channel_permit_mismatch';
       session.floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
       await session.rebuilding.rebuildAfterAdmissionMismatch(room, name);
-    } else if (isAcknowledged || lifecycle.phase !== 'admissionPending') {
-      // An acknowledgement may get lost. The answer to the join says as much.
+    } else if (answer ? answer.ok !== false : lifecycle.phase !== 'admissionPending') {
+      // An acknowledgement may get lost. When the way in has been told, that says as much.
       session.notices.recordAuditAction({
         category: 'pttJoin',
         outcome: 'succeeded',
         channelScopePresent: true,
       });
     } else {
-      lifecycle.move('failed', 'joinRoom', 'no answer');
+      lifecycle.move('failed', 'joinRoom', answer ? 'refused' : 'no answer');
       this.noteRefusal('ptt_join_ack_failed');
       session.recovery.sessionIsMissing('join_not_acknowledged');
     }
   }
 
-  /** The connection stays, for the next channel. */
+  /** The connection stays: it brings the news of the account, and the way back to this channel. */
   leaveChannel(): void {
     const { state, session } = this;
     state.wantedRoom = null;
