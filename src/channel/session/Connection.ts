@@ -28,7 +28,10 @@ export class Connection extends SessionPart {
     const isWanted = () => generation === this.generation;
     const attempt = this.open(isWanted)
       .catch((error) => {
-        if (isWanted()) throw error;
+        if (!isWanted()) return;
+        // It may have taken the place of one that did.
+        this.bringNoNews();
+        throw error;
       })
       .finally(() => {
         if (isWanted()) this.inFlight = null;
@@ -43,6 +46,7 @@ export class Connection extends SessionPart {
     this.inFlight = null;
     this.stopWaiting();
     this.tearDown();
+    this.bringNoNews();
   }
 
   private async open(isWanted: () => boolean): Promise<void> {
@@ -72,7 +76,6 @@ export class Connection extends SessionPart {
     // Its listeners first: this is no loss that has to be mended.
     socket?.off();
     socket?.disconnect();
-    this.bringNoNews();
   }
 
   private bindSocketHandlers(socket: SignalingSocket): void {
