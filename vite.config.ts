@@ -13,11 +13,26 @@ export default defineConfig({
   build: {
     target,
     modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 1_000,
     // What stands in `assets/` is kept on every device, and a device speaks one language.
     rolldownOptions: {
       output: {
         chunkFileNames: ({ facadeModuleId }) =>
           `${facadeModuleId?.includes('/ui/texts/') ? 'languages' : 'assets'}/[name]-[hash].js`,
+        // One script for each stage of a start. A slow phone pays for every script, and by itself the build makes one
+        // of each icon that two pages share. What several stages need goes to the first of them.
+        codeSplitting: {
+          groups: [
+            { name: 'first', tags: ['$initial'] },
+            // The texts are in here, or the sign-in page would fetch them with all of the signed-in part.
+            { name: 'app', test: /src\/(app\/MyApp|ui\/texts\/NoticeWords)\.tsx?$/ },
+            { name: 'signIn', test: /src\/entry\/[^/]+\.tsx?$/ },
+            {
+              name: 'signedIn',
+              test: /src\/(home\/PttSessionGate|app\/shell\/(SignedInPages|aroundTheAccount))\.tsx?$/,
+            },
+          ],
+        },
       },
     },
   },

@@ -39,7 +39,7 @@ describe('somebody with an account', () => {
     const page = await here.newWindow({ serviceWorkers: 'block' });
     await arriveAt(page, here.server);
     await page.getByLabel('Password', { exact: true }).waitFor();
-    const script = /\/assets\/PttSessionGate-.*\.js$/;
+    const script = /\/assets\/signedIn-.*\.js$/;
     await page.route(script, (route) => route.abort());
     await signIn(page, 'amara');
     await sees(page, 'This page could not be loaded');

@@ -8,7 +8,7 @@ const text = (page: Page, words: string | RegExp) => page.getByText(words).first
 const ground = (page: Page) => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
 
 /** The part of the app that the start-up loads while the splash shows. */
-const laterScript = /\/assets\/MyApp-.*\.js$/;
+const laterScript = /\/assets\/app-.*\.js$/;
 
 describe('the start', () => {
   it.each([

@@ -6,6 +6,7 @@ import { measureChat } from './measureChat.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
 import { measureMap } from './measureMap.ts';
 import { measureMedia } from './measureMedia.ts';
+import { measureSignedInStarts } from './measureSignedInStarts.ts';
 import {
   measureTalking,
   measureTalkingBesideTheChat,
@@ -23,6 +24,7 @@ interface Group {
 /** Everything that is measured, in the order in which it runs. */
 export const groups: Group[] = [
   { name: 'start', measure: measureColdStarts },
+  { name: 'signedIn', measure: measureSignedInStarts },
   { name: 'talk', measure: measureTalking },
   { name: 'crowd', measure: measureTalkingInACrowd },
   { name: 'beside', measure: measureTalkingBesideTheChat },

@@ -3,6 +3,7 @@ import { chromium, type LaunchOptions, type Page, type Response } from 'playwrig
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { heapMegabytes } from './heapMegabytes.ts';
 import { type Measurement, median } from './Measurement.ts';
+import { asOnASlowPhone } from './slowPhone.ts';
 
 /** What one cold start gave: a new browser that has never seen the app, up to the first screen one can use. */
 interface ColdStart {
@@ -16,6 +17,8 @@ interface Row extends Omit<Measurement, 'value'> {
   measure(start: ColdStart): number | Promise<number>;
 }
 
+const milliseconds = (start: ColdStart) => start.milliseconds;
+
 /** Add a row to have another thing measured. Each value is the median of all cold starts. */
 const rows: Row[] = [
   {
@@ -24,8 +27,12 @@ const rows: Row[] = [
     aim: 250,
     measure: ({ scriptBytes }) => scriptBytes / 1000,
   },
-  { name: 'Time to the first usable screen', unit: 'ms', measure: ({ milliseconds }) => milliseconds },
+  { name: 'Time to the first usable screen', unit: 'ms', measure: milliseconds },
   { name: "Memory of the page's objects", unit: 'MB', measure: ({ page }) => heapMegabytes(page) },
+];
+
+const rowsOfASlowPhone: Row[] = [
+  { name: 'Time to the first usable screen on a slow phone', unit: 'ms', aim: 2_000, measure: milliseconds },
 ];
 
 const coldStarts = 7;
@@ -35,21 +42,32 @@ export async function measureColdStarts(
   { origin }: PracticeServer,
   options: LaunchOptions,
 ): Promise<Measurement[]> {
-  const starts: number[][] = [];
-  for (let count = 0; count < coldStarts; count++) starts.push(await measureOne(origin, options));
-  return rows.map(({ measure: _, ...row }, place) => ({
-    ...row,
-    value: median(starts.map((start) => start[place] ?? Number.NaN)),
-  }));
+  const measure = async (rows: Row[], prepare?: (page: Page) => Promise<void>) => {
+    const starts: number[][] = [];
+    for (let count = 0; count < coldStarts; count++) {
+      starts.push(await measureOne(origin, options, rows, prepare));
+    }
+    return rows.map(({ measure: _, ...row }, place) => ({
+      ...row,
+      value: median(starts.map((start) => start[place] ?? Number.NaN)),
+    }));
+  };
+  return [...(await measure(rows)), ...(await measure(rowsOfASlowPhone, asOnASlowPhone))];
 }
 
-async function measureOne(origin: string, options: LaunchOptions): Promise<number[]> {
+async function measureOne(
+  origin: string,
+  options: LaunchOptions,
+  rows: Row[],
+  prepare?: (page: Page) => Promise<void>,
+): Promise<number[]> {
   const browser = await chromium.launch(options);
   try {
     const page = await browser.newPage({
       viewport: { width: 390, height: 844 },
       permissions: ['microphone'],
     });
+    await prepare?.(page);
     const scripts: Response[] = [];
     page.on('response', (response) => {
       if (response.request().resourceType() === 'script') scripts.push(response);
