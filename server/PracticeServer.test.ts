@@ -219,6 +219,20 @@ describe('the built app', () => {
     expect((await ask('/assets/index-1.js')).headers['cache-control']).toContain('immutable');
   });
 
+  it('goes out compressed, as long answers do, to whoever can read that', async () => {
+    const words = 'The path above the second hut is closed. '.repeat(50);
+    server.disturb('/branch', { body: { words }, times: 2 });
+    const encodingOf = async (path: string, accepted: string) => {
+      const { headers } = await ask(path, { headers: { 'accept-encoding': accepted }, decompress: false });
+      return headers['content-encoding'];
+    };
+
+    expect(await encodingOf('/assets/index-1.js', 'gzip, br')).toBe('gzip');
+    expect(await encodingOf('/assets/index-1.js', 'identity')).toBeUndefined();
+    expect(await encodingOf(`${api}/branch`, 'gzip, br')).toBe('gzip');
+    expect((await ask(`${api}/branch`)).data).toEqual({ words });
+  });
+
   it.each(['/api/customer/v1/nothing', '/api/nothing', '/assets/index-0.js', '/.well-known/nothing'])(
     'does not stand in for %s',
     async (path) => {

@@ -6,6 +6,7 @@ import cors from '@fastify/cors';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { LogRedaction } from '../src/host/LogRedaction.ts';
 import { appPages } from './appPages.ts';
+import { compressAnswers } from './compressAnswers.ts';
 import { befall, breakOff, type Disturbance, Disturbances } from './Disturbances.ts';
 import { type PracticeIdentity, practiceIdentity } from './identity.ts';
 import { practiceMaker } from './maker/maker.ts';
@@ -156,6 +157,7 @@ export class PracticeServer {
       }
     });
     readForms(app);
+    compressAnswers(app);
     app.addHook('onRequest', async ({ raw }) => {
       this.comingIn.add(raw);
       raw.once('close', () => this.comingIn.delete(raw));

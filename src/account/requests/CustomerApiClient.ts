@@ -1,5 +1,6 @@
 import axios, { type AxiosInstance } from 'axios';
 import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
+import { limitSilence } from '../../network/limitSilence.ts';
 import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
@@ -16,6 +17,7 @@ export class CustomerApiClient {
     const baseURL = ActiveCustomerEndpoint.customerApiBaseUrl(store);
     if (this.latest?.baseURL === baseURL && this.latest.store === store) return this.latest.client;
     const client = axios.create({ baseURL, corvane_skip_retry: true, ...this.timeouts(20_000) });
+    client.interceptors.request.use(limitSilence);
     client.interceptors.request.use(TransportSecurityInterceptor.onRequest);
     new AuthInterceptor(store, { presentsTheSession: false }).attachTo(client);
     client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);
@@ -29,7 +31,7 @@ export class CustomerApiClient {
     return token?.trim() ? token : null;
   }
 
-  /** For a request that may take this long to send, with 15 s to connect and 20 s for the answer. */
+  /** For a request that may take this long to send, with 15 s to connect and 20 s until the answer begins. */
   timeouts(sending: number): { timeout: number } {
     return { timeout: 35_000 + sending };
   }

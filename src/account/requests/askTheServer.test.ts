@@ -1,6 +1,8 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import { readOnce } from '../../network/readOnce.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -70,6 +72,24 @@ it.each<[FakeAnswer, object]>([
   answer = () => given;
   expect(await ask()).toEqual(told);
   expect(sent).toHaveLength(1);
+});
+
+it('gives the same objects for the same words, to one account, and they are read once', async () => {
+  const read = vi.fn(({ people }: JsonObject) => ({ people }));
+  const readPeople = readOnce(read);
+  const asksAgain = async (data: string) => {
+    answer = () => ({ data });
+    const answered = await ask();
+    return readPeople(answered.kind === 'answered' ? answered.body : {});
+  };
+  const first = await asksAgain('{"people":["Jonas"]}');
+  expect(await asksAgain('{"people":["Jonas"]}')).toBe(first);
+  expect(await asksAgain('{"people":["Mei"]}')).toEqual({ people: ['Mei'] });
+  expect(read).toHaveBeenCalledTimes(2);
+
+  AccountVisit.current.next(new AccountVisit(visit));
+  await asksAgain('{"people":["Mei"]}');
+  expect(read).toHaveBeenCalledTimes(3);
 });
 
 it('sends nothing without a session, or to a server whose trust has run out', async () => {

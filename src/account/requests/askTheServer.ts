@@ -5,6 +5,7 @@ import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefs
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
+import { LastAnswers } from './LastAnswers.ts';
 import type { Answered, ServerAnswer } from './ServerAnswer.ts';
 import { whyNoAnswer } from './whyNoAnswer.ts';
 
@@ -19,7 +20,7 @@ export interface Question {
   token?: 'body' | 'bearer' | 'both';
   /** False: without a session it goes all the same, as a stranger's. */
   needsSession?: boolean;
-  /** Milliseconds for the whole of one try. */
+  /** Milliseconds until the answer begins, and then for each pause in it. */
   timeout?: number;
   /** True: what fails in passing is sent again, twice at most. */
   retries?: boolean;
@@ -50,7 +51,12 @@ export async function askTheServer(path: string, question: Question = {}): Promi
   if (!token && question.needsSession !== false) return { kind: 'dropped', why: 'noSession' };
 
   const signal = AbortSignal.any([visit?.signal, question.signal].filter((one) => one !== undefined));
-  const ofTheAccount = { signal, corvane_account_scope: scopeId };
+  const last = LastAnswers.of(visit);
+  const ofTheAccount = {
+    signal,
+    corvane_account_scope: scopeId,
+    transformResponse: (data: unknown) => (typeof data === 'string' ? last.read(path, data) : data),
+  };
   const answer = await send(store, path, token?.trim() ?? '', question, ofTheAccount).then(answered, failed);
   if (!hasGone()) return question.signal?.aborted ? { kind: 'dropped', why: 'cancelled' } : answer;
 

@@ -1,6 +1,7 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import { readOnce } from '../../network/readOnce.ts';
 import { ChatCache } from '../ChatCache.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { type PrivateConversation, readPrivateConversations } from '../PrivateConversation.ts';
@@ -9,12 +10,12 @@ import { oneSystemThread, type Peer, peerParams } from './scopeParams.ts';
 
 const listsUnderWay = perVisit(() => new InFlight<ChatResult<readonly PrivateConversation[]>>());
 
+const readList = readOnce((data) => readPrivateConversations(data.conversations));
+
 /** Several polls want this list; one request at a time serves them all. */
 export function conversations(visit: AccountVisit) {
   return listsUnderWay(visit).share('list', () =>
-    readFromChat(visit, 'conversations', { body: oneSystemThread }, (data) =>
-      readPrivateConversations(data.conversations),
-    ),
+    readFromChat(visit, 'conversations', { body: oneSystemThread }, readList),
   );
 }
 

@@ -3,6 +3,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { type ChatMessage, readChatMessages } from '../../messages/ChatMessage.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { readOnce } from '../../network/readOnce.ts';
 import { readFromChat } from './askTheChat.ts';
 import { scopeParams } from './scopeParams.ts';
 
@@ -14,9 +15,11 @@ export interface ChatWindow {
   readonly foundAskedFor: boolean;
 }
 
+const readLatest = readOnce((data) => rememberFaces(messagesIn(data)));
+
 export function history(visit: AccountVisit, conversation: ConversationId, peek: boolean) {
   const body = { ...(peek && { peek }), ...scopeParams(conversation) };
-  return readFromChat(visit, 'history', { body }, (data) => rememberFaces(messagesIn(data)));
+  return readFromChat(visit, 'history', { body }, readLatest);
 }
 
 export function windowAround(visit: AccountVisit, conversation: ConversationId, messageId: number) {

@@ -109,6 +109,17 @@ describe('a text', () => {
     expect(taken[1]).not.toHaveProperty('reply_to');
   });
 
+  it('is shown as sent once the server has taken it, before the conversation has been fetched anew', async () => {
+    const { thread, write } = open();
+    const statuses = () => thread.state.value.echoes.map(({ status }) => status);
+    const give = answerLater();
+    const writing = write('one');
+    expect(statuses()).toEqual(['pending']);
+    give(undefined);
+    await writing;
+    expect(statuses()).toEqual(['sent']);
+  });
+
   it('can be answered only once the server knows it', async () => {
     const { thread, writing, write } = open();
     answer = () => offline;

@@ -48,6 +48,10 @@ function dropEcho(thread: ChatThread, { echo }: TextOnItsWay): void {
 
 /** A load that follows the send has the last word, also where the server gives the text back in other words. */
 async function replaceEcho(thread: ChatThread, unsent: TextOnItsWay): Promise<void> {
+  const { echoes } = thread.state.value;
+  thread.update({
+    echoes: echoes.map((echo) => (echo.id === unsent.echo.id ? { ...echo, status: 'sent' } : echo)),
+  });
   await showWhatChanged(thread);
   const isListed = thread.state.value.echoes.some(({ id }) => id === unsent.echo.id);
   if (isListed && !thread.loading.failure.value) dropEcho(thread, unsent);

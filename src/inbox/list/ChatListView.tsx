@@ -8,13 +8,13 @@ import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
 import { PullToRefresh } from '../../ui/elements/PullToRefresh.tsx';
 import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
+import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { ChatTab } from '../tab/ChatTab.ts';
 import { ConversationTile } from './ConversationTile.tsx';
-import { conversationTitle } from './conversationWords.ts';
 import { GroupChatTile } from './GroupChatTile.tsx';
+import { relativeChatTime } from './relativeChatTime.ts';
 import { ThinDivider } from './ThinDivider.tsx';
-import { whatToDoWith } from './whatToDoWith.ts';
 
 interface ChatListViewProps {
   tab: ChatTab;
@@ -40,7 +40,7 @@ export function ChatListView(props: ChatListViewProps) {
             card={card}
             waiting={tab.waitingIn(card)}
             selected={selected === keyOf(card.conversation)}
-            onTap={() => tab.openCard(card)}
+            tab={tab}
           />
         ))}
         {cards.length > 0 && chatPrivate && <ThinDivider />}
@@ -52,6 +52,7 @@ export function ChatListView(props: ChatListViewProps) {
 
 function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListViewProps) {
   const { rows, loading, failed } = useValue(tab.list.state);
+  const now = new Date(useNow(60_000));
   if (rows.length > 0) {
     return (
       <div>
@@ -59,9 +60,9 @@ function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListVie
           <ConversationTile
             key={peerOf(row)}
             conversation={row}
+            time={relativeChatTime(row.lastMessageAt, now)}
             selected={selected === keyOf({ scope: 'private', peer: peerOf(row) })}
-            onTap={() => void tab.openPrivate(peerOf(row), conversationTitle(row))}
-            onMenu={() => void whatToDoWith(row, tab)}
+            tab={tab}
           />
         ))}
       </div>

@@ -1,30 +1,40 @@
+import { memo } from 'react';
 import SentIcon from '~icons/material-symbols/check-rounded';
 import ReadIcon from '~icons/material-symbols/done-all-rounded';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
-import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { fromSystem, type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
 import { useRowPresses } from '../../ui/elements/useRowPresses.ts';
 import { PrivateAvatar } from '../PrivateAvatar.tsx';
+import type { ChatTab } from '../tab/ChatTab.ts';
 import styles from './ConversationTile.module.css';
 import { conversationTitle, lastMessagePreview } from './conversationWords.ts';
-import { relativeChatTime } from './relativeChatTime.ts';
 import row from './row.module.css';
 import { UnreadBadge } from './UnreadBadge.tsx';
+import { whatToDoWith } from './whatToDoWith.ts';
 
 interface ConversationTileProps {
   conversation: PrivateConversation;
+  /** When its last message came. */
+  time: string;
   selected: boolean;
-  onTap: () => void;
-  /** A long press, a secondary click, or the keyboard's menu key. */
-  onMenu: () => void;
+  tab: ChatTab;
 }
 
-export function ConversationTile({ conversation, selected, onTap, onMenu }: ConversationTileProps) {
+/** Somebody may have hundreds, so news of one draws only that one. */
+export const ConversationTile = memo(function ConversationTile(props: ConversationTileProps) {
+  const { conversation, time, selected, tab } = props;
   const { unread, lastMessageFromMe: isMine, lastMessageRead: isRead } = conversation;
   const isSystem = fromSystem(conversation);
   const preview = lastMessagePreview(conversation);
-  const presses = useRowPresses({ tap: onTap, hold: isSystem ? undefined : onMenu });
+  const title = conversationTitle(conversation);
+  // By a long press, a secondary click, or the keyboard's menu key.
+  const openMenu = () => void whatToDoWith(conversation, tab);
+  const presses = useRowPresses({
+    tap: () => void tab.openPrivate(peerOf(conversation), title),
+    hold: isSystem ? undefined : openMenu,
+  });
   return (
     <button
       type="button"
@@ -35,7 +45,7 @@ export function ConversationTile({ conversation, selected, onTap, onMenu }: Conv
       {...presses}
       onContextMenu={(event) => {
         event.preventDefault();
-        onMenu();
+        openMenu();
       }}
     >
       <PrivateAvatar
@@ -48,11 +58,11 @@ export function ConversationTile({ conversation, selected, onTap, onMenu }: Conv
       />
       <span className={row.lines}>
         <span className={row.line}>
-          <bdi className={row.title}>{conversationTitle(conversation)}</bdi>
+          <bdi className={row.title}>{title}</bdi>
           {(conversation.pinned || isSystem) && (
             <PinIcon className={styles.pin} role="img" aria-label="Pinned" />
           )}
-          <span className={styles.time}>{relativeChatTime(conversation.lastMessageAt)}</span>
+          <span className={styles.time}>{time}</span>
         </span>
         <span className={row.line}>
           {isMine && isRead && <ReadIcon className={styles.tick} data-read role="img" aria-label="Read" />}
@@ -65,4 +75,4 @@ export function ConversationTile({ conversation, selected, onTap, onMenu }: Conv
       </span>
     </button>
   );
-}
+});

@@ -1,4 +1,4 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, memo } from 'react';
 import BuildingIcon from '~icons/material-symbols/apartment-rounded';
 import PeopleIcon from '~icons/material-symbols/groups-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
@@ -8,6 +8,7 @@ import { chatSymbolFor } from '../../messages/chatSymbolFor.ts';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { LivePulse } from '../LivePulse.tsx';
+import type { ChatTab } from '../tab/ChatTab.ts';
 import { GroupChatCard } from '../tab/GroupChatCard.ts';
 import styles from './GroupChatTile.module.css';
 import row from './row.module.css';
@@ -17,13 +18,13 @@ interface GroupChatTileProps {
   card: GroupChatCard;
   waiting: number;
   selected: boolean;
-  /** Also for a closed card, so that the person hears why. */
-  onTap: () => void;
+  tab: ChatTab;
 }
 
 const closedColour = 'color-mix(in srgb, var(--on-surface) 30%, transparent)';
 
-export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileProps) {
+export const GroupChatTile = memo(function GroupChatTile(props: GroupChatTileProps) {
+  const { card, waiting, selected, tab } = props;
   const [Icon, colour] = lookOf(card);
   const isClosed = GroupChatCard.isClosed(card);
   const isLive = card.live && !isClosed;
@@ -34,7 +35,7 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
       style={{ '--colour': isClosed ? closedColour : colour } as CSSProperties}
       aria-disabled={isClosed}
       aria-current={selected}
-      onClick={onTap}
+      onClick={() => tab.openCard(card)}
     >
       <span className={styles.symbol}>
         <Icon aria-hidden="true" />
@@ -56,7 +57,7 @@ export function GroupChatTile({ card, waiting, selected, onTap }: GroupChatTileP
       )}
     </button>
   );
-}
+});
 
 /** Its sign and colour, wherever it is shown. */
 export function lookOf({ conversation, symbol = '', colour = '' }: GroupChatCard): [Glyph, string] {

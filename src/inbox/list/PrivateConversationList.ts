@@ -13,6 +13,7 @@ import {
   withoutIn,
   withTheSystemThread,
 } from '../../chat/PrivateConversation.ts';
+import { keepUnchanged, sameData } from '../../conversation/thread/keepUnchanged.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -134,10 +135,13 @@ export class PrivateConversationList {
 
   private show(rows: readonly PrivateConversation[]): void {
     const hasSystem = ConnectedSystem.of(prefs()).connected;
-    this.change({ rows: withTheSystemThread(rows, hasSystem), loading: false, failed: false });
+    const fresh = withTheSystemThread(rows, hasSystem);
+    const kept = keepUnchanged(this.state.value.rows, fresh, peerOf);
+    this.change({ rows: kept, loading: false, failed: false });
   }
 
   private change(part: Partial<ListState>): void {
-    this.state.next({ ...this.state.value, ...part });
+    const changed = { ...this.state.value, ...part };
+    if (!sameData(this.state.value, changed)) this.state.next(changed);
   }
 }

@@ -138,6 +138,30 @@ it('takes a failed pin back, and lets no older answer bring back a deleted chat'
   expect([names(tab), shown(tab)]).toEqual([['Jonas'], null]);
 });
 
+it('keeps the rows that have not changed, and takes the same answer again for news after a change of its own', async () => {
+  const tab = await openTab();
+  const told = vi.fn();
+  running.add(tab.list.state.subscribe(told));
+  const same = ok(structuredClone(listed));
+  asked('conversations').mockResolvedValue(same);
+  await pass(8_000);
+  expect(told).toHaveBeenCalledOnce();
+
+  asked('pinConversation').mockResolvedValue(ok(undefined));
+  const pinning = tab.list.pin(mei, true);
+  expect(names(tab)).toEqual(['Mei', 'Jonas']);
+  await pinning;
+  expect(tab.list.state.value.rows).toEqual(listed);
+
+  asked('conversations').mockResolvedValue(
+    ok(listed.map((row) => ({ ...row, unread: row.userId === 2 ? 4 : 0 }))),
+  );
+  const [, before] = tab.list.state.value.rows;
+  await pass(4_000);
+  expect(tab.list.state.value.rows).toMatchObject([{ unread: 4 }, { unread: 0 }]);
+  expect(tab.list.state.value.rows[1]).toBe(before);
+});
+
 it('searches once the typing rests, drops an overtaken answer, and puts known people first', async () => {
   const tab = await openTab();
   const people = (...found: [number, string][]) =>

@@ -7,6 +7,7 @@ import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { keepUnchanged } from '../../conversation/thread/keepUnchanged.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { type FoundMessage, isInSystemThread } from '../../messages/FoundMessage.ts';
@@ -167,8 +168,11 @@ export class ChatTab {
   }
 
   private takeCards(): void {
-    const cards = groupChatCards(this.groupChats);
-    if (JSON.stringify(cards) !== JSON.stringify(this.cards.value)) this.cards.next(cards);
+    const before = this.cards.value;
+    const cards = keepUnchanged(before, groupChatCards(this.groupChats), ({ conversation }) =>
+      keyOf(conversation),
+    );
+    if (cards !== before) this.cards.next(cards);
     this.chats.follow(this.cards.value);
   }
 }
