@@ -1,3 +1,5 @@
+let characters: Intl.Segmenter | undefined;
+
 /** Two letters that stand for somebody without a picture. */
 export function initials(name: string): string {
   const [first, ...others] = name.split(/\s+/).filter(Boolean).map(lettersOf);
@@ -7,5 +9,8 @@ export function initials(name: string): string {
 }
 
 /** As people count them: an emoji or an accented letter is one. */
-const lettersOf = (word: string): string[] =>
-  Array.from(new Intl.Segmenter().segment(word), ({ segment }) => segment);
+function lettersOf(word: string): string[] {
+  // To make one takes longer than to use it.
+  characters ??= new Intl.Segmenter();
+  return Array.from(characters.segment(word), ({ segment }) => segment);
+}

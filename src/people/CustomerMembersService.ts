@@ -9,6 +9,7 @@ import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { quietly } from '../network/quietly.ts';
+import { readOnce } from '../network/readOnce.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
@@ -17,6 +18,8 @@ import { type MembersDirectory, meIn, readMembersDirectory } from './MembersDire
 
 const pageSize = 50;
 const largestPage = 200;
+
+const readDirectory = readOnce(readMembersDirectory);
 
 const fetching = new InFlight<MembersDirectory | null>();
 const loadingMore = new InFlight<boolean>();
@@ -97,7 +100,7 @@ function learnFrom(answer: ServerAnswer): MembersDirectory | null {
   const body = bodyOfSuccess(answer);
   const data = body?.ok === true ? readObject(body.data) : null;
   if (!data) return null;
-  const directory = readMembersDirectory(data);
+  const directory = readDirectory(data);
   // Of somebody in several lists the channel's entry counts, so it comes last.
   const members = [...directory.branch, ...directory.team, ...directory.channel];
   DirectoryNames.instance.rememberAll(members);

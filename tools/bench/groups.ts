@@ -4,6 +4,7 @@ import type { Measurement } from './Measurement.ts';
 import { measureCalling } from './measureCalling.ts';
 import { measureChat } from './measureChat.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
+import { measureLargeOrganisation } from './measureLargeOrganisation.ts';
 import { measureMap } from './measureMap.ts';
 import { measureMedia } from './measureMedia.ts';
 import { measureSignedInStarts } from './measureSignedInStarts.ts';
@@ -31,6 +32,7 @@ export const groups: Group[] = [
   { name: 'support', measure: measureTalkingWhileSupportWatches },
   { name: 'call', measure: measureCalling },
   { name: 'chat', measure: measureChat },
+  { name: 'large', measure: measureLargeOrganisation },
   { name: 'media', measure: measureMedia },
   { name: 'map', measure: measureMap },
 ];
