@@ -251,8 +251,9 @@ export class LiveDebug {
     this.notify();
   }
 
+  /** What is known of this phone and app right now. Where the phone doesn't answer, the app's own facts remain. */
   async collectHeader(): Promise<JsonObject> {
-    const host = await liveDebugChannel.header();
+    const host: JsonObject = await liveDebugChannel.header().catch(() => ({}));
     const facts = await this.appFacts?.().catch(() => ({}));
     return {
       ...host,

@@ -46,7 +46,7 @@ export function HeadsetCheckPage() {
   useValue(longer.changes);
 
   const readPhone = useCallback(async () => {
-    const header = await debug.collectHeader().catch(() => ({}));
+    const header = await debug.collectHeader();
     setPhone({ header, settingsScreens: await liveDebugChannel.settingsAvailable() });
   }, []);
 
@@ -77,15 +77,13 @@ export function HeadsetCheckPage() {
           label={t('livedebug.share')}
           icon={<ShareIcon />}
           data-testid="headset-check-share"
-          onClick={() => void shareTheLog(phone.header, results)}
+          onClick={() => void shareTheLog(results)}
         />
       }
     >
       <SettingsList>
         {!inAndroidHost && <CardNote>{t('hotkeys.headsetInABrowser')}</CardNote>}
-        {inAndroidHost && !longer.running && (
-          <QuickCard quick={quick} longer={longer} header={phone.header} />
-        )}
+        {inAndroidHost && !longer.running && <QuickCard quick={quick} longer={longer} />}
         {longer.running && <RunningTestCard tests={longer} />}
         {!quick.test && <LiveSessionCard />}
         {inAndroidHost && !quick.test && (
@@ -115,10 +113,9 @@ function makeTheTests() {
 interface QuickCardProps {
   quick: QuickTestRun;
   longer: LongerTests;
-  header: JsonObject;
 }
 
-function QuickCard({ quick, longer, header }: QuickCardProps) {
+function QuickCard({ quick, longer }: QuickCardProps) {
   useValue(debug.changes);
   const channel = useTalkChannel();
   const { finished } = quick;
@@ -133,7 +130,7 @@ function QuickCard({ quick, longer, header }: QuickCardProps) {
   return (
     <section ref={card} tabIndex={-1} aria-label={t('livedebug.q.title')} className={styles.focusable}>
       <QuickHeadsetTestCard
-        onCopyReport={finished && (() => void copyReport(finished.result, header))}
+        onCopyReport={finished && (() => void copyReport(finished.result))}
         runningTest={quick.test}
         finishedResult={finished?.result ?? null}
         lastStored={QuickTestResult.fromJson(last?.detail)}

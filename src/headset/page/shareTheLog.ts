@@ -3,14 +3,13 @@ import { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { shareChannel } from '../../host/channels/shareChannel.ts';
 import { startDownload } from '../../host/files/startDownload.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
-import type { JsonObject } from '../../network/contractReaders.ts';
 import { HeadsetTestRun } from '../runs/HeadsetTestRun.ts';
 import type { TheTestResults } from '../runs/TheTestResults.ts';
 
 /** Gives everything that the tests have found to another app, one JSON object a line. A browser saves the file. */
-export async function shareTheLog(header: JsonObject, results: TheTestResults): Promise<void> {
+export async function shareTheLog(results: TheTestResults): Promise<void> {
   const lines = [
-    { header },
+    { header: await LiveDebug.instance.collectHeader() },
     { results: results.all().map(HeadsetTestRun.toJson) },
     ...LiveDebug.instance.kept.map(LiveDebugEvent.toJson),
   ];
