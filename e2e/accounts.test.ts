@@ -166,6 +166,9 @@ it('goes on with a saved account once its server has proven itself again', async
 
   await page.clock.fastForward(360_000);
   await openAccount(page);
+  await press(page, 'Sign out');
+  await sees(page, 'You will need your password to sign in again');
+  await press(page, 'Stay signed in');
   await press(page, /^Amara Okafor/);
   await sees(page, 'You stay signed in');
   await press(page, 'Next');
