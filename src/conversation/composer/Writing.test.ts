@@ -13,6 +13,7 @@ import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { conversation as subject } from '../start.ts';
 import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
@@ -197,6 +198,19 @@ describe('a text', () => {
     await stopped.write('mute');
     expect([bodies(), echoes(), toasts]).toEqual([['blind'], [], ['Message sent']]);
   });
+});
+
+it('is heard going out once the server has taken it', async () => {
+  const playSent = vi.spyOn(AudioPlayerHelper, 'playSent');
+  const { write } = open();
+  answer = () => refused;
+  await write('no');
+  answer = () => offline;
+  await write('later');
+  expect(playSent).not.toHaveBeenCalled();
+  answer = () => undefined;
+  await flush();
+  expect(playSent).toHaveBeenCalledOnce();
 });
 
 describe('without a network', () => {
