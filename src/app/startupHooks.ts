@@ -8,7 +8,6 @@ import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
 import { quietly } from '../network/quietly.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
-import { AppUpdateCheck } from '../reporting/updates/AppUpdateCheck.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -47,9 +46,7 @@ export const startupHooks: StartupHooks = {
     void prefs().setBoolValue('app_running', true);
   },
 
-  async askWhetherWeMayOpen(fresh) {
-    return AnUpdateOnOffer.heard(await new AppUpdateCheck(prefs()).ask({ fresh }));
-  },
+  askWhetherWeMayOpen: AnUpdateOnOffer.ask,
 
   report(error) {
     traceAFailure('step_failed', error, { source: 'startup_init' });

@@ -53,8 +53,8 @@ it('gives each kind of alert its ways, by whether somebody looks', async () => {
     [{ kind: 'call' }, '', ''],
     [{ kind: 'emergency' }, 'card cue notification speech', 'card cue notification speech'],
     [alarm, 'card notification speech', 'card notification speech'],
-    [{ kind: 'update', platform: ' Android ', version: '99' }, 'card', 'notification speech'],
-    [{ kind: 'update', platform: 'iOS', version: '99' }, '', ''],
+    [{ kind: 'update', platform: ' Web ', version: '99' }, 'card', 'notification speech'],
+    [{ kind: 'update', platform: 'android', version: '99' }, '', ''],
     [{ kind: 'update', version: appVersion }, '', ''],
   ];
   for (const [alert, ...ways] of cases) {

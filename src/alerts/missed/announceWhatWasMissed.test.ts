@@ -33,7 +33,7 @@ it('shows each event once, but for what is said, taken back, for another platfor
     happens('message', 'Said by the app', fromAmara(40)),
     happens('message', 'Amara', fromAmara(41)),
     happens('message', 'Withdrawn', { data: { withdrawn: true } }),
-    happens('update', 'For others', { data: { platform: ' iOS ' } }),
+    happens('update', 'For others', { data: { platform: ' Android ' } }),
     happens('update', 'For all'),
     happens('broadcast', 'Drill', { body: 'Drills today', notice_id: '17', data: { server_speech: true } }),
   ];

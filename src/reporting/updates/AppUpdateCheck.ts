@@ -1,6 +1,6 @@
 import axios from 'axios';
 import { appVersion } from '../../host/appVersion.ts';
-import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppUpdateAnswer } from './AppUpdateAnswer.ts';
@@ -51,7 +51,7 @@ export class AppUpdateCheck {
 
   static whatWeAre(): { version: string; build: number; platform: string } {
     const [version = '', build = ''] = appVersion.split('+');
-    return { version, build: Number(build) || 0, platform: inAndroidHost ? 'android' : 'web' };
+    return { version, build: Number(build) || 0, platform: ClientPlatform.customerPlatform };
   }
 
   private async remember(answer: AppUpdateAnswer): Promise<void> {

@@ -37,7 +37,7 @@ it('asks the server that is trusted now, and names the signer', async () => {
   await trustServer(store, 'airport');
   vi.spyOn(InstalledSigner, 'read').mockResolvedValueOnce(new InstalledSigner('direct', ['ab']));
   await updates.checkVersion('p');
-  const path = '/api/customer/project/p/android/check_version';
+  const path = '/api/customer/project/p/web/check_version';
   expect(sentTo).toEqual([
     `post https://harbour.example${path} Bearer cvses_ada`,
     `post https://airport.example${path}?signer=ab Bearer cvses_ada`,

@@ -1,5 +1,6 @@
 import { isAxiosError } from 'axios';
 import type { Result } from '../../account/failure.ts';
+import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { ApiErrorModel, type ApiResponse } from './ApiResponse.ts';
 import { isDownloadLink } from './AppDownloadChoice.ts';
 import { AppSourcesEntity } from './AppSourcesEntity.ts';
@@ -19,8 +20,7 @@ export interface MaintenanceCheckEntity {
   readonly maintenance: boolean;
 }
 
-// The only app that the older service knows.
-const platform = 'android';
+const platform = ClientPlatform.customerPlatform;
 
 /** What the entry screen asks the customer's server about this app. Every failure comes with one sentence. */
 export class UpdateRepository {

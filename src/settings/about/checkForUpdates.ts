@@ -1,11 +1,9 @@
 import { AnUpdateOnOffer } from '../../reporting/updates/AnUpdateOnOffer.ts';
-import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 /** Asks now, and tells what came of it to somebody who still waits. */
 export async function checkForUpdates(isStillWanted: () => boolean): Promise<void> {
-  const answer = AnUpdateOnOffer.heard(await new AppUpdateCheck(prefs()).ask({ fresh: true }));
+  const answer = await AnUpdateOnOffer.ask(true);
   if (!isStillWanted()) return;
   const { needed, version, heardNow } = answer.fields;
   const toasts = AppNotifications.instance;

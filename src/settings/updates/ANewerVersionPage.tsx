@@ -1,19 +1,25 @@
+import { useEffect } from 'react';
 import UpToDateIcon from '~icons/material-symbols/check-circle-outline-rounded';
 import DownloadIcon from '~icons/material-symbols/download-rounded';
 import StoreIcon from '~icons/material-symbols/storefront-outline-rounded';
 import UpdateIcon from '~icons/material-symbols/system-update-alt-rounded';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { AnUpdateOnOffer } from '../../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './ANewerVersionPage.module.css';
 import { takeADownload } from './takeADownload.ts';
 import { useUpdateOnOffer } from './useUpdateOnOffer.ts';
 
 export function ANewerVersionPage() {
   const offer = useUpdateOnOffer();
+  // The news of a version may be newer than the last answer.
+  useEffect(() => void AnUpdateOnOffer.ask(), []);
   return (
     <SettingsScaffold title="New version">
       {offer ? (
@@ -51,19 +57,25 @@ function Details({
           </p>
         </SettingsCard>
       )}
-      {downloads.map((choice) => (
-        <Button
-          key={choice.url}
-          wide
-          icon={
-            choice.kind === 'store' ? <StoreIcon aria-hidden="true" /> : <DownloadIcon aria-hidden="true" />
-          }
-          data-testid={`new-version-download-${choice.kind}`}
-          onClick={() => takeADownload(choice, version)}
-        >
-          {choice.label}
+      {inAndroidHost ? (
+        downloads.map((choice) => (
+          <Button
+            key={choice.url}
+            wide
+            icon={
+              choice.kind === 'store' ? <StoreIcon aria-hidden="true" /> : <DownloadIcon aria-hidden="true" />
+            }
+            data-testid={`new-version-download-${choice.kind}`}
+            onClick={() => takeADownload(choice, version)}
+          >
+            {choice.label}
+          </Button>
+        ))
+      ) : (
+        <Button wide onClick={() => location.reload()}>
+          {t('gate.update.reload')}
         </Button>
-      ))}
+      )}
       <p className={styles.closing}>You can carry on without it.</p>
     </SettingsList>
   );
