@@ -3,8 +3,10 @@ import { expect, it } from 'vitest';
 import { colleagueCalls, colleagueHangsUp } from '../server/calls/verbs.fixture.ts';
 import { slide } from './calling.ts';
 import { composer, openConversation } from './chatting.ts';
-import { arriveAt, isIn, signIn } from './steps.ts';
+import { arriveAt, eventually, isIn, press, signIn } from './steps.ts';
 import { practice } from './support.ts';
+import { comeOnTheChannel } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice();
 
@@ -98,4 +100,25 @@ it('stays where a call is, and leaves a frozen window', async () => {
   await inspector.send('Page.setWebLifecycleState', { state: 'active' });
   await isElsewhere(first);
   await bringItHere(first).waitFor();
+});
+
+it('stays where an SOS is, which goes out of a hidden window, and tells the other window when that is closed', async () => {
+  const { server } = here;
+  const first = await here.newWindow();
+  const second = await first.context().newPage();
+  await comeOnTheChannel(first, server, 'amara');
+  await press(first, 'Quick controls');
+  await press(first, 'SOS');
+  await first.getByRole('timer').waitFor();
+  await turn(first, 'hidden');
+  await second.goto(server.origin);
+  await second.getByText('An SOS is on there.').waitFor();
+  await eventually(() => server.signaling.roomFor('11').alerts.size).toBe(1);
+  expect(await bringItHere(second).count()).toBe(0);
+  await first.close();
+  await second.getByRole('heading', { name: 'Your SOS has stopped' }).waitFor();
+  await press(second, 'Try again');
+  await second.getByRole('heading', { name: 'Speak Now' }).waitFor();
+  await press(second, 'End SOS');
+  await eventually(() => server.signaling.roomFor('11').alerts.size).toBe(0);
 });

@@ -8,7 +8,8 @@ export interface TalkChannelHooks {
   isOnAChannel(): boolean;
   channelName(): string;
   channelId(): string;
-  joinTheChannel(): unknown;
+  /** The one with this id, or else the one that the dial stands on. */
+  joinTheChannel(id?: string): unknown;
   leaveTheChannel(): unknown;
 }
 

@@ -139,6 +139,8 @@ it('joins the channel on the dial and leaves it again', async () => {
   expect(told()).toEqual([]);
   tuning.disconnect();
   expect(shown()).toBe('Harbour, notOnAChannel');
+  await tuning.connect('c3');
+  expect(shown()).toBe('Gate, onTheChannel');
 });
 
 it('joins the channel that the dial shows, and the next account finds its own there', async () => {

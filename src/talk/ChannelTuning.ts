@@ -118,10 +118,13 @@ export class ChannelTuning {
     if (this.way) this.disconnect();
   }
 
-  /** Joins the channel that the dial stands on. */
-  async connect(): Promise<void> {
+  /** Joins the channel with this id, or else the one that the dial stands on. */
+  async connect(id?: string): Promise<void> {
     if (!AppPermissions.of(this.services.store).channelJoin) return sayTheWayInIsClosed();
-    if (this.state.value.link !== 'connecting') await this.setOut({ leavesAnother: false });
+    if (this.state.value.link === 'connecting') return;
+    const channel = this.channelIn(this.state.value.channels, id);
+    if (channel) this.select(channel);
+    await this.setOut({ leavesAnother: false });
   }
 
   disconnect(): void {
@@ -222,7 +225,7 @@ export class ChannelTuning {
       isOnAChannel: () => this.way !== null || this.services.session.channelLink.value !== 'notOnAChannel',
       channelName: () => this.selected,
       channelId: () => this.state.value.selectedId || activeChannel(this.services.store),
-      joinTheChannel: () => this.connect(),
+      joinTheChannel: (id) => this.connect(id),
       leaveTheChannel: () => this.disconnect(),
     };
   }

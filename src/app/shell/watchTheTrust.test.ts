@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { SessionState } from '../../account/SessionState.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
@@ -10,9 +11,11 @@ import { watchTheTrust } from './watchTheTrust.ts';
 
 it('asks for a new proof after an SOS, or as soon as a lost one could come back with it', async () => {
   const store = await memoryPrefs();
-  const channel = new SocketBloc(noSocketRepository, store);
+  const session = { ...noSocketRepository, socketId: 'mine' as string | null };
+  const channel = new SocketBloc(session, store);
   getIt.lazySingleton(SharedPrefsStorageService, () => store);
   getIt.lazySingleton(SocketBloc, () => channel);
+  getIt.lazySingleton(SocketRepository, () => session);
   const network = vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
   vi.useFakeTimers();
   let asked = 0;
@@ -34,7 +37,10 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
   channel.ownSos.next({ kind: 'live' });
   channel.channelLink.next('onTheChannel');
   expect(isAsked()).toBe(false);
+  // Only the sound is lost.
   channel.channelLink.next('reconnecting');
+  expect(isAsked()).toBe(false);
+  session.socketId = null;
   network.mockReturnValue('none');
   expect(isAsked()).toBe(false);
   network.mockReturnValue('wifi');

@@ -3,6 +3,7 @@ import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { SessionState } from '../../account/SessionState.ts';
 import { turnOf } from '../../calls/interruptions/turnOf.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -19,6 +20,8 @@ export function watchTheTrust(store: SharedPrefsStorageService): Subscription {
     .subscribe(() => SessionState.instance.next());
 }
 
-/** A lost channel needs a request to come back, and an SOS on it would wait for its own end. */
+/** A lost connection needs a request to come back, and an SOS on it would wait for its own end. Lost sound needs none. */
 const nothingGoesOnWithoutIt = () =>
-  getIt.get(SocketBloc).channelLink.value === 'reconnecting' && Connectivity.current() !== 'none';
+  getIt.get(SocketBloc).channelLink.value === 'reconnecting' &&
+  getIt.get(SocketRepository).socketId === null &&
+  Connectivity.current() !== 'none';

@@ -181,13 +181,13 @@ describe('an own call for help', () => {
     expect([isOpen(), alerts(), stands]).toEqual([false, [], ['sending', 'notSent']]);
   });
 
-  it('stays raised, and is asked again, when it is not answered after a break', async () => {
+  it('is heard after a break before the service answers, which it is asked for until it does', async () => {
     const { sos, service, isOpen, alerts, asked, stands } = await onTheChannel();
     await sos.sosStart();
     service.answers['ptt-start-sos'] = () => silence;
     service.breakConnection();
     await pass(20);
-    expect([isOpen(), alerts(), stands.at(-1)]).toEqual([false, ['Kim'], 'unconfirmed']);
+    expect([isOpen(), alerts(), stands.at(-1)]).toEqual([true, ['Kim'], 'unconfirmed']);
     delete service.answers['ptt-start-sos'];
     await pass(15);
     expect([isOpen(), stands]).toEqual([true, ['sending', 'live', 'unconfirmed', 'live']]);

@@ -145,14 +145,13 @@ export class SosCalls extends SessionPart {
     void this.ask('start', { ...this.me, requestId }, { interrupts: false });
   }
 
-  /** Somebody was in the way of a running call, or the service has silenced it. */
+  /** Somebody was in the way of a running call, or the service has silenced it or not answered. */
   private askAgainUnlessHeard(wait: number): void {
-    // Two callers who took the floor from each other would both be heard in pieces.
-    const isUnheard = () =>
-      this.state.sosRequestId !== null &&
-      this.grantedTo !== null &&
-      !this.isHeard &&
-      PttFloorControlState.isFree(this.state.currentFloorState);
+    const isUnheard = () => {
+      if (this.state.sosRequestId === null || this.grantedTo === null || this.asking !== null) return false;
+      // Two callers who took the floor from each other would both be heard in pieces.
+      return this.isOnTheAir ? !this.isConfirmed : PttFloorControlState.isFree(this.state.currentFloorState);
+    };
     if (!isUnheard()) return;
     clearTimeout(this.nextAttempt);
     this.nextAttempt = setTimeout(() => isUnheard() && void this.announceAgain(), wait);
@@ -172,12 +171,14 @@ export class SosCalls extends SessionPart {
     session.holds.holdForMySos(true);
     state.sosCall = SosPriorityCallState.requesting(caller);
     this.interruptTheTalk();
+    const isRunning = this.grantedTo !== null;
+    // The answer may be late or get lost, and whoever was heard before need not wait for it.
+    if (isRunning) session.microphone.startRecord();
 
     const answer = await this.ask('start', caller);
     // They may have ended it, or left, before it was answered. Nobody's microphone opens then.
     if (state.sosRequestId !== requestId || this.asking !== asked) return;
     this.asking = null;
-    const isRunning = this.grantedTo !== null;
     // A call that is out stays raised. Without a connection it is asked again when that is back.
     if (answer === noAnswer && isRunning) {
       if (state.isConnected) this.askAgainUnlessHeard(asksAgainAfter);

@@ -5,6 +5,7 @@ import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
+import { UnfinishedSos } from '../../channel/sos/UnfinishedSos.ts';
 import { goTo } from '../../navigation/goTo.ts';
 import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
@@ -69,10 +70,10 @@ export function sendOwnSosAgain(): void {
   void getIt.get(SocketBloc).userSosStart({ join: joinTheChannel });
 }
 
-/** The one on the dial, which waits for the list. */
+/** Where their call was out, or else the one on the dial, which waits for the list. */
 async function joinTheChannel(): Promise<void> {
   await firstValueFrom(getIt.get(ChannelListBloc).state.pipe(filter(({ channels }) => channels.length > 0)));
-  await OneVoicePath.instance.hooks?.joinTheChannel();
+  await OneVoicePath.instance.hooks?.joinTheChannel(UnfinishedSos.read(prefs())?.room);
 }
 
 export function endOwnSos(): void {
