@@ -40,8 +40,7 @@ window.joinBare = async (room, rtc_admission_token, isCall) => {
 
   const [track] = (await navigator.mediaDevices.getUserMedia({ audio: true })).getAudioTracks();
   if (!track) throw new Error('There is no microphone.');
-  // The shortest packets there are: the first one need not wait for 20 ms of voice.
-  const { rtpSender } = await send.produce({ track, codecOptions: { opusPtime: 10 } });
+  const { rtpSender } = await send.produce({ track });
   if (isCall) return;
   if (!rtpSender) throw new Error('Nothing sends the voice.');
   // Not `pause`, which goes on sending silence: the first word would queue behind it in the listener's jitter buffer.
@@ -53,11 +52,12 @@ window.joinBare = async (room, rtc_admission_token, isCall) => {
   // While a finger might be about to scroll, browsers hold back what comes from the network, for up to 100 ms.
   button.addEventListener('touchstart', (event) => event.preventDefault());
   button.addEventListener('pointerdown', async () => {
+    button.style.background = 'skyblue';
     await ask('user-pushed-ptt-button', { request_id: 'bare' });
     void letThrough(true);
-    window.talk.granted = performance.now();
   });
   button.addEventListener('pointerup', async () => {
+    button.style.background = '';
     void letThrough(false);
     await ask('user-released-ptt-button', { request_id: 'bare' });
     window.talk.released = performance.now();

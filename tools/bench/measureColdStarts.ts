@@ -42,7 +42,7 @@ export async function measureColdStarts(
   { origin }: PracticeServer,
   options: LaunchOptions,
 ): Promise<Measurement[]> {
-  const measure = async (rows: Row[], prepare?: (page: Page) => Promise<void>) => {
+  const measure = async (rows: Row[], prepare?: (page: Page) => Promise<unknown>) => {
     const starts: number[][] = [];
     for (let count = 0; count < coldStarts; count++) {
       starts.push(await measureOne(origin, options, rows, prepare));
@@ -59,7 +59,7 @@ async function measureOne(
   origin: string,
   options: LaunchOptions,
   rows: Row[],
-  prepare?: (page: Page) => Promise<void>,
+  prepare?: (page: Page) => Promise<unknown>,
 ): Promise<number[]> {
   const browser = await chromium.launch(options);
   try {

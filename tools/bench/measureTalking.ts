@@ -9,6 +9,7 @@ import { gatherCrowd } from './gatherCrowd.ts';
 import { type Measurement, median } from './Measurement.ts';
 import { objectsInMemory } from './objectsInMemory.ts';
 import { bareClient, loadBareClient, openPage, phone, signedInDevice, when } from './pages.ts';
+import { asOnASlowPhone } from './slowPhone.ts';
 
 /** Two people on a channel. */
 interface Pair {
@@ -34,7 +35,7 @@ type Size = typeof phone;
 /** Two people who talk with the app, beside two who have nothing but the libraries under it. A finger presses both. */
 export function measureTalking(server: PracticeServer, options: LaunchOptions): Promise<Measurement[]> {
   return withPairs(server, options, phone, async (app, bare) => [
-    ...(await measurePresses(app, bare)),
+    ...(await measurePressesOnBothPhones(app, bare, 80)),
     {
       name: "Growth of the page's objects within an hour of talking",
       unit: 'MB',
@@ -59,7 +60,7 @@ export function measureTalkingInACrowd(
           .nth(crowd - 2)
           .waitFor();
       }
-      const presses = await measurePresses(app, bare);
+      const presses = await measurePressesOnBothPhones(app, bare, 110);
       return presses.map((one) => ({ ...one, name: `${one.name}, among ${crowd}` }));
     } finally {
       for (const end of ends) end();
@@ -88,7 +89,7 @@ export function measureTalkingBesideTheChat(
         .nth(messagesBeside - 1)
         .waitFor();
     }
-    const presses = await measurePresses(app, bare);
+    const presses = await measurePressesOnBothPhones(app, bare, 110);
     return presses.map((one) => ({ ...one, name: `${one.name}, beside the open chat` }));
   });
 }
@@ -138,7 +139,17 @@ export function measureTalkingWhileSupportWatches(
   });
 }
 
-async function measurePresses(app: Pair, bare: Pair): Promise<Measurement[]> {
+/** As fast as this machine, and then as slow as a cheap phone, where the floor is to be theirs within `aim` ms. */
+async function measurePressesOnBothPhones(app: Pair, bare: Pair, aim: number): Promise<Measurement[]> {
+  const presses = await measurePresses(app, bare);
+  const pages = [app.speaker, app.listener, bare.speaker, bare.listener];
+  const ends = await Promise.all(pages.map((page) => asOnASlowPhone(page)));
+  const slowPresses = await measurePresses(app, bare, aim);
+  for (const end of ends) await end();
+  return [...presses, ...slowPresses.map((one) => ({ ...one, name: `${one.name}, on a slow phone` }))];
+}
+
+async function measurePresses(app: Pair, bare: Pair, aim?: number): Promise<Measurement[]> {
   const times = { app: [await talk(app)], bare: [await talk(bare)] };
   for (let count = 1; count < talks; count++) {
     await wait(pause);
@@ -155,7 +166,7 @@ async function measurePresses(app: Pair, bare: Pair): Promise<Measurement[]> {
       unit: 'ms',
       value: middle('app', 'granted'),
       bare: granted,
-      aim: granted + 10,
+      aim: aim ?? granted + 10,
     },
     {
       name: 'From the press to the first sound at a colleague',

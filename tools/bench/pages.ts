@@ -13,7 +13,9 @@ interface Device {
 }
 
 export async function openPage(browser: Browser, viewport = phone): Promise<Page> {
-  const page = await browser.newPage({ viewport, hasTouch: true, permissions: ['microphone'] });
+  const permissions = ['microphone'];
+  // What listens in the pages is no file of the server's.
+  const page = await browser.newPage({ viewport, hasTouch: true, permissions, bypassCSP: true });
   await page.addInitScript(watchTalks);
   return page;
 }

@@ -1,7 +1,7 @@
 /** When what happened in the latest talk, by the page's own clock. */
 export interface Talk {
   pressed?: number;
-  /** The floor is theirs, and the browser has been told to send the voice. */
+  /** The floor is theirs, and the browser is told to send the voice. */
   granted?: number;
   released?: number;
   /** A caller has learnt that the other side is there. */
@@ -22,8 +22,12 @@ export function watchTalks(): void {
   window.addEventListener('pointerdown', ({ timeStamp }) => (window.talk.pressed = timeStamp), true);
 
   // Not printed: each line would go to the debugger that drives this page, which no person's device has to wait for.
-  console.debug = (...line) => {
-    if (String(line[0]).includes('"transmit.start"')) window.talk.granted ??= performance.now();
+  console.debug = () => {};
+
+  const { replaceTrack } = RTCRtpSender.prototype;
+  RTCRtpSender.prototype.replaceTrack = function (track) {
+    if (track) window.talk.granted ??= performance.now();
+    return replaceTrack.call(this, track);
   };
 
   window.XMLHttpRequest = class extends XMLHttpRequest {
@@ -45,14 +49,27 @@ export function watchTalks(): void {
     return microphone.stream;
   };
 
-  const listenTo = (track: MediaStreamTrack) => {
-    const ear = new AnalyserNode(sounds, { fftSize: 256 });
-    const samples = new Float32Array(ear.fftSize);
+  // On the audio's own thread: the page's may be busy when the sound comes.
+  const ear = `registerProcessor('ear', class extends AudioWorkletProcessor {
+    process([[samples]]) {
+      if (samples?.some((sample) => Math.abs(sample) > 0.01)) {
+        const isInTheMiddle = currentTime - this.last < 0.5;
+        this.last = currentTime;
+        if (!isInTheMiddle) this.port.postMessage(Date.now());
+      }
+      return true;
+    }
+  })`;
+  const ears = sounds.audioWorklet.addModule(
+    URL.createObjectURL(new Blob([ear], { type: 'text/javascript' })),
+  );
+  const listenTo = async (track: MediaStreamTrack) => {
+    await ears;
+    const ear = new AudioWorkletNode(sounds, 'ear');
+    ear.port.onmessage = ({ data }) => {
+      window.talk.heard ??= performance.now() - (Date.now() - data);
+    };
     new MediaStreamAudioSourceNode(sounds, { mediaStream: new MediaStream([track]) }).connect(ear);
-    setInterval(() => {
-      ear.getFloatTimeDomainData(samples);
-      if (samples.some((sample) => Math.abs(sample) > 0.01)) window.talk.heard ??= performance.now();
-    }, 4);
   };
   const { RTCPeerConnection: Connection } = window;
   window.RTCPeerConnection = class extends Connection {
