@@ -59,18 +59,19 @@ export function endpointRegistry(settings: Hosts) {
   }
 
   function configFor(selector: string): AppEndpointConfig {
-    if (isLegacyCustomerDomain(selector)) throw new EndpointArgumentError(selector, legacyRefused);
-    const config = selectors.get(selector.trim().toLowerCase().replace(/\/$/, ''));
-    if (!config) throw new EndpointArgumentError(selector, 'Unsupported Corvane endpoint profile.');
-    return config;
+    const config = builtIn(selector);
+    if (config) return config;
+    const isLegacy = isLegacyCustomerDomain(selector);
+    throw new EndpointArgumentError(
+      selector,
+      isLegacy ? legacyRefused : 'Unsupported Corvane endpoint profile.',
+    );
   }
 
+  /** Asked several times on the way of a press, mostly about other servers. */
   function builtIn(selector: string): AppEndpointConfig | null {
-    try {
-      return configFor(selector);
-    } catch {
-      return null;
-    }
+    const config = selectors.get(selector.trim().toLowerCase().replace(/\/$/, ''));
+    return config && !isLegacyCustomerDomain(selector) ? config : null;
   }
 
   /** The origin of the server that somebody named, without a slash at its end. */

@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { TheAnswerComesFirst } from '../ui/TheAnswerComesFirst.ts';
 import { VoiceTrace } from './VoiceTrace.ts';
 
 /** What a press does, and what stands in its way now. */
@@ -76,10 +77,12 @@ export class ButtonHold {
       if (blockedMessage?.trim()) this.show('refused');
       return;
     }
-    // The look goes first: it must not wait for anything that the press sets going.
-    this.show('pressed');
-    this.limit = setTimeout(() => this.end(), longestPress);
-    this.inputs.onPressStart();
+    TheAnswerComesFirst.press(() => {
+      // The look goes first: it must not wait for anything that the press sets going.
+      this.show('pressed');
+      this.limit = setTimeout(() => this.end(), longestPress);
+      this.inputs.onPressStart();
+    });
   }
 
   up(holder: Holder, kind: string, { isCancelled = false } = {}): void {

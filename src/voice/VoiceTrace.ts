@@ -1,5 +1,6 @@
 import { readText } from '../host/readers.ts';
 import { readNumber, statisticsOf } from '../network/statisticsOf.ts';
+import { TheAnswerComesFirst } from '../ui/TheAnswerComesFirst.ts';
 
 const kept = 300;
 
@@ -49,7 +50,7 @@ export const VoiceTrace = {
     } catch {
       // The log of a fault must not cause another one.
     }
-    console.debug(`corvane.voice ${asLine(event, what)}`);
+    TheAnswerComesFirst.afterwards(() => console.debug(`corvane.voice ${asLine(event, what)}`));
   },
 
   /** Gives every event to the log of a support session as well. */

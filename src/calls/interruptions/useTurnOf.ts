@@ -1,10 +1,9 @@
 import { useSyncExternalStore } from 'react';
+import { follow } from '../../ui/useValue.ts';
 import { Doing } from './Doing.ts';
 import { type Newcomer, type Turn, turnOf } from './turnOf.ts';
 
-export const useTurnOf = (newcomer: Newcomer): Turn => useSyncExternalStore(follow, () => turnOf(newcomer));
+export const useTurnOf = (newcomer: Newcomer): Turn =>
+  useSyncExternalStore(followDoing, () => turnOf(newcomer));
 
-function follow(changed: () => void): () => void {
-  const following = Doing.changes.subscribe(changed);
-  return () => following.unsubscribe();
-}
+const followDoing = (changed: () => void) => follow(Doing.changes, changed);

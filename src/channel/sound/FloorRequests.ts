@@ -1,5 +1,6 @@
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
+import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { type AskedFor, PttFloorControlState } from '../PttFloorControlState.ts';
 import { noAnswer } from '../session/Requests.ts';
@@ -186,6 +187,7 @@ export class FloorRequests extends SessionPart {
     const request: FloorRequest = { asked, generation: this.generations.pressed(), since, floorId: null };
     this.request = request;
     this.mayHold = [...this.mayHold, request];
+    TheAnswerComesFirst.isAwaited();
     this.emitFloorState(PttFloorControlState.requesting(asked));
     const { requestId: request_id, room } = asked;
     VoiceTrace.event('floor.press_sent', { request_id, room });
@@ -229,6 +231,7 @@ export class FloorRequests extends SessionPart {
     if (isGranted) session.microphone.startRecord();
     else session.microphone.stopRecord();
     this.emitFloorState(floor);
+    TheAnswerComesFirst.isThere();
     session.metrics.latency.recordElapsed('press', request.since, isGranted);
     if (!isGranted) this.noteRefusal(floor.reasonCode ?? floor.status);
   }

@@ -31,8 +31,22 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
 export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const { howMuchRoom = 'theWholeScreen' } = props;
   const [hold] = useState(() => new ButtonHold(props));
-  useLayoutEffect(() => hold.take(props));
+  const latest = useRef(props);
+  useLayoutEffect(() => {
+    latest.current = props;
+    hold.take(props);
+  });
   const held = useHeld(hold);
+  const box = useRef<HTMLDivElement>(null);
+  // Without React, which draws the press only after its answer.
+  useLayoutEffect(() => {
+    const showing = hold.look.subscribe((pressed) => {
+      const look = lookOf(latest.current, pressed === 'pressed');
+      box.current?.setAttribute('data-look', look);
+      box.current?.style.setProperty('--accent', talkColours[look]);
+    });
+    return () => showing.unsubscribe();
+  }, [hold]);
 
   const pressed = useValue(hold.look);
   const look = lookOf(props, pressed === 'pressed');
@@ -50,7 +64,13 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
 
   const bubble = useId();
   return (
-    <div className={styles.box} data-look={look} data-room={howMuchRoom} style={measures(size, look)}>
+    <div
+      ref={box}
+      className={styles.box}
+      data-look={look}
+      data-room={howMuchRoom}
+      style={measures(size, look)}
+    >
       <canvas ref={canvas} className={styles.waves} width={0} height={0} />
       <button
         type="button"

@@ -1,0 +1,52 @@
+// @vitest-environment jsdom
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
+import { SoundRecordingButton } from './SoundRecordingButton.tsx';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'debug').mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('shows a press at once and says it with the answer, and takes both back', () => {
+  render(
+    <SoundRecordingButton
+      enabled
+      whisperedTo={false}
+      blockedBySpeaker={false}
+      blockedMessage={null}
+      externalActive={false}
+      mayCutIn={false}
+      cutInHint=""
+      onPressStart={TheAnswerComesFirst.isAwaited}
+      onPressEnd={() => {}}
+    />,
+  );
+  const button = screen.getByRole('button');
+  const seen = () => [
+    button.parentElement?.dataset.look,
+    button.parentElement?.style.getPropertyValue('--accent'),
+    button.getAttribute('aria-label'),
+    button.getAttribute('aria-pressed'),
+  ];
+  const whileFree = seen();
+  expect(whileFree).toEqual(['idle', 'var(--on-surface)', 'ptt.button.label', 'false']);
+
+  fireEvent.keyDown(button, { key: ' ' });
+  expect(seen()).toEqual(['active', expect.not.stringContaining('on-surface'), 'ptt.button.label', 'false']);
+  fireEvent.keyUp(button, { key: ' ' });
+  expect(seen()).toEqual(whileFree);
+  act(() => vi.advanceTimersByTime(150));
+  expect(seen()).toEqual(whileFree);
+
+  fireEvent.keyDown(button, { key: ' ' });
+  act(() => vi.advanceTimersByTime(150));
+  expect(seen()).toEqual(['active', expect.any(String), 'ptt.button.speaking', 'true']);
+  fireEvent.keyUp(button, { key: ' ' });
+  expect(seen()).toEqual(whileFree);
+});
