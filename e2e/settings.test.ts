@@ -2,6 +2,7 @@ import axe from 'axe-core';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
+import { wakes } from '../server/wake/verbs.fixture.ts';
 import { buildSettings } from '../src/network/buildSettings.ts';
 import { routes } from '../src/settings/routes.ts';
 import { arriveAt, eventually, isIn, openAccount, openTab, press, sees, signIn } from './steps.ts';
@@ -61,6 +62,8 @@ it('changes settings at once, keeps them over a reload, and puts them back', asy
   await within(page, 'Settings', async () => {
     await page.getByText('Dark mode').click();
     await theme(page).toBe('light');
+    // A phone's own bars follow it.
+    expect(await page.locator('meta[name="theme-color"]').getAttribute('content')).toBe('#f8fcf7');
     await toggle(page, 'Receive whisper').click();
     await takesNoWhispers().toEqual([true]);
 
@@ -174,6 +177,24 @@ it('finds a newer version, offers it, and hands its file to the phone', async ()
   await eventually(() => host.files.opened).toEqual([
     { name: 'corvane-9.apk', bytes: Buffer.from('a build') },
   ]);
+});
+
+it('tells a browser of its own new version only, which it loads by itself', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await comeOnTheChannel(page, server, 'mei');
+  Object.assign(server.maker.update, { needed: true, must: false, version: '9.9.0', downloads: [] });
+  const isOut = (title: string, platform: string) =>
+    wakes(server, 'mei', { kind: 'update', title, body: '', data: { platform, version: '9.9.0' } });
+  isOut('For phones', 'android');
+  isOut('For browsers', 'web');
+  await page.getByRole('status', { name: 'For browsers' }).waitFor();
+  expect(await page.getByRole('status', { name: 'For phones' }).count()).toBe(0);
+  await press(page, 'Open');
+  await page.getByRole('heading', { name: 'Corvane 9.9.0 is ready' }).waitFor();
+  server.maker.update.needed = false;
+  await press(page, 'Reload now');
+  await sees(page, 'This app is up to date');
 });
 
 it('has every page usable by everybody, in both themes and on a watch', async () => {

@@ -1,10 +1,10 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
 import { Agent, type Server as HttpsServer } from 'node:https';
 import type { Socket } from 'node:net';
-import { fileURLToPath } from 'node:url';
 import cors from '@fastify/cors';
 import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify';
 import { LogRedaction } from '../src/host/LogRedaction.ts';
+import type { BuildSettings } from '../src/network/buildSettings.ts';
 import { appPages } from './appPages.ts';
 import { compressAnswers } from './compressAnswers.ts';
 import { befall, breakOff, type Disturbance, Disturbances } from './Disturbances.ts';
@@ -27,6 +27,9 @@ export interface PracticeServerOptions {
   name?: string;
   /** Where the built app lies. */
   appFolder?: string;
+  /** For the app's pages, in place of the usual ones. */
+  settings?: Partial<BuildSettings>;
+  policy?: string;
   /** With that of a server that was stopped, and its port, this one is its restart: sessions hold. */
   organisation?: Organisation;
   /** Without it the voice service says that it is out of order. */
@@ -45,7 +48,6 @@ export interface SeenRequest {
 }
 
 const customerApi = '/api/customer/v1';
-const builtApp = fileURLToPath(new URL('../dist', import.meta.url));
 
 for (const { refusals } of subjects) Refusal.learn(refusals);
 
@@ -130,7 +132,7 @@ export class PracticeServer {
     await this.voice.close();
   }
 
-  private async open({ port = 8443, appFolder = builtApp }: PracticeServerOptions): Promise<void> {
+  private async open({ port = 8443, ...options }: PracticeServerOptions): Promise<void> {
     const { app } = this;
     const sockets = new Set<Socket>();
     app.server.on('connection', (socket: Socket) => {
@@ -178,7 +180,7 @@ export class PracticeServer {
       },
       { prefix: customerApi },
     );
-    await appPages(app, this, appFolder);
+    await appPages(app, this, options);
     this.port = Number(new URL(await app.listen({ port, host: '127.0.0.1' })).port);
   }
 

@@ -1,30 +1,23 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import files from '@fastify/static';
 import type { FastifyInstance, FastifyReply } from 'fastify';
 import type { BuildSettings } from '../src/network/buildSettings.ts';
 import { stagingName } from './organisation/manifest.ts';
-import type { PracticeServer } from './PracticeServer.ts';
+import type { PracticeServer, PracticeServerOptions } from './PracticeServer.ts';
+import { printedPolicies } from './printedPolicies.ts';
 import { Refusal } from './Refusal.ts';
 import { practiceTiles } from './tiles/subject.ts';
 
-/** The app talks to servers and tile services of any name, and shows pictures, plays sound and starts workers it made itself. */
-const contentSecurityPolicy = [
-  "default-src 'self'",
-  "script-src 'self' 'wasm-unsafe-eval'",
-  "style-src 'self' 'unsafe-inline'",
-  "connect-src 'self' https: wss: blob: data:",
-  "img-src 'self' https: blob: data:",
-  "media-src 'self' https: blob: data:",
-  "font-src 'self' data:",
-  "worker-src 'self' blob:",
-  "object-src 'none'",
-  "base-uri 'none'",
-  "frame-ancestors 'none'",
-].join('; ');
+const builtApp = fileURLToPath(new URL('../dist', import.meta.url));
 
 /** The built app: its files, and its page under each of its own routes. */
-export async function appPages(app: FastifyInstance, server: PracticeServer, folder: string): Promise<void> {
+export async function appPages(
+  app: FastifyInstance,
+  server: PracticeServer,
+  { appFolder: folder = builtApp, policy = printedPolicies[0], settings }: PracticeServerOptions,
+): Promise<void> {
   await app.register(files, {
     root: folder,
     index: false,
@@ -42,8 +35,8 @@ export async function appPages(app: FastifyInstance, server: PracticeServer, fol
       return reply.code(503).type('text/plain').send('The app is not built yet: npm run build');
     return reply
       .type('text/html')
-      .headers({ 'cache-control': 'no-store', 'content-security-policy': contentSecurityPolicy })
-      .send(withSettings(html, settingsOf(server)));
+      .headers({ 'cache-control': 'no-store', 'content-security-policy': policy })
+      .send(withSettings(html, { ...settingsOf(server), ...settings }));
   };
   app.get('/', (_request, reply) => page(reply));
   app.get('/index.html', (_request, reply) => page(reply));
