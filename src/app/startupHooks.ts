@@ -1,10 +1,13 @@
 import { first } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
+import { theServersWord } from '../entry/theServersWord.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
+import { AskedEarly } from '../network/AskedEarly.ts';
 import { quietly } from '../network/quietly.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
@@ -18,16 +21,20 @@ import { configureDependencies } from './dependencies.ts';
 import { reportWhenWeCan, traceAFailure } from './guardedZone.ts';
 import type { StartupHooks } from './Startup.ts';
 
+const latestVersion = new AskedEarly(() => AnUpdateOnOffer.ask());
+
 /** What the start-up of the real app does, in order. */
 export const startupHooks: StartupHooks = {
   async work(nextStep) {
     void CallWatchService.setForeground(true);
     await TheSoundComesFirst.leaveTheSoundToUs();
     nextStep('loading its parts');
-    await Promise.all([configureDependencies(), import('./MyApp.tsx')]);
+    const settings = configureDependencies().then(() => latestVersion.askEarly());
+    await Promise.all([settings, import('./MyApp.tsx')]);
     nextStep('reading what is saved on this device');
     await dropAStaleSignIn(prefs());
     await beginVisit(prefs());
+    askTheServerEarly(prefs());
     openTheDatabaseEarly();
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
@@ -46,7 +53,7 @@ export const startupHooks: StartupHooks = {
     void prefs().setBoolValue('app_running', true);
   },
 
-  askWhetherWeMayOpen: AnUpdateOnOffer.ask,
+  askWhetherWeMayOpen: (fresh) => (fresh ? AnUpdateOnOffer.ask(true) : latestVersion.ask()),
 
   report(error) {
     traceAFailure('step_failed', error, { source: 'startup_init' });
@@ -59,6 +66,15 @@ async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void>
   if (store.getBoolValue('is_user_login') && !BootstrapRouteGuard.hasRoutableSignedInAccount(store)) {
     await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: false });
   }
+}
+
+/** The entry screen and the talk screen need these answers, and both are still to be loaded and drawn. */
+function askTheServerEarly(store: SharedPrefsStorageService): void {
+  if (location.pathname === '/' && BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {
+    theServersWord.askEarly();
+  }
+  const visit = AccountVisit.current.value;
+  if (visit) getIt.get(CustomerAuthRemoteDataSource).askForTheChannelsEarly(visit);
 }
 
 /** The channel list waits for it, so it opens while the pages are still being loaded. */

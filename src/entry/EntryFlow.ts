@@ -2,12 +2,9 @@ import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import type { SessionRenewalOutcome } from '../account/session/SessionRenewal.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
-import { appVersion } from '../host/appVersion.ts';
-import { buildSettings } from '../network/buildSettings.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
-import type { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
-import { WhichBuildIsThis } from '../reporting/updates/WhichBuildIsThis.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { theServersWord } from './theServersWord.ts';
 
 export type EntryState =
   | { kind: 'looking' }
@@ -17,10 +14,7 @@ export type EntryState =
 
 interface EntryServices {
   store: SharedPrefsStorageService;
-  updates: Pick<UpdateRepository, 'checkMaintenance' | 'checkVersion' | 'getAppSources'>;
   renew: () => Promise<SessionRenewalOutcome>;
-  /** A page is always as new as its server: only an installed app can be behind. */
-  isInstalled: boolean;
 }
 
 // Without a network the app opens all the same, and soon.
@@ -42,7 +36,7 @@ export class EntryFlow {
       await BootstrapRouteGuard.clearActiveBootstrap(store);
       return this.goOn();
     }
-    const notice = await Promise.race([this.whatTheServerSays(), after(patience)]);
+    const notice = await Promise.race([theServersWord.ask(), after(patience)]);
     if (notice) this.state.next(notice);
     else await this.goOn();
   }
@@ -66,26 +60,6 @@ export class EntryFlow {
   async leaveTheServer(): Promise<void> {
     await BootstrapRouteGuard.clearActiveBootstrap(this.services.store);
     await this.goOn();
-  }
-
-  private async whatTheServerSays(): Promise<EntryState | null> {
-    const { updates, isInstalled } = this.services;
-    const id = buildSettings.updateProjectId;
-    const [maintenance, version] = await Promise.all([
-      updates.checkMaintenance(id),
-      isInstalled ? updates.checkVersion(id) : null,
-    ]);
-    if (maintenance.ok && maintenance.value.maintenance) {
-      return { kind: 'maintenance', message: maintenance.value.message };
-    }
-    if (!version?.ok || !WhichBuildIsThis.isBehind(appVersion, version.value.version)) return null;
-    const sources = await updates.getAppSources(id);
-    return {
-      kind: 'update',
-      version: version.value.version,
-      force: version.value.forceUpdate,
-      sources: sources.ok ? sources.value : null,
-    };
   }
 }
 

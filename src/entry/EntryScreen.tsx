@@ -3,10 +3,7 @@ import { useNavigate } from 'react-router';
 import ClosedIcon from '~icons/material-symbols/construction-rounded';
 import UpdateIcon from '~icons/material-symbols/system-update-rounded';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
-import { inAndroidHost } from '../host/inAndroidHost.ts';
 import { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
-import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
-import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
@@ -20,15 +17,7 @@ import { WaysPastTheGate } from './WaysPastTheGate.tsx';
 /** Where the app begins. Most people see it for a moment only. */
 export function EntryScreen() {
   const navigate = useNavigate();
-  const [flow] = useState(
-    () =>
-      new EntryFlow({
-        store: prefs(),
-        updates: getIt.get(UpdateRepository),
-        renew: () => SessionRenewal.renew(),
-        isInstalled: inAndroidHost,
-      }),
-  );
+  const [flow] = useState(() => new EntryFlow({ store: prefs(), renew: () => SessionRenewal.renew() }));
   const state = useValue(flow.state);
 
   useEffect(() => void flow.look(), [flow]);

@@ -1,5 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
 import { newDevice } from './newDevice.fixture.ts';
@@ -158,6 +160,31 @@ describe('the channel list', () => {
     expect(stored()).toEqual(['{"ptt":false}', 'team', null]);
     expect(ActiveRestrictionStore.instance.current.value).toBeNull();
     expect(store.getIntValue('upload_limit_mb')).toBe(12);
+  });
+
+  it('can be asked for before anybody needs it, and the answer is for this account alone', async () => {
+    const { remote } = device;
+    server.instead = ({ path }) => (path === '/channels/sync' ? { data: { ...list, ...news } } : undefined);
+    const questions = () => server.to('/channels/sync').length;
+    const askEarly = async () => {
+      const before = questions();
+      const account = CustomerAccountScope.accountInForce(device.store);
+      const visit = account && new AccountVisit(account);
+      AccountVisit.current.next(visit);
+      if (visit) remote.askForTheChannelsEarly(visit);
+      await vi.waitFor(() => expect(questions()).toBe(before + 1));
+    };
+    await signInAs('ada');
+    await askEarly();
+    expect(stored()).toEqual([null, null, null]);
+    await remote.listChannels();
+    expect(questions()).toBe(1);
+    expect(stored()).toEqual(['{"ptt":false}', 'team', expect.stringContaining('Noise')]);
+
+    await askEarly();
+    await signInAs('ben');
+    await remote.listChannels();
+    expect(questions()).toBe(3);
   });
 });
 

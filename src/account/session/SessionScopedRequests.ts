@@ -1,6 +1,7 @@
 import type { AxiosInstance } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
+import { AskedEarly } from '../../network/AskedEarly.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
@@ -41,6 +42,14 @@ export class SessionScopedRequests {
   protected readonly store: SharedPrefsStorageService;
   private readonly hooks: AccountHooks;
   private readonly admissions = new InFlight<RtcAdmissionResponseModel>();
+  private readonly channels = new AskedEarly(() =>
+    this.ask(
+      '/channels/sync',
+      { include_offline_policy: true },
+      (whole) => whole,
+      'malformed_channels_response',
+    ),
+  );
 
   constructor(http: AxiosInstance, store: SharedPrefsStorageService, hooks: AccountHooks) {
     this.http = http;
@@ -65,10 +74,15 @@ export class SessionScopedRequests {
     });
   }
 
+  /** Nothing of the answer counts before somebody lists the channels. */
+  askForTheChannelsEarly(visit: AccountVisit): void {
+    this.channels.askEarly();
+    visit.add(() => this.channels.forget());
+  }
+
   /** The answer also brings the news about the account, which is kept whether the channels can be read or not. */
   async listChannels(): Promise<CustomerChannelListResponseModel> {
-    const scope = { include_offline_policy: true };
-    const answer = await this.ask('/channels/sync', scope, (whole) => whole, 'malformed_channels_response');
+    const answer = await this.channels.ask();
     // They count from now on, whether the device has room for them or not.
     await quietly(() => this.keepNewsOfTheAccount(answer));
     try {

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { AppResponsive } from './AppResponsive.ts';
 import styles from './AppResponsiveBuilder.module.css';
+import { sameMeasures } from './useResponsive.ts';
 
 interface AppResponsiveBuilderProps {
   /** The place has a height of its own, and the content fills it. */
@@ -18,7 +19,9 @@ export function AppResponsiveBuilder({ fill = false, children }: AppResponsiveBu
     if (!element) return;
     const measure = () => {
       const { width, height } = element.getBoundingClientRect();
-      setRoom(AppResponsive.fromContext({ maxWidth: width, ...(fill && { maxHeight: height }) }));
+      const now = AppResponsive.fromContext({ maxWidth: width, ...(fill && { maxHeight: height }) });
+      // The observer begins with the size that is known already.
+      setRoom((before) => (before && sameMeasures(before, now) ? before : now));
     };
     measure();
     const observer = new ResizeObserver(measure);
