@@ -25,11 +25,18 @@ export default defineConfig({
           groups: [
             { name: 'first', tags: ['$initial'] },
             // The texts are in here, or the sign-in page would fetch them with all of the signed-in part.
-            { name: 'app', test: /src\/(app\/MyApp|ui\/texts\/NoticeWords)\.tsx?$/ },
-            { name: 'signIn', test: /src\/entry\/[^/]+\.tsx?$/ },
+            { name: 'app', test: modules('app/MyApp', 'ui/texts/NoticeWords') },
+            { name: 'signIn', test: modules('entry/[^/]+') },
             {
               name: 'signedIn',
-              test: /src\/(home\/PttSessionGate|app\/shell\/(SignedInPages|aroundTheAccount))\.tsx?$/,
+              test: modules(
+                'app/shell/(SignedInPages|aroundTheAccount)',
+                'calls/notices/IncomingCallWatch',
+                'diagnostics/LiveDebugIndicator',
+                'headset/openTheCheck',
+                'home/PttSessionGate',
+                'people/DirectoryWatch',
+              ),
             },
           ],
         },
@@ -65,6 +72,10 @@ export default defineConfig({
     ],
   },
 });
+
+function modules(...names: string[]): RegExp {
+  return new RegExp(`/src/(${names.join('|')})\\.tsx?$`);
+}
 
 /**
  * A program that runs beside the app is built by itself, as one script. Built together, what they share would be cut

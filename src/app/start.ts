@@ -18,5 +18,5 @@ export const app: SubjectStart = {
       });
     },
   },
-  later: { offline: keepTheAppOffline },
+  accountSettled: { offline: keepTheAppOffline },
 };

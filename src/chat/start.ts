@@ -26,9 +26,12 @@ export const chat: SubjectStart = {
 
   accountCame: {
     blockedUsers: (visit) => BlockedUsers.of(visit).start(visit),
-    operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(visit),
     groupChats: (visit) => GroupChats.of(visit).start(visit),
     livePlaces: (visit) => void LivePlaceKeeper.of(visit),
+  },
+
+  accountSettled: {
+    operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(visit),
   },
 
   // A page that is being closed has no time left to wait for a pause in the typing.

@@ -19,8 +19,9 @@ export const home: SubjectStart = {
     rightsPage() {
       AppPermissionsController.instance.openFeatures = openAbilities;
     },
-    unreadChatPoll: pollUnreadChat,
   },
+
+  accountSettled: { unreadChatPoll: pollUnreadChat },
 
   forget({ wasInForce, why }) {
     if (!wasInForce) return;

@@ -7,7 +7,7 @@ import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import { NoticesBloc } from './NoticesBloc.ts';
 
 export const notices: SubjectStart = {
-  accountCame: {
+  accountSettled: {
     notices(visit) {
       visit.add(
         getIt.get(LiveStateService).changes.subscribe(({ action, event }) => {

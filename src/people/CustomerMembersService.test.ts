@@ -65,11 +65,9 @@ async function signIn(loginIdentifier: string) {
     serverId: '',
   });
   AccountVisit.current.next(visit);
-  await people.accountCame?.directory?.(visit, {
-    store,
-    running: new Subscription(),
-    attempt: async () => {},
-  });
+  const shell = { store, running: new Subscription(), attempt: async () => {} };
+  people.accountCame?.names?.(visit, shell);
+  await people.accountSettled?.directory?.(visit, shell);
   await service.fetch().catch(() => {});
   return visit;
 }

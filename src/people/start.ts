@@ -6,12 +6,16 @@ import { lastDirectory } from './lastDirectory.ts';
 
 export const people: SubjectStart = {
   accountCame: {
-    async directory(visit, { store }) {
-      // The same ids mean other people on the next account's server.
+    // The same ids mean other people on the next account's server.
+    names: (visit) =>
       visit.add(() => {
         DirectoryNames.instance.clear();
         lastDirectory.next(null);
-      });
+      }),
+  },
+
+  accountSettled: {
+    async directory(visit, { store }) {
       const { DirectoryWatch } = await import('./DirectoryWatch.ts');
       DirectoryWatch.start(visit, store, getIt.get(LiveStateService).changes);
     },

@@ -8,5 +8,5 @@ export const places: SubjectStart = {
     handedToTheAccount.fill({ keepFixForLater: (fix) => new ObservationRecorder(store).recordSelfFix(fix) });
   },
 
-  accountCame: { keptObservations: (visit) => new ObservationRecorder(prefs()).flush(visit) },
+  accountSettled: { keptObservations: (visit) => new ObservationRecorder(prefs()).flush(visit) },
 };

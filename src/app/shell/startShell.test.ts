@@ -296,6 +296,20 @@ it('looks after the channel whichever page is open', async () => {
   expect(speakCue).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('talk'), false, 'en-US');
 });
 
+it('begins with what can wait once the channels are there, or could not be had', async () => {
+  const warmUp = vi.spyOn(AudioPlayerHelper, 'warmUp').mockResolvedValue();
+  let fail = () => {};
+  const answer = new Promise<never>((_, reject) => {
+    fail = () => reject(new Error('no network'));
+  });
+  vi.mocked(device.remote.listChannels).mockReturnValueOnce(answer);
+  await start();
+  expect(warmUp).not.toHaveBeenCalled();
+  fail();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(warmUp).toHaveBeenCalledOnce();
+});
+
 it('tells the sounds whether a headset is on', async () => {
   const setHeadsetOn = vi.spyOn(AudioPlayerHelper, 'setHeadsetOn');
   await start();

@@ -1,7 +1,9 @@
-import { Subscription, skip } from 'rxjs';
+import { delay, first, Subscription, skip } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { Shell } from '../../account/visit/Shell.ts';
+import { ChannelListBloc, notReadYet } from '../../channel/bloc/ChannelListBloc.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { attempt, stepsOf, tellTheSubjects } from './tellTheSubjects.ts';
@@ -31,7 +33,14 @@ export function startShell(): () => void {
 function welcome(visit: AccountVisit, shell: Shell): void {
   if (visit.isOver) return;
   // An account stays in force while the app is stopped. The next shell starts all of this anew, so it must end here.
-  void tellTheSubjects('accountCame', visit.part(shell.running), shell);
+  const part = visit.part(shell.running);
+  void tellTheSubjects('accountCame', part, shell);
+  const settled = getIt.get(ChannelListBloc).state.pipe(
+    first((list) => list !== notReadYet && !list.isLoading),
+    // The list is drawn first.
+    delay(0),
+  );
+  part.add(settled.subscribe(() => void tellTheSubjects('accountSettled', part, shell)));
   VoiceTrace.event('account.came', {
     subjects: [...new Set(stepsOf('accountCame').map(({ subject }) => subject))],
   });

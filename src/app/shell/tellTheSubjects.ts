@@ -14,6 +14,7 @@ const sources: Record<keyof Moments, string> = {
   atStart: 'startup_services',
   later: 'startup_deferred_init',
   accountCame: 'session',
+  accountSettled: 'session',
   cameBack: 'app_lifecycle',
   wentAway: 'app_lifecycle',
   signingOut: 'sign_out',
