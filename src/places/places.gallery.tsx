@@ -27,6 +27,9 @@ export const page: GalleryPage = {
   examples: {
     'A place': () => <PlaceMapCard place={quay} label="Location" onTap={() => say('Opens the place')} />,
     'My live place': () => <LivePlaceCard place={share} mine onStop={() => say('Stops sharing')} />,
+    'A live place that has not moved of late': () => (
+      <LivePlaceCard place={{ ...share, movedAt: new Date(Date.now() - 720_000) }} mine={false} />
+    ),
     'Stopped without a position': () => (
       <LivePlaceCard place={{ ...share, sharing: false, stopped: true, latitude: null }} mine={false} />
     ),

@@ -144,12 +144,12 @@ describe('a send of pictures and videos', () => {
     images.mockReturnValueOnce(new Promise((resolve) => (arrive = resolve)));
     uploads.mockReturnValue(new Promise(() => {}));
     void together.send({ items: [picture(), video()], caption: '' }, unprotected);
-    const pasted = attaching.sendPasted(picture('pasted').file);
+    const pasted = attaching.sendPasted([picture('pasted').file, picture('beside').file]);
     await answered();
-    expect([marks(), sent().length]).toEqual([[['going'], ['waiting']], 1]);
+    expect([marks(), sent().length]).toEqual([[['going'], ['waiting', 'waiting']], 1]);
     arrive({ ok: true });
     await pasted;
-    expect([marks(), sent().length, uploads.mock.calls.length]).toEqual([[], 2, 1]);
+    expect([marks(), sent().length, uploads.mock.calls.length]).toEqual([[], 3, 1]);
     expect(thread.writing.state.value.sending).toBe(false);
   });
 });
@@ -162,7 +162,7 @@ it('refuses a picture over the limit without a request, also as a replacement', 
     .spyOn(service, 'replacePhotoForOutcome')
     .mockResolvedValue(ImageSendOutcome.fail('unknown'));
   const { file } = picture('large.jpg', 1_200_000);
-  await attaching.sendPasted(file);
+  await attaching.sendPasted([file]);
   vi.mocked(chooseFiles).mockResolvedValueOnce([file]).mockResolvedValueOnce([picture().file]);
   const mine = aMessage({ id: 5, mine: true, hasImage: true });
   await thread.actions.doWithMessage(mine, 'edit');
@@ -176,7 +176,7 @@ it('refuses a picture over the limit without a request, also as a replacement', 
 it('tells somebody who may not read what came of each send', async () => {
   const { attaching, uploads, toasts } = await opened({ mayRead: false });
   const { file } = picture();
-  await attaching.sendPasted(file);
+  await attaching.sendPasted([file]);
   await attaching.sendPicked({ kind: 'file', file });
   uploads.mockResolvedValue(offline);
   await attaching.sendPicked({ kind: 'file', file });

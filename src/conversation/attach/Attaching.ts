@@ -89,14 +89,15 @@ export class Attaching {
     }
   }
 
-  /** A picture that was pasted, or that the keyboard inserted. */
-  async sendPasted(file: File): Promise<void> {
+  /** Pictures that were pasted, or that the keyboard inserted. */
+  async sendPasted(files: readonly File[]): Promise<void> {
     const { mayWrite, writing } = this.thread;
-    if (!mayWrite.value || file.size === 0) return;
+    const items = files.filter(({ size }) => size > 0).map((file) => ({ file, isVideo: false }));
+    if (!mayWrite.value || items.length === 0) return;
     // A keyboard leaves one behind for the picture.
     const text = withoutStandIns(writing.text.value);
     if (text !== writing.text.value) writing.text.set(text);
-    await this.together.send({ items: [{ file, isVideo: false }], caption: '' }, unprotected);
+    await this.together.send({ items, caption: '' }, unprotected);
   }
 
   /** Checks the right to send its kind, and resolves when the upload has ended. */

@@ -63,7 +63,7 @@ export function ChatComposer({ thread }: { thread: ChatThread }) {
         <ComposerField
           writing={writing}
           mayWrite={mayWrite}
-          onPicture={(picture) => void thread.attaching.sendPasted(picture)}
+          onPictures={(pictures) => void thread.attaching.sendPasted(pictures)}
         />
         {mayWrite && (
           <IconButton

@@ -7,11 +7,11 @@ import type { Writing } from './Writing.ts';
 interface ComposerFieldProps {
   writing: Writing;
   mayWrite: boolean;
-  onPicture: (picture: File) => void;
+  onPictures: (pictures: File[]) => void;
 }
 
 /** Grows with its text. Enter sends, and with Shift begins a new line. */
-export function ComposerField({ writing, mayWrite, onPicture }: ComposerFieldProps) {
+export function ComposerField({ writing, mayWrite, onPictures }: ComposerFieldProps) {
   const text = useValue(writing.text.written);
   const { edit, sending } = useValue(writing.state);
   const isOpen = mayWrite || edit !== null;
@@ -22,10 +22,10 @@ export function ComposerField({ writing, mayWrite, onPicture }: ComposerFieldPro
   /** A keyboard inserts its pictures in this way too. Copied text often brings a picture of itself, which is not meant. */
   function paste(event: ClipboardEvent) {
     const { files, types } = event.clipboardData;
-    const picture = [...files].find(({ type }) => type.startsWith('image/'));
-    if (!picture || types.includes('text/plain')) return;
+    const pictures = [...files].filter(({ type }) => type.startsWith('image/'));
+    if (pictures.length === 0 || types.includes('text/plain')) return;
     event.preventDefault();
-    onPicture(picture);
+    onPictures(pictures);
   }
 
   function keyDown(event: KeyboardEvent) {

@@ -3,6 +3,7 @@ import PencilIcon from '~icons/material-symbols/edit-outline-rounded';
 import ChatsIcon from '~icons/material-symbols/forum-outline-rounded';
 import { peerOf } from '../../chat/PrivateConversation.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
+import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
@@ -28,7 +29,7 @@ export function ChatListView(props: ChatListViewProps) {
   const { tab, selected } = props;
   const cards = useValue(tab.cards);
   const { chatPrivate } = useValue(tab.rights);
-  useValue(tab.chats.shown);
+  useValue(conversationOnScreen);
   useValue(tab.unread.counts);
   useValue(tab.unread.unreadByGroup);
   return (

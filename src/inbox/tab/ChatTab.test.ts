@@ -1,5 +1,5 @@
 import { firstValueFrom, Subject, Subscription } from 'rxjs';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -10,12 +10,14 @@ import { GroupChats } from '../../chat/GroupChats.ts';
 import { readPrivateConversations } from '../../chat/PrivateConversation.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
+import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
 import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatTab } from './ChatTab.ts';
+import { conversationOf } from './OpenChat.ts';
 import type { ChatPlace } from './OpenChats.ts';
 
 const ok = <T>(value: T): ChatResult<T> => ({ kind: 'ok', value });
@@ -76,7 +78,10 @@ async function openTab(): Promise<ChatTab> {
     push: (place) =>
       new Promise<void>((closed) => {
         places.push(place);
-        closePage = closed;
+        closePage = () => {
+          places.pop();
+          closed();
+        };
       }),
   });
   running.add(tab.start());
@@ -86,7 +91,10 @@ async function openTab(): Promise<ChatTab> {
 }
 
 const names = (tab: ChatTab) => tab.list.state.value.rows.map((row) => row.displayName);
-const shown = (tab: ChatTab) => tab.chats.shown.value && keyOf(tab.chats.shown.value);
+function shown({ chats }: ChatTab): string | null {
+  const chat = places.at(-1)?.value ?? chats.inPane.value;
+  return chat && keyOf(conversationOf(chat));
+}
 
 it.each([
   [{ kind: 'offline' }, ['Jonas', 'Mei']],
@@ -210,6 +218,10 @@ it('waits a while for a group that is asked for, and gives every group its own c
   expect(tab.cards.value.map((card) => tab.waitingIn(card))).toEqual([2, 5, 1, 0]);
   await pass(500);
   expect([shown(tab), tab.chats.inPane.value]).toMatchObject(['group:2', { openAt: 40 }]);
+  // While its old messages are shown, or another page covers it, its new ones wait.
+  expect(tab.cards.value.map((card) => tab.waitingIn(card))).toEqual([2, 5, 1, 0]);
+  conversationOnScreen.next({ scope: 'group', groupId: 2 });
+  onTestFinished(() => conversationOnScreen.next(null));
   expect(tab.cards.value.map((card) => tab.waitingIn(card))).toEqual([2, 0, 1, 0]);
   expect([pendingChatScope.value, pendingChatScopeAt.value, warnings]).toEqual([null, null, []]);
 
@@ -276,10 +288,7 @@ it('asks for the list again when a page has closed', async () => {
   const tab = await openTab();
   isNarrow = true;
   pendingChatPeer.next({ id: 0, name: '', at: 0, system: true });
-  expect([tab.chats.shown.value, tab.chats.inPane.value]).toEqual([
-    { scope: 'private', peer: 'system' },
-    null,
-  ]);
+  expect([shown(tab), tab.chats.inPane.value]).toEqual(['private:0', null]);
   asked('conversations').mockClear();
   closePage();
   await pass(0);

@@ -11,6 +11,7 @@ import { keepUnchanged } from '../../conversation/thread/keepUnchanged.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
 import { type FoundMessage, isInSystemThread } from '../../messages/FoundMessage.ts';
+import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../../navigation/pendingChatPeer.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -90,8 +91,7 @@ export class ChatTab {
 
   /** The count of the conversation that is being read goes at once. */
   waitingIn({ conversation }: GroupChatCard): number {
-    const shown = this.chats.shown.value;
-    if (shown && keyOf(shown) === keyOf(conversation)) return 0;
+    if (isOnScreen(conversation)) return 0;
     if (conversation.scope !== 'group') return this.unread.howMany(conversation.scope);
     return this.unread.unreadByGroup.value.get(conversation.groupId) ?? 0;
   }

@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
-import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
 import { asItIsNow, conversationOf, type OpenChat } from './OpenChat.ts';
 
@@ -16,8 +16,6 @@ export interface RoomForChats {
 /** What the chat tab has open: one conversation in its pane, and those on pages over it. */
 export class OpenChats {
   readonly inPane: ChatPlace = new BehaviorSubject<OpenChat | null>(null);
-  /** The one in front. */
-  readonly shown = new BehaviorSubject<ConversationId | null>(null);
   private onPages: readonly ChatPlace[] = [];
   private readonly room: RoomForChats;
   private openings = 0;
@@ -37,7 +35,7 @@ export class OpenChats {
     const asPage = this.room.opensAsItsOwnPage();
     this.openings++;
     // What was left in the pane of a window that was wider must not come up behind the page.
-    this.show(this.inPane, asPage ? null : chat);
+    this.inPane.next(asPage ? null : chat);
     if (asPage) await this.push(chat);
     return asPage;
   }
@@ -45,30 +43,18 @@ export class OpenChats {
   async push(chat: OpenChat): Promise<void> {
     const place: ChatPlace = new BehaviorSubject<OpenChat | null>(chat);
     this.onPages = [...this.onPages, place];
-    this.tellWhatIsShown();
     await this.room.push(place);
     this.onPages = this.onPages.filter((other) => other !== place);
-    this.tellWhatIsShown();
   }
 
   closePane(): void {
-    this.show(this.inPane, null);
+    this.inPane.next(null);
   }
 
   follow(cards: readonly GroupChatCard[]): void {
     for (const place of [this.inPane, ...this.onPages]) {
       const now = place.value && asItIsNow(place.value, cards);
-      if (now !== place.value) this.show(place, now);
+      if (now !== place.value) place.next(now);
     }
-  }
-
-  private show(place: ChatPlace, chat: OpenChat | null): void {
-    place.next(chat);
-    this.tellWhatIsShown();
-  }
-
-  private tellWhatIsShown(): void {
-    const chat = this.onPages.at(-1)?.value ?? this.inPane.value;
-    this.shown.next(chat && conversationOf(chat));
   }
 }

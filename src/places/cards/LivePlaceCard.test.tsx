@@ -36,6 +36,10 @@ it('counts down between the answers of the server, and offers to stop only what 
   rerender(card({ secondsLeft: 60 }));
   expect(after(0)).toContain('1 minute left');
   screen.getByRole('button', { name: 'Stop' });
+  const at = { secondsLeft: 3600, latitude: 1, longitude: 1, movedAt: new Date() };
+  rerender(card(at));
+  expect(after(60)).not.toContain('Last known');
+  expect(after(135)).toContain('Last known 3 min ago');
   rerender(card({ secondsLeft: 60, sharing: false, stopped: true }));
   expect(after(0)).toBe('Sharing stoppedNo position was shared');
 });

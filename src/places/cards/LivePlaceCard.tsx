@@ -17,6 +17,9 @@ interface LivePlaceCardProps {
   onStop?: (() => void) | undefined;
 }
 
+/** Colleagues trust a place that is live, so they read when nothing has come of it for so long. */
+const lateAfter = 2 * 60_000;
+
 /** On a ground of its own: the colour of a bubble would shine through and drown the words. */
 const ground = `linear-gradient(${appPanelColor({ dark: 0.34, light: 0.9 })} 0 0), var(--surface-container-high)`;
 
@@ -26,6 +29,7 @@ export function LivePlaceCard({ place, mine, onOpen, onStop }: LivePlaceCardProp
   const now = useNow();
   const isLive = secondsLeft > 0;
   const running = mine ? 'You are sharing where you are' : 'Sharing where they are';
+  const isLate = isLive && place.movedAt !== null && now - place.movedAt.getTime() >= lateAfter;
   const over = place.stopped ? 'Sharing stopped' : 'Sharing has ended';
 
   const box = (
@@ -36,6 +40,7 @@ export function LivePlaceCard({ place, mine, onOpen, onStop }: LivePlaceCardProp
       <div className={styles.lines}>
         <p className={styles.title}>{isLive ? running : over}</p>
         <p className={styles.subtitle}>{isLive ? timeLeft(secondsLeft) : lastKnown(place, now)}</p>
+        {isLate && <p className={styles.age}>{lastKnown(place, now)}</p>}
       </div>
       {isLive && mine && onStop && (
         <Button kind="text" className={styles.stop} onClick={onStop}>
