@@ -71,7 +71,7 @@ it('stops those of one conversation or all, also beside one that the server does
 
 it('goes on without a position or a network, until the server says that the share has ended', async () => {
   keeper.keep(team, 1, 900);
-  location.now = 'switchedOff';
+  location.now = 'nowhere';
   expect(await reportedNext()).toEqual([]);
   location.now = here;
   for (const answer of [noNetwork, { data: { ok: true } }, answerWith({ sharing: false })]) {

@@ -6,11 +6,11 @@ const positionAt = (place: object) => ({
 });
 
 /** A browser keeps up to date what it answered once, so all tests have the same one. */
-const status: { state: PermissionState } = { state: 'granted' };
+const status = Object.assign(new EventTarget(), { state: 'granted' as PermissionState });
 
 /** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
 export class LocationInTest {
-  now: { latitude: number; longitude: number } | 'switchedOff' | 'searching' = 'switchedOff';
+  now: { latitude: number; longitude: number } | 'nowhere' | 'searching' = 'nowhere';
   before: { latitude: number; longitude: number } | null = null;
   questions = 0;
   readonly searches: PositionOptions[] = [];
@@ -44,6 +44,7 @@ export class LocationInTest {
 
   set permission(state: PermissionState) {
     status.state = state;
+    status.dispatchEvent(new Event('change'));
   }
 
   /** The running watches hear of it. */
@@ -69,7 +70,7 @@ export class LocationInTest {
     else if (options.timeout === 0) failed({ code: 3 });
     else {
       this.searches.push(options);
-      if (this.now === 'switchedOff') failed({ code: 2 });
+      if (this.now === 'nowhere') failed({ code: 2 });
       else if (this.now !== 'searching') tell(this.now);
     }
   }

@@ -10,8 +10,8 @@ afterEach(() => void vi.useRealTimers());
 
 it.each([
   ['granted', summit, { fix: { ...summit, accuracyMetres: 9, heading: null } }],
-  ['granted', 'switchedOff', { fix: null, why: 'unavailable' }],
-  ['granted', 'searching', { fix: null, why: 'timedOut' }],
+  ['granted', 'nowhere', { fix: null, why: 'notFound' }],
+  ['granted', 'searching', { fix: null, why: 'notFound' }],
   ['denied', summit, { fix: null, why: 'refused' }],
   ['prompt', summit, { fix: null, why: 'refused' }],
 ] as const)('asks nobody by itself: permission %s, device %j', async (permission, now, reading) => {
@@ -26,7 +26,7 @@ it.each([
 it.each([
   ['granted', 5_999, undefined, 1],
   ['denied', 5_999, 'refused', 0],
-  ['granted', 6_000, 'timedOut', 0],
+  ['granted', 6_000, 'notFound', 0],
 ] as const)('a question that is %s after %i of 6000 ms', async (answer, after, why, searches) => {
   const device = Object.assign(new LocationInTest(), { permission: 'prompt', now: summit });
   const read = readPosition({ accuracy: 'high', timeout: 6_000, mayAsk: true });
@@ -54,6 +54,6 @@ it("falls back on a running watch's fix, but not on one from before the app was 
   expect((await read()).fix).toMatchObject(summit);
   appLifecycle.next('paused');
   appLifecycle.next('resumed');
-  expect((await read()).why).toBe('timedOut');
+  expect((await read()).why).toBe('notFound');
   watching.unsubscribe();
 });

@@ -15,8 +15,11 @@ export interface PositionFix {
   readonly at: Date;
 }
 
-/** `refused`: the app may not, or not yet. `unavailable`: location is switched off, or the device can't tell. */
-export type WhyNoPosition = 'refused' | 'unavailable' | 'timedOut';
+/**
+ * `refused`: the app may not, or not yet. `notFound`: the device finds no place just now, and may a moment later.
+ * Whether location is switched off, no reading tells: `permissionsChannel` does.
+ */
+export type WhyNoPosition = 'refused' | 'notFound';
 
 export type PositionReading =
   | { readonly fix: PositionFix; readonly why?: undefined }
@@ -39,7 +42,7 @@ export function readPosition({
 }: PositionWish): Promise<PositionReading> {
   return within(timeout, async (isOver) => {
     if (!(await (mayAsk ? askToReadPosition() : isAllowed()))) return none('refused');
-    if (isOver()) return none('timedOut');
+    if (isOver()) return none('notFound');
     const search = locate({ enableHighAccuracy: accuracy === 'high', timeout });
     return orWatchedFix(search, accuracy === 'high' ? timeout / 3 : 500);
   });
@@ -61,8 +64,8 @@ function orWatchedFix(search: Promise<PositionReading>, after: number): Promise<
 }
 
 /**
- * Every new position, or why there is none, until it is unsubscribed. A failure doesn't end it: the next position
- * may follow. Unsubscribed while the person is being asked, it starts nothing.
+ * Every new position, or why there is none, until it is unsubscribed. Only a refusal ends it: after any other failure
+ * the next position may follow. Unsubscribed while the person is being asked, it starts nothing.
  */
 export function watchPosition({
   accuracy,
@@ -72,7 +75,10 @@ export function watchPosition({
     const watch = async () => {
       const may = await (mayAsk ? askToReadPosition() : isAllowed());
       if (watcher.closed) return;
-      if (!may) return watcher.next(none('refused'));
+      if (!may) {
+        watcher.next(none('refused'));
+        return watcher.complete();
+      }
       const tell = (reading: PositionReading) => {
         watched.delete(id);
         if (reading.fix && appLifecycle.value === 'resumed') watched.set(id, reading.fix);
@@ -80,7 +86,7 @@ export function watchPosition({
       };
       const id = navigator.geolocation.watchPosition(
         (position) => tell({ fix: fixOf(position) }),
-        ({ code }) => tell(none(reasons[code] ?? 'unavailable')),
+        (error) => tell(none(whyFailed(error))),
         { enableHighAccuracy: accuracy === 'high' },
       );
       watcher.add(() => {
@@ -93,7 +99,7 @@ export function watchPosition({
       const known = [...watched.values()].at(-1);
       if (known) tell({ fix: known });
     };
-    watch().catch(() => watcher.next(none('unavailable')));
+    watch().catch(() => watcher.next(none('notFound')));
   });
 }
 
@@ -135,7 +141,7 @@ function within(
     let isOver = false;
     const timer = setTimeout(() => {
       isOver = true;
-      answer(none('timedOut'));
+      answer(none('notFound'));
     }, timeout);
     void read(() => isOver)
       .then(answer)
@@ -143,16 +149,17 @@ function within(
   });
 }
 
-const reasons: Record<number, WhyNoPosition> = { 1: 'refused', 2: 'unavailable', 3: 'timedOut' };
+const whyFailed = ({ code }: GeolocationPositionError): WhyNoPosition =>
+  code === 1 ? 'refused' : 'notFound';
 
 function locate(options: PositionOptions): Promise<PositionReading> {
   return new Promise<PositionReading>((answer) => {
     navigator.geolocation.getCurrentPosition(
       (position) => answer({ fix: fixOf(position) }),
-      ({ code }) => answer(none(reasons[code] ?? 'unavailable')),
+      (error) => answer(none(whyFailed(error))),
       options,
     );
-  }).catch(() => none('unavailable'));
+  }).catch(() => none('notFound'));
 }
 
 function fixOf({ coords, timestamp }: GeolocationPosition): PositionFix {

@@ -3,7 +3,8 @@ import { askForTheLocation } from '../account/permissions/askForTheLocation.ts';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../account/rights/locationDecision.ts';
-import { DeviceLocation } from '../places/DeviceLocation.ts';
+import { lastKnownPosition } from '../host/readPosition.ts';
+import { DeviceLocation, type LocationReadiness } from '../places/DeviceLocation.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
 import type { MapCamera } from '../places/map/MapCamera.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -24,6 +25,7 @@ export class OwnPosition {
 
   private readonly services: OwnPositionServices;
   private running = Subscription.EMPTY;
+  private watch = Subscription.EMPTY;
 
   constructor(services: OwnPositionServices) {
     this.services = services;
@@ -34,26 +36,14 @@ export class OwnPosition {
     const running = new Subscription();
     this.running = running;
     const isWanted = () => !running.closed;
-    if (!this.mayUseLocation) return;
+    if (!this.decision.allowed) return;
     const isOn = await DeviceLocation.isSwitchedOn();
     if (!isWanted()) return;
-    if (!isOn) return locationToasts.switchedOff();
-    if ((await askForTheLocation(this.services.store, isWanted)) !== 'granted') return;
-
-    const { decision, isBlocked } = await this.decide();
+    if (!isOn) locationToasts.switchedOff();
+    else if ((await askForTheLocation(this.services.store, isWanted)) !== 'granted') return;
     if (!isWanted()) return;
-    if (!decision.allowed) return isBlocked ? locationToasts.blocked() : undefined;
-    const settings = locationSettings(decision);
-    const { outcome, position } = await DeviceLocation.read({ accuracy: settings.accuracy });
-    if (!isWanted()) return;
-    if (outcome === 'switchedOff') return locationToasts.switchedOff();
-    const follow = (fix: GeoPoint) => {
-      this.take(fix);
-      this.services.camera()?.move(fix);
-    };
-    // While the device lies still, a browser's watch tells nothing.
-    if (position) follow(position);
-    running.add(DeviceLocation.watch(settings).subscribe(follow));
+    await this.find();
+    if (isWanted() && this.fix.value) this.services.camera()?.move(this.fix.value);
   }
 
   close(): void {
@@ -62,53 +52,59 @@ export class OwnPosition {
 
   /** At once to where the person was last, and then to where they are. */
   async goToCurrentLocation(): Promise<void> {
-    if (!this.mayUseLocation) return locationToasts.closedByPolicy();
+    if (!this.decision.allowed) return locationToasts.closedByPolicy();
     const { running } = this;
+    const isWanted = () => !running.closed;
     const known = this.fix.value;
     if (known) this.showFromNear(known);
 
-    const { decision, isBlocked } = await this.decide();
-    if (running.closed) return;
-    if (!decision.allowed) return isBlocked ? locationToasts.blocked() : locationToasts.closedByPolicy();
-    const { outcome, position } = await DeviceLocation.read({
-      accuracy: locationSettings(decision).accuracy,
-    });
-    if (running.closed) return;
-    if (position) {
-      this.take(position);
-      this.showFromNear(position);
-    } else if (outcome === 'switchedOff') locationToasts.switchedOff();
+    const canBeAsked = (await PlatformPermissions.status('location')) === 'denied';
+    if (canBeAsked && (await askForTheLocation(this.services.store, isWanted)) !== 'granted') return;
+    if (!isWanted()) return;
+    const outcome = await this.find();
+    if (!isWanted()) return;
+    const found = this.fix.value;
+    if (found && found !== known) this.showFromNear(found);
+    if (outcome === 'switchedOff') locationToasts.switchedOff();
     else if (outcome === 'refusedForGood') locationToasts.blocked();
-    else if (outcome === 'refused' || !known) locationToasts.notFoundYet();
+    else if (outcome === 'refused' || !found) locationToasts.notFoundYet();
+  }
+
+  /** Looks for the device, and follows it from then on: a place that it doesn't find now may come later. */
+  private async find(): Promise<LocationReadiness> {
+    const { running } = this;
+    const { accuracyMetres, distanceFilterMetres, intervalSeconds } = this.decision;
+    const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
+    const { outcome, position } = await DeviceLocation.read({ accuracy });
+    const before = position ? null : (this.fix.value ?? (await lastKnownPosition()));
+    if (running.closed) return outcome;
+    if (position) this.take(position);
+    // Only this person's own map shows where they were.
+    else this.fix.next(before);
+    if (this.watch.closed) {
+      const positions = DeviceLocation.watch({ accuracy, distanceFilterMetres, intervalSeconds });
+      this.watch = positions.subscribe((fix) => {
+        this.take(fix);
+        this.services.camera()?.move(fix);
+      });
+      running.add(this.watch);
+    }
+    return outcome;
   }
 
   /** As far as the account and the customer go. */
-  private get mayUseLocation(): boolean {
-    return locationDecision(this.services.store, 'granted').allowed;
-  }
-
-  private async decide() {
-    const status = await PlatformPermissions.status('location');
-    const isBlocked = status === 'denied' || status === 'permanentlyDenied' || status === 'restricted';
-    return { decision: locationDecision(this.services.store, status), isBlocked };
+  private get decision(): LocationTelemetryDecision {
+    return locationDecision(this.services.store, 'granted');
   }
 
   private take({ latitude, longitude }: GeoPoint): void {
     const fix = { latitude, longitude };
     this.fix.next(fix);
-    if (this.mayUseLocation) this.services.share(fix);
+    if (this.decision.allowed) this.services.share(fix);
   }
 
   private showFromNear(fix: GeoPoint): void {
     const camera = this.services.camera();
     camera?.move(fix, Math.max(camera.zoom, whereIAmZoom));
   }
-}
-
-function locationSettings({
-  accuracyMetres,
-  distanceFilterMetres,
-  intervalSeconds,
-}: LocationTelemetryDecision) {
-  return { accuracy: accuracyMetres > 50 ? 'low' : 'medium', distanceFilterMetres, intervalSeconds } as const;
 }

@@ -9,6 +9,7 @@ import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { PermissionSheets } from '../account/permissions/PermissionSheets.tsx';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
+import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { readPosition } from '../host/readPosition.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
@@ -229,7 +230,7 @@ describe('the own position', () => {
     await map.own.goToCurrentLocation();
     expect([camera.zoom, toasts]).toEqual([16, []]);
     map.own.close();
-    expect((await readPosition({ accuracy: 'high', timeout: 60 })).why).toBe('timedOut');
+    expect((await readPosition({ accuracy: 'high', timeout: 60 })).why).toBe('notFound');
   });
 
   it('asks nothing more of somebody who left while it was being explained', async () => {
@@ -242,8 +243,33 @@ describe('the own position', () => {
     expect([device.questions, device.watches.size]).toEqual([0, 0]);
   });
 
-  it('says why it is missing', async () => {
+  it('comes as soon as the device finds it, and until then is shown from before, to this person alone', async () => {
+    device.before = north(500);
     await map.own.open();
+    expect([camera.centre, shared, toasts]).toEqual([north(500), [], []]);
+    await vi.waitUntil(() => device.watches.size === 1);
+    device.moveTo(hut);
+    expect([camera.centre, shared]).toEqual([hut, [hut]]);
+  });
+
+  it('is asked for again by whoever said "Not now" and then wants to go there', async () => {
+    device.permission = 'prompt';
+    device.now = hut;
+    const explain = vi.spyOn(PermissionSheets, 'explain').mockResolvedValue(false);
+    await map.own.open();
+    explain.mockResolvedValue(true);
+    const going = map.own.goToCurrentLocation();
+    await vi.waitUntil(() => device.questions === 1);
+    device.personAnswers('granted');
+    await going;
+    await vi.waitUntil(() => device.watches.size === 1);
+    expect([camera.centre, camera.zoom, toasts]).toEqual([hut, 16, []]);
+  });
+
+  it('says why it is missing', async () => {
+    const isOn = vi.spyOn(permissionsChannel, 'isLocationOn').mockResolvedValue(false);
+    await map.own.open();
+    isOn.mockRestore();
     device.permission = 'denied';
     await map.own.goToCurrentLocation();
     expect(toasts.splice(0)).toEqual(['location-switched-off', 'location-blocked']);

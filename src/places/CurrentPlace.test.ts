@@ -17,7 +17,11 @@ it.each<[Partial<LocationInTest>, CurrentPlace]>([
     { outcome: 'ok', ...before },
   ],
   [{ now: 'searching' }, { outcome: 'failed' }],
-  [{ now: 'switchedOff', before }, { outcome: 'off' }],
+  [
+    { now: 'nowhere', before },
+    { outcome: 'ok', ...before },
+  ],
+  [{ now: 'nowhere' }, { outcome: 'failed' }],
   [{ now: here, permission: 'denied' }, { outcome: 'refusedForGood' }],
 ])('with %j it is %j', async (device, place) => {
   vi.useFakeTimers();

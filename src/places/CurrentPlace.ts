@@ -12,10 +12,11 @@ export const CurrentPlace = {
     const readiness = await DeviceLocation.makeReady();
     if (readiness !== 'ready') return { outcome: readiness === 'switchedOff' ? 'off' : readiness };
 
-    const reading = await readPosition({ accuracy: 'high', timeout: 15_000 });
-    if (reading.why === 'refused') return { outcome: 'refused' };
-    if (reading.why === 'unavailable') return { outcome: 'off' };
-    const fix = reading.fix ?? (await lastKnownPosition());
-    return fix ? { outcome: 'ok', latitude: fix.latitude, longitude: fix.longitude } : { outcome: 'failed' };
+    const { fix, why } = await readPosition({ accuracy: 'high', timeout: 15_000 });
+    if (why === 'refused') return { outcome: 'refused' };
+    const place = fix ?? (await lastKnownPosition());
+    return place
+      ? { outcome: 'ok', latitude: place.latitude, longitude: place.longitude }
+      : { outcome: 'failed' };
   },
 };

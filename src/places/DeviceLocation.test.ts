@@ -5,8 +5,8 @@ import { DeviceLocation } from './DeviceLocation.ts';
 const read = () => DeviceLocation.read({ accuracy: 'medium', timeout: 50 });
 
 it.each([
-  ['granted', 'switchedOff', 'switchedOff'],
-  ['granted', 'searching', 'refused'],
+  ['granted', 'nowhere', 'ready'],
+  ['granted', 'searching', 'ready'],
   ['denied', 'searching', 'refusedForGood'],
 ] as const)(
   'with the permission %s and a device that is %s, a reading is %s',

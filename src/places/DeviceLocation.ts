@@ -9,7 +9,8 @@ import { distanceMetres } from './greatCircle.ts';
 export type LocationReadiness = 'ready' | 'switchedOff' | 'refused' | 'refusedForGood' | 'alreadyAsking';
 
 export type LocationReading =
-  | { readonly outcome: 'ready'; readonly position: PositionFix }
+  /** Without a position, the device finds none just now. */
+  | { readonly outcome: 'ready'; readonly position: PositionFix | null }
   | { readonly outcome: Exclude<LocationReadiness, 'ready'>; readonly position: null };
 
 type ReadingSettings = Omit<PositionWish, 'mayAsk'>;
@@ -57,7 +58,7 @@ export const DeviceLocation = {
     );
   },
 
-  /** A browser learns of the switch only by a reading, so there it counts as on. */
+  /** A browser doesn't tell, so there it counts as on. */
   async isSwitchedOn(): Promise<boolean> {
     return (await permissionsChannel.isLocationOn()) ?? 'geolocation' in navigator;
   },
@@ -76,6 +77,5 @@ async function askAndRead(settings: ReadingSettings): Promise<LocationReading> {
   const outcome = await DeviceLocation.makeReady();
   if (outcome !== 'ready') return { outcome, position: null };
   const { fix, why } = await readPosition(settings);
-  if (fix) return { outcome, position: fix };
-  return { outcome: why === 'unavailable' ? 'switchedOff' : 'refused', position: null };
+  return why === 'refused' ? { outcome: why, position: null } : { outcome, position: fix };
 }

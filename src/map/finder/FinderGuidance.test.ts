@@ -58,5 +58,5 @@ it('says whose position is missing', () => {
   expect(notes({ me: null, whyNotMe: 'refused' })).toMatch(
     /^Your own position is missing: this app may not[^|]*$/,
   );
-  expect(notes({ me: null, whyNotMe: 'unavailable' }, null)).toMatch(/^Nothing has.*\|Your own.*switched on/);
+  expect(notes({ me: null, whyNotMe: 'notFound' }, null)).toMatch(/^Nothing has.*\|Your own.*switched on/);
 });

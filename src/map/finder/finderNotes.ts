@@ -11,7 +11,7 @@ const notMe = {
   searching: 'Looking for your own position. The arrow comes as soon as it is found.',
   refused:
     'Your own position is missing: this app may not use your location. Allow it, then open the finder again.',
-  unavailable: 'Your own position is missing. Check that location is switched on, and try under open sky.',
+  notFound: 'Your own position is missing. Check that location is switched on, and try under open sky.',
 };
 
 const disturbed =
@@ -28,7 +28,7 @@ export function finderNotes(state: FinderState, reading: FinderReading): FinderN
   if (selected && reading.trust !== 'nothing') notes.push(freshness(selected, reading));
   if (selected && !selected.position)
     add('unknown', `Nothing has reached us about where ${selected.name} is.`);
-  if (!me) add('notMe', notMe[whyNotMe === 'timedOut' ? 'unavailable' : (whyNotMe ?? 'searching')]);
+  if (!me) add('notMe', notMe[whyNotMe ?? 'searching']);
   if (!heading) add('noCompass', noCompass);
   else if (!heading.magneticFieldOk) add('disturbed', disturbed);
   if (phase === 'unreachable') add('server', 'Could not reach the server. Showing what was last known.');

@@ -14,12 +14,12 @@ it('follows the person, keeps the last good position, and reads no more once sto
   await directions.start();
   expect(directions.state.value).toMatchObject({
     isOn: false,
-    message: expect.stringContaining('Turn location on'),
+    message: 'This device would not say where it is just now.',
   });
 
   location.now = valley;
   await directions.start();
-  for (const now of [ridge, 'switchedOff'] as const) {
+  for (const now of [ridge, 'nowhere'] as const) {
     location.now = now;
     await vi.advanceTimersByTimeAsync(4000);
     expect(directions.state.value).toEqual({ isOn: true, myPlace: ridge, message: '' });

@@ -28,7 +28,7 @@ it('sends the pin once it is away, but shares only where the person is', async (
 it('lets a place be picked without a position, and looks again when the app comes back', async () => {
   const location = new LocationInTest();
   const picker = await started();
-  expect([picker.state.value.problem, picker.choice()]).toEqual(['off', null]);
+  expect([picker.state.value.problem, picker.choice()]).toEqual(['failed', null]);
   picker.mapMovedTo(away);
   expect([picker.choice(), picker.choice(900)]).toEqual([{ ...away, forSeconds: 0 }, null]);
 
@@ -37,4 +37,13 @@ it('lets a place be picked without a position, and looks again when the app come
   appLifecycle.next('resumed');
   await found(picker);
   expect([picker.state.value.problem, picker.choice()]).toEqual([null, { ...me, forSeconds: 0 }]);
+});
+
+it('looks again once the browser allows it', async () => {
+  const location = Object.assign(new LocationInTest(), { now: me, permission: 'denied' });
+  const picker = await started();
+  expect(picker.state.value.problem).toBe('refusedForGood');
+  location.permission = 'granted';
+  await found(picker);
+  expect(picker.state.value).toMatchObject({ problem: null, whereIAm: me });
 });

@@ -1,5 +1,6 @@
-import { BehaviorSubject, filter, Subscription, skip } from 'rxjs';
+import { BehaviorSubject, EMPTY, filter, from, fromEvent, merge, mergeMap, Subscription, skip } from 'rxjs';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { browserPermission } from '../../host/browserPermission.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 
@@ -33,12 +34,16 @@ export class PlacePicker {
   private running = Subscription.EMPTY;
 
   start(): void {
-    // Whoever comes back may have been to the settings.
-    this.running = appLifecycle
-      .pipe(
-        skip(1),
-        filter((lifecycle) => lifecycle === 'resumed' && this.state.value.problem !== null),
-      )
+    // Whoever comes back may have been to the settings. A browser has its own beside the page.
+    const cameBack = appLifecycle.pipe(
+      skip(1),
+      filter((lifecycle) => lifecycle === 'resumed'),
+    );
+    const wasAllowed = from(browserPermission('geolocation')).pipe(
+      mergeMap((permission) => (permission ? fromEvent(permission, 'change') : EMPTY)),
+    );
+    this.running = merge(cameBack, wasAllowed)
+      .pipe(filter(() => this.state.value.problem !== null))
       .subscribe(() => void this.findThem());
     void this.findThem();
   }

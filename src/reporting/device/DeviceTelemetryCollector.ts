@@ -1,6 +1,7 @@
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
 import { appVersion } from '../../host/appVersion.ts';
 import { deviceInfoChannel } from '../../host/channels/deviceInfoChannel.ts';
+import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
 import { readBattery } from '../../host/readBattery.ts';
 import { lastKnownPosition, type PositionFix, readPosition } from '../../host/readPosition.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
@@ -12,8 +13,9 @@ export type TelemetryRecord = JsonObject & { readonly latitude: number; readonly
 export const DeviceTelemetryCollector = {
   /** Null without a position. */
   async collect(): Promise<TelemetryRecord | null> {
-    const { fix: fresh, why } = await readPosition({ accuracy: 'medium', timeout: 12_000 });
-    const fix = why === 'timedOut' ? await lastKnownPosition() : fresh;
+    if ((await permissionsChannel.isLocationOn()) === false) return null;
+    const { fix: fresh } = await readPosition({ accuracy: 'medium', timeout: 12_000 });
+    const fix = fresh ?? (await lastKnownPosition());
     if (!fix) return null;
     const reads = [battery(), network(), device(), permissions()];
     const more = await Promise.all(reads.map((read) => read.catch(() => ({}))));
