@@ -129,7 +129,7 @@ it('stays bounded, and says what it and the host had to throw away', async () =>
   ]);
 });
 
-it('ends for good on a 409 or when its time is up, but not on a late answer about the session before', async () => {
+it('ends for good on a 409, but not on a late answer about the session before', async () => {
   const late = new Subject<ServerAnswer>();
   server.mockReturnValueOnce(firstValueFrom(late));
   await stream('old');
@@ -142,11 +142,38 @@ it('ends for good on a 409 or when its time is up, but not on a late answer abou
   await pass(16_000);
   await stream('new');
   expect(debug.capturing).toBe(false);
-  await stream('short', { ends_at: new Date().toISOString() });
+});
+
+it("ends a session when its time is up by the server's clock, whatever this device's says", async () => {
+  const ahead = 3_600_000;
+  server.mockImplementation(async () => reply(200, { server_now: Date.now() - ahead }));
+  await stream('s', { ends_at: new Date(Date.now() - ahead).toISOString() });
   await pass(29_000);
   expect(debug.streaming).toBe(true);
   await pass(2_000);
   expect(debug.streaming).toBe(false);
+});
+
+it('records nothing from the press on "End", and still sends what was there', async () => {
+  const hanging = new Subject<ServerAnswer>();
+  server.mockReturnValueOnce(firstValueFrom(hanging));
+  await stream();
+  write(1);
+  await pass(700);
+  write(1);
+  await pass(1);
+  const stopping = debug.stop();
+  expect([debug.streaming, debug.capturing]).toEqual([false, false]);
+  await pass(50_000);
+  write(1);
+  hanging.next(reply(200));
+  await stopping;
+  expect(batches().map((rows) => rows.map((row) => readObject(row)?.name))).toEqual([
+    ['started', 'row'],
+    ['row', 'ended'],
+    [],
+  ]);
+  expect([paths().at(-1), named('row').length]).toEqual(['/s/end', 2]);
 });
 
 it('starts one session for two callers, anew when too little is left, and not with the rows of another account', async () => {
@@ -155,11 +182,14 @@ it('starts one session for two callers, anew when too little is left, and not wi
   debug.endLocalCapture();
   debug.forget();
   const ends_at = new Date(Date.now() + 300_000).toISOString();
-  server.mockImplementation(async () => reply(200, { session: active(`s${paths().length}`, { ends_at }) }));
+  server.mockImplementation(async () =>
+    reply(200, { server_now: Date.now(), session: active(`s${paths().length}`, { ends_at }) }),
+  );
   expect(await Promise.all([debug.startFromApp(), debug.startFromApp()])).toEqual([true, true]);
+  await pass(700);
   expect(await debug.startFromApp({ atLeast: 540_000 })).toBe(true);
-  expect(paths()).toEqual(['', '/s1/events', '/s1/end', '']);
-  expect(batches()[1]).toMatchObject([{ name: 'started' }, { name: 'ended' }]);
+  expect(paths()).toEqual(['', '/s1/events', '/s1/events', '/s1/end', '']);
+  expect(batches().flat()).toMatchObject([{ name: 'started' }, { name: 'ended' }]);
 });
 
 it.each([

@@ -73,12 +73,13 @@ export class LiveDebug {
   private pressCorr: string | null = null;
   private lastPress: { corr: string; at: number } | null = null;
 
+  /** The one that records now: none from its "End" on, though its last rows may still be on their way. */
   get session(): LiveDebugSession | null {
-    return this.live?.session ?? null;
+    return this.live?.until === Number.POSITIVE_INFINITY ? this.live.session : null;
   }
 
   get streaming(): boolean {
-    return this.live !== null;
+    return this.session !== null;
   }
 
   get capturing(): boolean {
@@ -111,11 +112,13 @@ export class LiveDebug {
 
   /** No messages, names or places: the person has been promised that. */
   record(cat: string, name: string, data: JsonObject, details?: RowDetails): void {
-    if (!this.capturing) return;
-    const { corr = null, lvl = 'info', t } = details ?? {};
-    const row = { seq: ++this.log.lastSeq, t: t ?? Date.now(), cat, name, lvl, corr, data };
+    const { corr = null, lvl = 'info' } = details ?? {};
+    const t = details?.t ?? Date.now();
+    const isForSupport = this.live !== null && t <= this.live.until;
+    if (!isForSupport && this.localCaptures === 0) return;
+    const row = { seq: ++this.log.lastSeq, t, cat, name, lvl, corr, data };
     this.log.keep(row);
-    if (this.streaming) this.log.queue(row);
+    if (isForSupport) this.log.queue(row);
     this.recorded.next(row);
     this.outcomes.see(row);
   }
@@ -177,7 +180,8 @@ export class LiveDebug {
     if (LiveDebugSession.isActive(heard)) {
       if (!this.ended.has(keyOf(heard))) void this.begin(heard);
       // While its last rows go out, the end is still to come.
-      else if (heard.id !== this.session?.id) void sayEnded(heard, 'app_stopped', AccountVisit.current.value);
+      else if (heard.id !== this.live?.session.id)
+        void sayEnded(heard, 'app_stopped', AccountVisit.current.value);
     } else if (LiveDebugSession.isRequested(heard)) {
       if (this.answered.has(keyOf(heard)) || heard.id === this.asking?.id) return;
       this.asking = heard;
@@ -212,9 +216,9 @@ export class LiveDebug {
   /** True when a session streams afterwards. */
   async startFromApp({ atLeast, isWanted = () => true }: StartOptions = {}): Promise<boolean> {
     if (this.live && this.stopping?.upload === this.live) await this.stopping.done;
-    const { session } = this;
-    if (session) {
-      const left = session.endsAt === null ? Number.POSITIVE_INFINITY : session.endsAt - Date.now();
+    const { live } = this;
+    if (live) {
+      const { session, left } = live;
       if (atLeast === undefined || left >= atLeast) return true;
       if (session.startedFrom !== 'app') {
         const [left_s, wanted_s] = [left, atLeast].map((ms) => Math.trunc(ms / 1000));
@@ -226,7 +230,7 @@ export class LiveDebug {
     const visit = AccountVisit.current.value;
     this.startIsWanted.push(isWanted);
     this.starting ??= (
-      session ? this.stop().then(() => this.askToStart(visit)) : this.askToStart(visit)
+      live ? this.stop().then(() => this.askToStart(visit)) : this.askToStart(visit)
     ).finally(() => {
       this.starting = null;
       this.startIsWanted = [];
@@ -234,7 +238,7 @@ export class LiveDebug {
     return this.starting;
   }
 
-  /** Sends what still waits, ends the session and tells the server. */
+  /** Records nothing more for the session, sends what still waits, and tells the server. */
   async stop(reason = 'app_stopped'): Promise<void> {
     const upload = this.live;
     if (!upload) return;
@@ -259,7 +263,7 @@ export class LiveDebug {
       ...host,
       app: { ...readObject(host.app), build_mode: 'release', ...facts },
       live_debug: {
-        session: this.session?.id ?? null,
+        session: this.live?.session.id ?? null,
         dropped: this.dropped,
         sent: this.sent,
         waiting: this.waiting,
@@ -326,8 +330,11 @@ export class LiveDebug {
 
   private async finish(upload: SessionUpload, reason: string): Promise<void> {
     this.ended.add(keyOf(upload.session, upload.visit));
+    upload.until = Date.now();
+    this.notify();
     await this.drain();
-    if (!upload.isClosed) this.record('session', 'ended', { reason });
+    if (!upload.isClosed) this.record('session', 'ended', { reason }, { t: upload.until });
+    if (!this.capturing) this.capture.stop();
     await upload.finish();
     if (!upload.isClosed) this.end(true);
     await sayEnded(upload.session, reason, upload.visit);

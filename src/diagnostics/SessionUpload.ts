@@ -35,6 +35,8 @@ export class SessionUpload {
   /** When the server last got the header. */
   headerAt = Number.NEGATIVE_INFINITY;
   round: Promise<void> | null = null;
+  /** What happens after this is not for it: somebody has ended it. */
+  until = Number.POSITIVE_INFINITY;
   /** A round that answers after this has no say about the session that came next. */
   isClosed = false;
 
@@ -51,10 +53,16 @@ export class SessionUpload {
     this.owner = owner;
   }
 
+  /** In milliseconds, by the server's clock. Without limit as long as that is unknown: this device's may be wrong. */
+  get left(): number {
+    const { session, clockOffsetMs } = this;
+    if (session.endsAt === null || clockOffsetMs === null) return Number.POSITIVE_INFINITY;
+    return session.endsAt - Date.now() - clockOffsetMs;
+  }
+
   async flush({ force = false } = {}): Promise<void> {
     const now = Date.now();
-    const { endsAt } = this.session;
-    if (endsAt !== null && now > endsAt + graceAfterTheEnd) return this.owner.over(true);
+    if (this.left < -graceAfterTheEnd) return this.owner.over(true);
     if (this.round || (!force && now < this.retryAt)) return;
     const headerIsDue = now - this.headerAt > headerAgainAfter;
     if (this.log.outbox.length === 0 && !headerIsDue && now - this.lastRoundAt < keepAliveAfter) return;
