@@ -5,6 +5,7 @@ import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
@@ -54,6 +55,12 @@ async function person(stored: StoredInTest = {}) {
     await pass();
   };
   return { store, service, session, bloc, states, join, requestRtcAdmission };
+}
+
+async function allowCallsForHelp(store: SharedPrefsStorageService): Promise<void> {
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
 }
 
 describe('joining', () => {
@@ -256,9 +263,7 @@ describe('talking', () => {
 
   it('gives way to a call for help, and to no press after it', async () => {
     const { bloc, service, store, asked, isOpen } = await onTheChannel();
-    const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
-    const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
-    await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+    await allowCallsForHelp(store);
     const playAlert = vi.spyOn(AudioPlayerHelper, 'playAlert');
     bloc.startRecord('ui');
     await pass();
@@ -290,6 +295,32 @@ describe('talking', () => {
     expect(asked().slice(4)).toEqual(['ptt-end-sos']);
     expect(bloc.sosCalls.value).toEqual([]);
   });
+});
+
+it('sends a call for help from a break as soon as that is over, and says so when it takes long', async () => {
+  const { bloc, service, store, join } = await person();
+  await allowCallsForHelp(store);
+  await join();
+  const stands: string[] = [];
+  bloc.ownSos.subscribe(({ kind }) => stands.at(-1) === kind || stands.push(kind));
+  service.refuses = () => silence;
+  service.breakConnection();
+  void bloc.userSosStart();
+  await pass(20);
+  expect(stands).toEqual(['none', 'sending', 'notSent']);
+  service.refuses = () => undefined;
+  await pass(60);
+  expect(stands.slice(3)).toEqual(['sending', 'live']);
+
+  service.refuses = () => silence;
+  await bloc.userSosEnd();
+  service.breakConnection();
+  void bloc.userSosStart();
+  await pass(20);
+  bloc.userSosEnd();
+  service.refuses = () => undefined;
+  await pass(60);
+  expect(stands.slice(5)).toEqual(['none', 'sending', 'notSent', 'none']);
 });
 
 it.each<[string, () => Promise<void>]>([

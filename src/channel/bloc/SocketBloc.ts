@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, firstValueFrom, pairwise, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, firstValueFrom, merge, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -223,10 +223,9 @@ export class SocketBloc {
   async userSosStart({ wasOn, join }: SosStart = {}): Promise<void> {
     if (OwnSos.isOn(this.ownSos.value)) return;
     this.presses.end();
-    const link = this.channelLink.value;
     const mayCome = join !== undefined || activeChannel(this.store) !== '';
-    const isOnTheWay = link === 'connecting' || (link === 'notOnAChannel' && mayCome);
-    if (isOnTheWay && !(await this.waitForTheChannel(join))) return;
+    const mustWait = this.isOnTheWay || (this.channelLink.value === 'notOnAChannel' && mayCome);
+    if (mustWait && !(await this.waitForTheChannel(join))) return;
     if (wasOn && this.channelLink.value === 'notOnAChannel') return this.ownSos.next({ kind: 'stopped' });
     void this.session.sosStart();
     await AudioRouteController.instance.beforeASoundOverMedia();
@@ -271,16 +270,32 @@ export class SocketBloc {
     }
   }
 
-  /** A countdown may run out just after the app was started anew. False when the call was ended meanwhile. */
+  /** Where no sound gets through, the others can be told all the same. */
+  private get isOnTheWay(): boolean {
+    const link = this.channelLink.value;
+    return link === 'connecting' || (link === 'reconnecting' && this.voiceWay.value !== 'blocked');
+  }
+
+  /**
+   * A countdown may run out just after the app was started anew, or in a break. False when the call was ended
+   * meanwhile.
+   */
   private async waitForTheChannel(join = () => this.restoreJoinedSession()): Promise<boolean> {
     const waiting = Symbol('waiting');
+    const isWanted = () => this.waitingSos === waiting;
+    const arrival = merge(this.channelLink, this.voiceWay).pipe(filter(() => !this.isOnTheWay));
     this.waitingSos = waiting;
     this.ownSos.next({ kind: 'sending' });
     await quietly(async () => {
       if (this.channelLink.value === 'notOnAChannel') await join();
-      await firstValueFrom(this.channelLink.pipe(filter((link) => link !== 'connecting')));
+      await firstValueFrom(arrival);
     }, sosWaitsForTheChannel);
-    if (this.waitingSos !== waiting) return false;
+    if (isWanted() && this.isOnTheWay) {
+      // It still goes out, but they must not wait for that.
+      this.ownSos.next({ kind: 'notSent', why: t('sos.goesOutLater') });
+      await quietly(() => firstValueFrom(arrival));
+    }
+    if (!isWanted()) return false;
     this.waitingSos = null;
     return true;
   }

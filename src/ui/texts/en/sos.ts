@@ -22,6 +22,8 @@ export const sos = {
   unconfirmed: 'Reconnecting your SOS…',
   unconfirmedHint: 'Your SOS was sent, but nobody hears you right now. The app keeps trying.',
   noAnswer: 'The server did not answer. Try again, or get help another way.',
+  goesOutLater:
+    'There is no connection. Your SOS goes out by itself as soon as there is one. Until then, get help another way.',
   stopped: 'Your SOS has stopped',
   stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
   stoppedSignIn: 'Nobody hears you any more. Sign in to send it again, or get help another way.',
