@@ -220,16 +220,19 @@ describe('deleting', () => {
 
   it('stops sharing where they are before the own card goes, and keeps a card that could not be stopped', async () => {
     const place = { secondsLeft: 900, latitude: 47, longitude: 11, movedAt: null, stopped: false };
-    const card = { ...one, mine: true, liveLocation: { ...place, sharing: true } };
+    const card = { ...theirs, mine: true, liveLocation: { ...place, sharing: true } };
     const thread = threadOf([card]);
     render(<ModalHost />);
-    for (const answer of [{ status: 500 }, {}]) {
+    for (const [answer, forEveryone] of [[{ status: 500 }], [{}], [{}, true]] as const) {
       answers = [answer];
       const deleting = thread.actions.doWithMessage(card, 'delete');
-      fireEvent.click(await screen.findByTestId('delete-go'));
+      const go = await screen.findByTestId('delete-go');
+      if (forEveryone) fireEvent.click(screen.getByRole('checkbox'));
+      fireEvent.click(go);
       await act(() => deleting);
     }
-    expect(sent().map(({ path }) => path)).toEqual(['live-location/stop', 'live-location/stop', 'hide']);
+    const stop = 'live-location/stop';
+    expect(sent().map(({ path }) => path)).toEqual([stop, stop, 'hide', stop, 'remove']);
   });
 
   it('takes its question away with the conversation', async () => {

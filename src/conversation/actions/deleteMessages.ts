@@ -19,8 +19,8 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
   const shares = messages.flatMap(({ id, mine, liveLocation }) =>
     mine && liveLocation?.sharing ? [id] : [],
   );
-  if (forWhom === 'me' && (await stopOrSay(thread.visit, shares))) await hideForMe(thread, ids);
-  if (forWhom === 'everyone') await removeForEveryone(thread, ids);
+  if (!forWhom || !(await stopOrSay(thread.visit, shares))) return;
+  await (forWhom === 'me' ? hideForMe : removeForEveryone)(thread, ids);
 }
 
 async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<void> {
