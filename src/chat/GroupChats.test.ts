@@ -3,6 +3,7 @@ import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { getIt } from '../services.ts';
 import { GroupChats } from './GroupChats.ts';
+import { WaitingToSend } from './WaitingToSend.ts';
 
 let chat: AccountInTest;
 
@@ -33,7 +34,7 @@ it('keeps the last good answer for the next start of the same account', async ()
   expect([again.teamWord(), again.branchWord()]).toEqual(['Dockers', 'Branch']);
 });
 
-it('asks again when its answer is old, or the server says that something changed', async () => {
+it('asks again when its answer is old or never came, or the server says that something changed', async () => {
   const live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
   const groups = GroupChats.of(chat.visit);
@@ -51,4 +52,11 @@ it('asks again when its answer is old, or the server says that something changed
     await requestsAfter(0, () => live.handle('live:group-chats-changed', { event_id: 'b', data: {} })),
   ).toBe(1);
   expect(await requestsAfter(0, () => live.refillNeeded('gap'))).toBe(1);
+
+  const theNetworkIsThere = () => void WaitingToSend.of(chat.visit).flush();
+  chat.answer = () => ({ status: 502 });
+  expect(await requestsAfter(0, () => groups.refresh())).toBe(1);
+  chat.answer = () => answerWith({});
+  expect(await requestsAfter(0, theNetworkIsThere)).toBe(1);
+  expect(await requestsAfter(0, theNetworkIsThere)).toBe(0);
 });

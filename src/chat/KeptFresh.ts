@@ -6,7 +6,9 @@ import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
+import { isPassingFailure } from './ChatResult.ts';
 import { readFromChat } from './requests/askTheChat.ts';
+import { WaitingToSend } from './WaitingToSend.ts';
 
 interface Source {
   readonly path: string;
@@ -17,12 +19,16 @@ interface Source {
   readonly take: (data: JsonObject) => Promise<void>;
 }
 
-/** Fetches a list of an account again whenever it may have changed. A failure leaves everything as it was. */
+/**
+ * Fetches a list of an account again whenever it may have changed. A failure leaves everything as it was, and one that
+ * passes is followed by another try.
+ */
 export class KeptFresh {
   private readonly visit: AccountVisit;
   private readonly source: Source;
   private readonly refreshing = new InFlight<void>();
   private fetchedAt = Number.NEGATIVE_INFINITY;
+  private needsAnotherTry = false;
 
   constructor(visit: AccountVisit, source: Source) {
     this.visit = visit;
@@ -32,6 +38,9 @@ export class KeptFresh {
   start(during: AccountVisit): void {
     void this.refresh();
     during.add(SessionState.instance.subscribe(() => void this.refresh()));
+    during.add(
+      WaitingToSend.of(this.visit).nextTry.subscribe(() => void (this.needsAnotherTry && this.refresh())),
+    );
     if (!getIt.has(LiveStateService)) return;
     during.add(
       getIt.get(LiveStateService).changes.subscribe(({ action }) => {
@@ -44,6 +53,7 @@ export class KeptFresh {
   refresh(): Promise<void> {
     return this.refreshing.share('list', async () => {
       const result = await readFromChat(this.visit, this.source.path, { method: 'GET' }, (data) => data);
+      this.needsAnotherTry = isPassingFailure(result);
       if (result.kind !== 'ok') return;
       this.fetchedAt = Date.now();
       await quietly(() => this.source.take(result.value));
