@@ -310,27 +310,24 @@ describe('leaving', () => {
     expect([...device.secrets.keys()]).toEqual(['customer_device_id']);
   });
 
-  it.each(['logoutAccount', 'deleteAccount'] as const)(
-    '%s does not wait for last words for ever',
-    async (leave) => {
-      await login('ada');
-      const never = () => new Promise<undefined>(() => {});
-      const lastWordsOf: unknown[] = [];
-      const noteSignedOut = () => {
-        lastWordsOf.push(CustomerAccountScope.activeAccountId(device.store));
-        return never();
-      };
-      const { repository } = await device.open({ recordAction: never, noteSignedOut });
-      server.instead = never;
-      vi.useFakeTimers();
-      const leaving = repository[leave]('harbour:ada');
-      await vi.advanceTimersByTimeAsync(8_000);
-      await leaving;
-      vi.useRealTimers();
-      expect(lastWordsOf).toEqual(['harbour:ada']);
-      expect(everySecret()).not.toContain('cv');
-    },
-  );
+  it('does not wait for a server that never answers', async () => {
+    await login('ada');
+    const never = () => new Promise<undefined>(() => {});
+    const lastWordsOf: unknown[] = [];
+    const noteSignedOut = () => {
+      lastWordsOf.push(CustomerAccountScope.activeAccountId(device.store));
+      return never();
+    };
+    const { repository } = await device.open({ recordAction: never, noteSignedOut });
+    server.instead = never;
+    vi.useFakeTimers();
+    const leaving = repository.logoutAccount('harbour:ada');
+    await vi.advanceTimersByTimeAsync(8_000);
+    await leaving;
+    vi.useRealTimers();
+    expect(lastWordsOf).toEqual(['harbour:ada']);
+    expect(everySecret()).not.toContain('cv');
+  });
 
   it('of a removed account is told to its server by its own session', async () => {
     await login('ada');

@@ -89,7 +89,6 @@ export class AccountRepository {
       baseUrl: servers.getServers().find((server) => server.id === serverId)?.baseUrl ?? '',
       pushToken: await hooks.pushToken(),
     };
-    if (isInForce) await quietly(() => hooks.noteSignedOut(), signingOutWaits / 2);
     await accounts.deleteAccount(id, serverId);
     void ARemovedAccountSignsOut.tellTheServer(removed);
   }
