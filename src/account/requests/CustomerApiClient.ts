@@ -1,7 +1,7 @@
 import axios, { type AxiosInstance } from 'axios';
 import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
-import { limitSilence } from '../../network/limitSilence.ts';
 import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
+import { untilSilence } from '../../network/untilSilence.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AuthInterceptor } from './AuthInterceptor.ts';
@@ -16,8 +16,12 @@ export class CustomerApiClient {
   dioFor(store: SharedPrefsStorageService): AxiosInstance {
     const baseURL = ActiveCustomerEndpoint.customerApiBaseUrl(store);
     if (this.latest?.baseURL === baseURL && this.latest.store === store) return this.latest.client;
-    const client = axios.create({ baseURL, corvane_skip_retry: true, ...this.timeouts(20_000) });
-    client.interceptors.request.use(limitSilence);
+    const client = axios.create({
+      baseURL,
+      adapter: untilSilence,
+      corvane_skip_retry: true,
+      ...this.timeouts(20_000),
+    });
     client.interceptors.request.use(TransportSecurityInterceptor.onRequest);
     new AuthInterceptor(store, { presentsTheSession: false }).attachTo(client);
     client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);

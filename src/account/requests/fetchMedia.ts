@@ -1,5 +1,6 @@
 import axios, { type AxiosResponse, isAxiosError } from 'axios';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
+import { watchForSilence } from '../../network/watchForSilence.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
@@ -116,19 +117,6 @@ async function refusalIn({ status, data }: AxiosResponse): Promise<FetchedMedia>
   const body = await new Response(data).text().catch(() => '');
   const code = /"code"[^"]*"([^"]*)"/.exec(body)?.[1] ?? null;
   return status >= 500 ? { kind: 'failed', ...(code && { code }) } : { kind: 'refused', code };
-}
-
-/** A large file may take any time, as long as it keeps coming. */
-function watchForSilence(patience: number) {
-  const silence = new AbortController();
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const end = () => clearTimeout(timer);
-  const heard = () => {
-    end();
-    timer = setTimeout(() => silence.abort(), patience);
-  };
-  heard();
-  return { signal: silence.signal, heard, end };
 }
 
 /** Ready-made pictures are drawings, whatever the server calls them. An image shows them only under their own type. */

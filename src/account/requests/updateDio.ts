@@ -1,7 +1,7 @@
 import axios, { type AxiosInstance } from 'axios';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
-import { limitSilence } from '../../network/limitSilence.ts';
+import { untilSilence } from '../../network/untilSilence.ts';
 import { ServiceKey } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AuthInterceptor } from './AuthInterceptor.ts';
@@ -10,8 +10,7 @@ export const updateDio = new ServiceKey<AxiosInstance>('updateDio');
 
 /** The client that lasts: it presents the session, follows the trusted server, and retries what fails in passing. */
 export function makeUpdateDio(store: SharedPrefsStorageService): AxiosInstance {
-  const client = axios.create(CustomerHttpPolicy.baseOptions());
-  client.interceptors.request.use(limitSilence);
+  const client = axios.create({ ...CustomerHttpPolicy.baseOptions(), adapter: untilSilence });
   new AuthInterceptor(store, { presentsTheSession: true }).attachTo(client);
   client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);
   return client;
