@@ -87,6 +87,8 @@ describe('SessionKeeper', () => {
   it('renews ten minutes before the end', async () => {
     server.sessionsLastFor = 15 * minutes;
     await signIn();
+    // What a sign-in still asks for has a timer of its own.
+    await pass(0);
     const keeper = new SessionKeeper();
     keeper.start(device.store);
     keeper.start(device.store);
