@@ -16,7 +16,6 @@ import type { SubjectStart } from './visit/SubjectStart.ts';
 
 export const account: SubjectStart = {
   register(store) {
-    getIt.lazySingleton(LocalStore, () => new LocalStore());
     getIt.lazySingleton(
       ChannelsLocalDataSource,
       () => new ChannelsLocalDataSource(getIt.get(LocalStore), store),

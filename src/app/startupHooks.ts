@@ -35,7 +35,7 @@ export const startupHooks: StartupHooks = {
     await dropAStaleSignIn(prefs());
     await beginVisit(prefs());
     askTheServerEarly(prefs());
-    openTheDatabaseEarly();
+    beginWithWhatIsLarge();
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
@@ -77,10 +77,11 @@ function askTheServerEarly(store: SharedPrefsStorageService): void {
   if (visit) getIt.get(CustomerAuthRemoteDataSource).askForTheChannelsEarly(visit);
 }
 
-/** The channel list waits for it, so it opens while the pages are still being loaded. */
-function openTheDatabaseEarly(): void {
+/** The talk screen is part of the one, and its channels wait for the other. */
+function beginWithWhatIsLarge(): void {
   AccountVisit.current.pipe(first(Boolean)).subscribe(() => {
-    import('./shell/aroundTheAccount.ts').then(() => getIt.get(LocalStore).warmUp()).catch(() => {});
+    getIt.get(LocalStore).warmUp();
+    import('./shell/aroundTheAccount.ts').catch(() => {});
   });
 }
 
