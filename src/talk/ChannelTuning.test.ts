@@ -35,7 +35,6 @@ let microphone: PermissionStatus;
 let agrees: boolean;
 let asked: string[];
 let tuning: ChannelTuning;
-const loadChannelList = vi.fn(async () => {});
 const remote = { reportConnectAction: vi.fn(async () => {}) };
 
 /** Does at once what it is told, as far as the test lets it. */
@@ -108,7 +107,7 @@ beforeEach(async () => {
   };
   tuning = new ChannelTuning({
     store,
-    list: { state: list, loadChannelList },
+    list: { state: list },
     session,
     remote,
     questions,
@@ -305,7 +304,7 @@ describe('when the list of channels changes', () => {
     await store.setStringValue('active_channel_id', 'c3');
     const later = new ChannelTuning({
       store,
-      list: { state: list, loadChannelList },
+      list: { state: list },
       session,
       remote,
       questions: { leaveTheChannel: vi.fn(), switchTo: vi.fn(), endTheCall: vi.fn() },

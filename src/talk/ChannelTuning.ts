@@ -50,7 +50,7 @@ export const TuningState = {
 
 export interface ChannelTuningServices {
   readonly store: SharedPrefsStorageService;
-  readonly list: Pick<ChannelListBloc, 'state' | 'loadChannelList'>;
+  readonly list: Pick<ChannelListBloc, 'state'>;
   readonly session: Pick<
     SocketBloc,
     | 'state'
@@ -101,8 +101,6 @@ export class ChannelTuning {
 
   open(): void {
     const { list, session } = this.services;
-    const { channels, isLoading, failure } = list.state.value;
-    if (channels.length === 0 && !isLoading && !failure) void list.loadChannelList();
     this.following.add(session.state.pipe(skip(1)).subscribe((state) => this.hear(state)));
     this.following.add(session.channelLink.subscribe(() => this.showTheLink()));
     this.following.add(CustomerAccountScope.restored.subscribe(() => this.change(this.storedDial)));
