@@ -79,7 +79,7 @@ it('asks the server once when the network is back, although there is more than o
   const isOnline = () => page.evaluate(() => navigator.onLine);
   await eventually(lines).toBe(1);
   await page.clock.pauseAt(Date.now() + 10_000);
-  await eventually(asked).toBeGreaterThan(0);
+  await eventually(asked).toBeGreaterThan(1);
 
   await page.context().setOffline(true);
   await eventually(isOnline).toBe(false);
