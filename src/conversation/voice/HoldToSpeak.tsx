@@ -79,11 +79,11 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
         <span className={styles.pill} data-cancelling={recording.cancelling || undefined}>
           {recording.cancelling ? <Bin aria-hidden="true" /> : <Microphone aria-hidden="true" />}
           {recording.cancelling ? 'Release to cancel' : voiceClock(recording.seconds * 1000)}
-          {!recording.cancelling && <span className={styles.hint}>Slide away to cancel</span>}
         </span>
       ) : (
         <Microphone aria-hidden="true" />
       )}
+      {recording && !recording.cancelling && <span className={styles.hint}>Slide away to cancel</span>}
     </button>
   );
 }
