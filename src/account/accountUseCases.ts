@@ -22,10 +22,6 @@ export interface SwitchAccountParams {
   accountId: string;
 }
 
-export interface LogoutAccountParams {
-  accountId: string;
-}
-
 const deviceRefusals: readonly CustomerErrorState[] = ['approvalRejected', 'deviceDisabled'];
 const personRefusals: readonly CustomerErrorState[] = ['userDisabled', 'invalidCredentials'];
 /** Refusals that the sign-in page explains beside the fields. */

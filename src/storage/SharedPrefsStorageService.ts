@@ -3,8 +3,6 @@ import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
 import type { PlainKey, SecretKey } from './StoredKey.ts';
 
-export type PlainValue = string | boolean | number | string[];
-
 /**
  * A number remembers whether it was written as an integer or as a double, because the store keeps the two
  * apart while JavaScript does not.
