@@ -1,3 +1,4 @@
+import { readUrl } from '../host/readers.ts';
 import type { BuildSettings } from './buildSettings.ts';
 import { buildSettings } from './buildSettings.ts';
 import { withScheme } from './withScheme.ts';
@@ -145,5 +146,5 @@ function isSchemeAllowed(url: URL, plain: 'http' | 'ws', allowLoopback: boolean)
 
 /** The browser's own reader takes the first part of a path for a missing host; here a host must be written. */
 function parse(text: string): URL | null {
-  return /^[a-z][a-z\d+.-]*:\/\/[^/\\?#]/i.test(text) && URL.canParse(text) ? new URL(text) : null;
+  return /^[a-z][a-z\d+.-]*:\/\/[^/\\?#]/i.test(text) ? readUrl(text) : null;
 }

@@ -1,12 +1,12 @@
 import axios, { CanceledError, type InternalAxiosRequestConfig } from 'axios';
+import { readUrl } from '../host/readers.ts';
 
 const thisMachine = ['localhost', '127.0.0.1', '[::1]'];
 
 /** Nothing leaves the device in clear text. */
 export const TransportSecurityInterceptor = {
   isAllowed(address: string): boolean {
-    if (!URL.canParse(address)) return false;
-    const { protocol, hostname } = new URL(address);
+    const { protocol, hostname = '' } = readUrl(address) ?? {};
     if (protocol === 'https:' || protocol === 'wss:') return true;
     return (protocol === 'http:' || protocol === 'ws:') && thisMachine.includes(hostname);
   },

@@ -1,4 +1,5 @@
 import axios, { type AxiosInstance, type InternalAxiosRequestConfig } from 'axios';
+import { readUrl } from '../../host/readers.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 
@@ -18,8 +19,8 @@ export const NamesTheBranch = {
 
   /** Whether an address lies under the customer API, in whichever version of it. */
   isForTheCustomerServer(address: string, customerApiBaseUrl: string): boolean {
-    if (!URL.canParse(address) || !URL.canParse(customerApiBaseUrl)) return false;
-    const [url, base] = [new URL(address), new URL(customerApiBaseUrl)];
+    const [url, base] = [readUrl(address), readUrl(customerApiBaseUrl)];
+    if (!url || !base) return false;
     const root = base.pathname.replace(/\/+$/, '').replace(/\/v\d+$/, '');
     return root !== '' && url.origin === base.origin && `${url.pathname}/`.startsWith(`${root}/`);
   },

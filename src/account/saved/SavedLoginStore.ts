@@ -1,4 +1,4 @@
-import { readJson, readObject, readText } from '../../host/readers.ts';
+import { readJson, readObject, readText, readUrl } from '../../host/readers.ts';
 import { withScheme } from '../../network/withScheme.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
@@ -100,9 +100,7 @@ function removePerson(logins: Map<string, SavedLogin>, address: string, username
 
 /** With its port unless that is a usual one; empty for what is no address. */
 function hostOf(address: string): string {
-  const full = withScheme(address.trim());
-  if (!URL.canParse(full)) return '';
-  const { hostname, port } = new URL(full);
+  const { hostname = '', port } = readUrl(withScheme(address.trim())) ?? {};
   return port && port !== '80' && port !== '443'
     ? `${hostname}:${port}`.toLowerCase()
     : hostname.toLowerCase();

@@ -171,6 +171,6 @@ function isRevoked(manifest: JsonObject): boolean {
 }
 
 function isAllowedEndpoint(address: string, start: string, hosts: readonly string[]): boolean {
-  if (!address.toLowerCase().startsWith(start) || !URL.canParse(address)) return false;
-  return hosts.includes(new URL(address).hostname);
+  const url = readUrl(address);
+  return url !== null && address.toLowerCase().startsWith(start) && hosts.includes(url.hostname);
 }
