@@ -1,4 +1,4 @@
-let characters: Intl.Segmenter | undefined;
+import { charactersOf } from '../ui/charactersOf.ts';
 
 /** Two letters that stand for somebody without a picture. */
 export function initials(name: string): string {
@@ -8,9 +8,4 @@ export function initials(name: string): string {
   return (last ? [first[0], last[0]] : first.slice(0, 2)).join('').toUpperCase();
 }
 
-/** As people count them: an emoji or an accented letter is one. */
-function lettersOf(word: string): string[] {
-  // To make one takes longer than to use it.
-  characters ??= new Intl.Segmenter();
-  return Array.from(characters.segment(word), ({ segment }) => segment);
-}
+const lettersOf = (word: string): string[] => Array.from(charactersOf(word), ({ segment }) => segment);

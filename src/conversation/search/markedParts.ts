@@ -1,11 +1,11 @@
+import { charactersOf } from '../../ui/charactersOf.ts';
+
 export interface TextPart {
   /** Where it begins in the whole text. */
   readonly at: number;
   readonly text: string;
   readonly isMarked: boolean;
 }
-
-const characters = new Intl.Segmenter();
 
 /** Cuts a text where the words stand in it, in whatever letter case. */
 export function markedParts(text: string, words: string): TextPart[] {
@@ -29,7 +29,7 @@ function hitsIn(text: string, words: string): [start: number, end: number][] {
   if (!words) return [];
   // Searching a lower-cased copy would not do: some letters grow by it, and every later place shifts.
   const pattern = new RegExp(words.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'giu');
-  const whole = characters.segment(text);
+  const whole = charactersOf(text);
   return [...text.matchAll(pattern)].map(({ 0: hit, index }) => {
     const last = whole.containing(index + hit.length - 1);
     return [whole.containing(index)?.index ?? index, last ? last.index + last.segment.length : text.length];
