@@ -1,4 +1,4 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, filter, skip } from 'rxjs';
 import { inAndroidHost } from './inAndroidHost.ts';
 
 /**
@@ -9,6 +9,12 @@ export type AppLifecycle = 'resumed' | 'hidden' | 'paused' | 'detached';
 
 /** Changes only when the state really does. Outside a page, in a worker or a test, the app counts as resumed. */
 export const appLifecycle = new BehaviorSubject<AppLifecycle>('resumed');
+
+/** Tells each time when the app is on screen again. */
+export const appCameBack = appLifecycle.pipe(
+  skip(1),
+  filter((state) => state === 'resumed'),
+);
 
 export function followThePage(
   page: Window,

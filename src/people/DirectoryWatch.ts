@@ -1,8 +1,8 @@
-import { debounceTime, filter, merge, skip } from 'rxjs';
+import { debounceTime, filter, merge } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
-import { appLifecycle } from '../host/appLifecycle.ts';
+import { appCameBack } from '../host/appLifecycle.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerMembersService } from './CustomerMembersService.ts';
@@ -18,12 +18,8 @@ export const DirectoryWatch = {
     const changed = live.pipe(
       filter(({ action }) => action === 'accountUpdated' || action === 'membersUpdated'),
     );
-    const cameBack = appLifecycle.pipe(
-      skip(1),
-      filter((state) => state === 'resumed'),
-    );
-    visit.add(merge(changed, cameBack).pipe(debounceTime(settle)).subscribe(refresh));
-    visit.add(cameBack.subscribe(() => void GroupChats.of(visit).ensureFresh()));
+    visit.add(merge(changed, appCameBack).pipe(debounceTime(settle)).subscribe(refresh));
+    visit.add(appCameBack.subscribe(() => void GroupChats.of(visit).ensureFresh()));
     refresh();
   },
 };

@@ -1,6 +1,6 @@
 import { filter, merge, type Observable, Subject, skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { appLifecycle } from '../../host/appLifecycle.ts';
+import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
@@ -46,14 +46,10 @@ export class InvitationWatch {
 
   /** `news` tells that the server has something to say about an invitation. */
   start(news: Observable<unknown>): void {
-    const cameBack = appLifecycle.pipe(
-      skip(1),
-      filter((state) => state === 'resumed'),
-    );
     const pressed = notices.pressed.pipe(skip(1));
     this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
     const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn === 'now'));
-    const reasons = merge(news, cameBack, pressed, invitationAskedFor, itsTurn);
+    const reasons = merge(news, appCameBack, pressed, invitationAskedFor, itsTurn);
     this.visit.add(reasons.subscribe(() => this.look()));
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
   }

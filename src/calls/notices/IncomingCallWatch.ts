@@ -1,8 +1,8 @@
-import { filter, skip } from 'rxjs';
+import { skip } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
-import { appLifecycle } from '../../host/appLifecycle.ts';
+import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -61,11 +61,7 @@ export class IncomingCallWatch {
 
   start(during: AccountVisit): void {
     if (during.isOver) return;
-    const cameBack = appLifecycle.pipe(
-      skip(1),
-      filter((state) => state === 'resumed'),
-    );
-    during.add(cameBack.subscribe(() => void this.look(during)));
+    during.add(appCameBack.subscribe(() => void this.look(during)));
     during.add(turnsOf('call').subscribe(() => this.ring && isOpen(this.ring) && this.announce(this.ring)));
     during.add(OngoingCall.instance.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));

@@ -1,5 +1,5 @@
-import { BehaviorSubject, EMPTY, filter, from, fromEvent, merge, mergeMap, Subscription, skip } from 'rxjs';
-import { appLifecycle } from '../../host/appLifecycle.ts';
+import { BehaviorSubject, EMPTY, filter, from, fromEvent, merge, mergeMap, Subscription } from 'rxjs';
+import { appCameBack } from '../../host/appLifecycle.ts';
 import { browserPermission } from '../../host/browserPermission.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
@@ -35,14 +35,10 @@ export class PlacePicker {
 
   start(): void {
     // Whoever comes back may have been to the settings. A browser has its own beside the page.
-    const cameBack = appLifecycle.pipe(
-      skip(1),
-      filter((lifecycle) => lifecycle === 'resumed'),
-    );
     const wasAllowed = from(browserPermission('geolocation')).pipe(
       mergeMap((permission) => (permission ? fromEvent(permission, 'change') : EMPTY)),
     );
-    this.running = merge(cameBack, wasAllowed)
+    this.running = merge(appCameBack, wasAllowed)
       .pipe(filter(() => this.state.value.problem !== null))
       .subscribe(() => void this.findThem());
     void this.findThem();
