@@ -115,12 +115,10 @@ function makeRouter() {
       children: [...pages, { path: '*', element: null }],
     },
   ];
-  const routeOf = (path: string) => [frame, ...overTheFrame].find((route) => matchPath(route.path, path));
-  const router = followPages(() => createBrowserRouter(routes), {
-    standsAlone: (path) => !routeOf(path),
-    slides: (path) => routeOf(path)?.slides ?? false,
-    opensByItself: (path) => routeOf(path)?.opensByItself ?? false,
-  });
+  const router = followPages(
+    () => createBrowserRouter(routes),
+    (path) => [frame, ...overTheFrame].find((route) => matchPath(route.path, path)),
+  );
   AccountVisit.current.subscribe((visit) => visit?.add(Pages.closeAll));
   // A sign-in that begins or ends somewhere else may close the page that is open.
   SessionState.instance.subscribe(() => void router.revalidate());

@@ -72,6 +72,6 @@ const router = followPages(
         ],
       },
     ]),
-  { slides: (path) => path === '/map' },
+  (path) => ({ slides: path === '/map' }),
 );
 createRoot(document.getElementById('root') ?? document.body).render(<RouterProvider router={router} />);

@@ -2,13 +2,13 @@ import type { DataRouter, RouterState } from 'react-router';
 import { BackStops } from '../layout/BackStops.ts';
 import { dismissAllModals } from '../layout/modals.ts';
 import { type AddressedPage, dismissPushedPages, openPages, setOpenPages } from './openPages.ts';
-import { framePath } from './PageRoute.ts';
+import { framePath, type PageRoute } from './PageRoute.ts';
 
-export interface FollowOptions {
-  /** Pages that take the frame's place, such as the sign-in. */
-  standsAlone?: (path: string) => boolean;
-  slides?: (path: string) => boolean;
-  opensByItself?: (path: string) => boolean;
+/** Undefined for a page that takes the frame's place, such as the sign-in. */
+export type RouteOf = (path: string) => Pick<PageRoute, 'slides' | 'opensByItself'> | undefined;
+
+interface FollowOptions {
+  routeOf?: RouteOf;
   /** Goes to the address before this one, or to the frame where there is none. Not a back press: nobody is asked. */
   stepBack?: () => Promise<void>;
   /** Which way the person last went through the history. */
@@ -72,7 +72,8 @@ export const Pages = {
 
   /** Called where the router is made. */
   follow(router: DataRouter, options: FollowOptions = {}): void {
-    const { standsAlone, slides, opensByItself, wentForward, stepBack = () => router.navigate(-1) } = options;
+    const { wentForward, stepBack = () => router.navigate(-1) } = options;
+    const routeOf: RouteOf = options.routeOf ?? (() => ({}));
     followed = { router, stepBack };
     let before: RouterState['location'] | undefined;
 
@@ -82,9 +83,9 @@ export const Pages = {
       if (key === left?.key && path === left.pathname) return;
       before = location;
       const isPop = historyAction === 'POP';
-      const isAlone = standsAlone?.(path) ?? false;
-      const isGround = isAlone || path === framePath;
-      const groundChanges = isAlone || (left !== undefined && standsAlone?.(left.pathname) === true);
+      const route = routeOf(path);
+      const isGround = !route || path === framePath;
+      const groundChanges = !route || (left !== undefined && !routeOf(left.pathname));
       if (groundChanges) dismissAllModals();
       if (groundChanges || (isGround && !isPop)) dismissPushedPages();
 
@@ -93,13 +94,8 @@ export const Pages = {
       const known = pages.findIndex((page) => page.key === key);
       if (isGround || known >= 0) return setOpenPages(upTo(isGround ? -1 : known));
 
-      const page: AddressedPage = {
-        kind: 'addressed',
-        key,
-        path,
-        slides: slides?.(path) ?? false,
-        opensByItself: opensByItself?.(path) ?? false,
-      };
+      const { slides = false, opensByItself = false } = route;
+      const page: AddressedPage = { kind: 'addressed', key, path, slides, opensByItself };
       if (isPop && !wentForward?.()) return setOpenPages([page, ...upTo(-1)]);
       const replaced = historyAction === 'REPLACE' ? left?.key : undefined;
       setOpenPages([...pages.filter((one) => one.key !== replaced), page]);

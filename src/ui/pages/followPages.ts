@@ -2,18 +2,15 @@ import type { DataRouter } from 'react-router';
 import { openModals } from '../layout/modals.ts';
 import { openPages } from './openPages.ts';
 import { PageHistory } from './PageHistory.ts';
-import { type FollowOptions, Pages } from './Pages.ts';
+import { Pages, type RouteOf } from './Pages.ts';
 
 /** Makes the window's router, and ties the open pages to it, to the history and to the Escape key. */
-export function followPages(
-  makeRouter: () => DataRouter,
-  options: Pick<FollowOptions, 'standsAlone' | 'slides' | 'opensByItself'>,
-): DataRouter {
+export function followPages(makeRouter: () => DataRouter, routeOf: RouteOf): DataRouter {
   const history = new PageHistory();
   const router = makeRouter();
   history.follow(router);
   Pages.follow(router, {
-    ...options,
+    routeOf,
     stepBack: () => history.stepBack(),
     wentForward: () => history.wentForward,
   });
