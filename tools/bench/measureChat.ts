@@ -3,12 +3,13 @@ import { arriveAt, openTab, signIn } from '../../e2e/steps.ts';
 import { emptyAllConversations, fillConversation } from '../../server/chat/verbs.fixture.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { type Measurement, median } from './Measurement.ts';
+import { phone } from './pages.ts';
+import { asOnASlowPhone } from './slowPhone.ts';
 
 const cached = 80;
 const many = 500;
 const openings = 9;
 const slowedBy = 4;
-const phone = { width: 390, height: 844 };
 const list = '[data-testid="chat-messages"]';
 
 const wordsOf = (number: number) =>
@@ -24,7 +25,7 @@ export async function measureChat(server: PracticeServer, options: LaunchOptions
     await arriveAt(app, server);
     await signIn(app, 'amara');
     await openTab(app, 'Chat');
-    await slowDown(app);
+    await asOnASlowPhone(app, { slowedBy });
     return [await measureOpening(browser, server, app), await measureScrolling(browser, server, app)];
   } finally {
     await browser.close();
@@ -68,11 +69,6 @@ async function measureScrolling(browser: Browser, server: PracticeServer, app: P
   };
 }
 
-async function slowDown(page: Page): Promise<void> {
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowedBy });
-}
-
 async function leave(app: Page): Promise<void> {
   await app.getByTestId('page-back').click();
   await app.locator(list).waitFor({ state: 'detached' });
@@ -108,7 +104,7 @@ async function barePageLike(browser: Browser, app: Page): Promise<Page> {
   await page.locator('main').evaluate((main, markup) => {
     document.querySelector('button')?.addEventListener('click', () => (main.innerHTML = markup));
   }, copy.markup);
-  await slowDown(page);
+  await asOnASlowPhone(page, { slowedBy });
   return page;
 }
 

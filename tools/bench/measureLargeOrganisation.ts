@@ -3,12 +3,13 @@ import { arriveAt, signIn, tab } from '../../e2e/steps.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { enlarge, large } from './enlarge.ts';
 import { type Measurement, median } from './Measurement.ts';
+import { phone } from './pages.ts';
+import { asOnASlowPhone } from './slowPhone.ts';
 
 const slowedBy = 4;
 const settling = 10_000;
 const watchedFor = 20_000;
 const presses = 7;
-const phone = { width: 390, height: 844 };
 
 /** The chat tab of somebody who belongs to very much, on a slow phone, while nobody touches it and while they leave it. */
 export async function measureLargeOrganisation(
@@ -29,8 +30,7 @@ async function measureTheChatTab(browser: Browser, server: PracticeServer): Prom
   await arriveAt(page, server);
   await signIn(page, 'amara');
   await tab(page, 'Chat').waitFor();
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowedBy });
+  await asOnASlowPhone(page, { slowedBy });
   // The app itself is still starting.
   await page.waitForTimeout(settling);
   const opening = await untilTheRowsAreThere(page);

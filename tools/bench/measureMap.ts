@@ -1,4 +1,4 @@
-import { type Browser, chromium, type LaunchOptions, type Locator, type Page } from 'playwright-core';
+import { type Browser, chromium, type LaunchOptions, type Locator } from 'playwright-core';
 import { arriveAt, openTab, press, signIn } from '../../e2e/steps.ts';
 import { beside, notePosition } from '../../server/map/positions.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
@@ -7,6 +7,7 @@ import { practiceTiles } from '../../server/tiles/subject.ts';
 import type { BareMapSetup } from './bareMap.ts';
 import { type Measurement, median } from './Measurement.ts';
 import { bundleOf, phone } from './pages.ts';
+import { asOnASlowPhone } from './slowPhone.ts';
 
 const crowd = 2000;
 const rounds = 5;
@@ -26,7 +27,7 @@ export async function measureMap(server: PracticeServer, options: LaunchOptions)
     for (const which of ['app', 'bare'] as const) {
       // The server draws the tiles meanwhile.
       await frameTime(maps[which]);
-      await slowDown(maps[which].page());
+      await asOnASlowPhone(maps[which].page(), { slowedBy });
     }
     for (let round = 0; round < rounds; round++) {
       for (const which of ['app', 'bare'] as const) times[which].push(await frameTime(maps[which]));
@@ -99,11 +100,6 @@ async function openBareMap(
   await page.evaluate((given) => window.showBareMap(given), setup);
   await page.locator('.ol-overlay-container').first().waitFor();
   return page.locator('.ol-viewport');
-}
-
-async function slowDown(page: Page): Promise<void> {
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: slowedBy });
 }
 
 /** The mean over one drag, in a wide circle that ends where it began. */

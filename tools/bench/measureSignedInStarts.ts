@@ -46,7 +46,7 @@ export async function measureSignedInStarts(
 }
 
 /** Afterwards the browser has the session, and keeps the app's files. */
-export async function comeInOnce(context: BrowserContext, server: PracticeServer): Promise<void> {
+async function comeInOnce(context: BrowserContext, server: PracticeServer): Promise<void> {
   const page = await context.newPage();
   await arriveAt(page, server);
   await signIn(page, 'amara');
@@ -55,7 +55,7 @@ export async function comeInOnce(context: BrowserContext, server: PracticeServer
   await page.close();
 }
 
-export async function startOnASlowPhone(
+async function startOnASlowPhone(
   context: BrowserContext,
   { origin }: PracticeServer,
   latency = 0,
@@ -70,7 +70,7 @@ export async function startOnASlowPhone(
   await page.addInitScript(() => {
     console.debug = () => {};
   });
-  await asOnASlowPhone(page, latency);
+  await asOnASlowPhone(page, { latency });
   await page.goto(origin, { waitUntil: 'commit' });
   await page.getByTestId('join-a-channel-first').waitFor();
   const milliseconds = await page.evaluate(() => performance.now());
