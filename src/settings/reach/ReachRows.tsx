@@ -5,7 +5,6 @@ import { HowReachableThisPhoneIs } from '../../alerts/reachability/HowReachableT
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { ZelkActionCard } from '../../ui/elements/ZelkActionCard.tsx';
 import { openWhenLoaded } from '../../ui/pages/openWhenLoaded.ts';
-import { Pages } from '../../ui/pages/Pages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -35,17 +34,12 @@ function warningOf(reading: HowReachableThisPhoneIs | null): string | null {
   return inAndroidHost && !reading.fullScreenCalls ? t('reach.warning.fullScreenCalls') : null;
 }
 
-async function openReaching(): Promise<void> {
-  const name = 'reachingThisPhone';
-  await openWhenLoaded(import('./ReachingThisPhonePage.tsx'), async ({ ReachingThisPhonePage }) => {
-    if (Pages.top !== name) await pushPage(() => <ReachingThisPhonePage />, { name });
-  });
-}
+const openReaching = () =>
+  openWhenLoaded(import('./ReachingThisPhonePage.tsx'), ({ ReachingThisPhonePage }) =>
+    pushPage(() => <ReachingThisPhonePage />),
+  );
 
-async function openEmergencyAlerts(): Promise<void> {
-  const name = 'emergencyAlerts';
-  const loading = import('./EmergencyAlertsOnThisPhonePage.tsx');
-  await openWhenLoaded(loading, async ({ EmergencyAlertsOnThisPhonePage }) => {
-    if (Pages.top !== name) await pushPage(() => <EmergencyAlertsOnThisPhonePage />, { name });
-  });
-}
+const openEmergencyAlerts = () =>
+  openWhenLoaded(import('./EmergencyAlertsOnThisPhonePage.tsx'), ({ EmergencyAlertsOnThisPhonePage }) =>
+    pushPage(() => <EmergencyAlertsOnThisPhonePage />),
+  );
