@@ -58,7 +58,7 @@ export class JoinAnswer extends SessionPart {
     if (lifecycle.isJoining) lifecycle.move('idle', 'join', 'not wanted any more');
   }
 
-  /** Also for the opening of the microphone. Once the session stands, they do that without setting it up again. */
+  /** Called for the microphone too, which is also opened when the session has long stood: then nothing moves. */
   joinSetupMovedOn(phase: VoicePhase, why: string): void {
     const { lifecycle } = this.session;
     if (lifecycle.isJoining) lifecycle.enter(phase, lifecycle.joinGeneration, why);
