@@ -59,8 +59,7 @@ const report: ReportsAFailure = (error, source) => reportWhenWeCan(error, { fata
 /** Fills the service container, once. Only the settings store is built here; the others when first asked for. */
 export async function configureDependencies(): Promise<void> {
   await getIt.builtNow(SharedPrefsStorageService, () =>
-    // The phone's unseen page may renew the session, so its tokens are never taken from memory.
-    new SharedPrefsStorageService(browserBackends, true).init(),
+    new SharedPrefsStorageService(browserBackends).init(),
   );
   const store = getIt.get(SharedPrefsStorageService);
   // Also those subjects forget that nothing has asked for since the app was opened.

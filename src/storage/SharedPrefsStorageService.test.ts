@@ -48,24 +48,25 @@ describe('secrets', () => {
   it('come from memory, also the absent ones, until somebody asks for a fresh look', async () => {
     const shared = memoryBackends();
     const here = await memoryPrefs(shared);
-    await here.setSecureStringValue('api_token', 'old');
-    await here.removeSecureKey('api_token');
-    await shared.secure.write('api_token', 'from the unseen page');
+    await here.setSecureStringValue('saved_logins', 'old');
+    await here.removeSecureKey('saved_logins');
+    await shared.secure.write('saved_logins', 'from the unseen page');
 
-    expect(await here.getSecureStringValue('api_token')).toBeNull();
-    expect(here.secureValueAlreadyRead()).toBeNull();
-    expect(await here.getSecureStringValueFresh('api_token')).toBe('from the unseen page');
-    expect(here.secureValueAlreadyRead()).toBe('from the unseen page');
+    expect(await here.getSecureStringValue('saved_logins')).toBeNull();
+    expect(await here.getSecureStringValueFresh('saved_logins')).toBe('from the unseen page');
+    expect(await here.getSecureStringValue('saved_logins')).toBe('from the unseen page');
   });
 
-  it('that belong to the session are always read fresh beside the app', async () => {
+  it('that belong to the session are always read fresh, and the last reading is at hand', async () => {
     const shared = memoryBackends();
-    const beside = await new SharedPrefsStorageService(async () => shared, true).init();
+    const here = await memoryPrefs(shared);
+    expect(here.secureValueAlreadyRead()).toBeNull();
     for (const value of ['one', 'two']) {
       await shared.secure.write('api_token', value);
       await shared.secure.write('rtc_admission_token', value);
-      expect(await beside.getSecureStringValue('api_token')).toBe(value);
-      expect(await beside.getSecureStringValue('rtc_admission_token')).toBe('one');
+      expect(await here.getSecureStringValue('api_token')).toBe(value);
+      expect(here.secureValueAlreadyRead()).toBe(value);
+      expect(await here.getSecureStringValue('rtc_admission_token')).toBe('one');
     }
   });
 

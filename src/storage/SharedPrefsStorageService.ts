@@ -45,6 +45,7 @@ export interface StorageBackends {
   secure: SecureStore;
 }
 
+/** Another page or worker may renew the session, so these are read from the disk each time. */
 const tokenKeys: ReadonlySet<SecretKey> = new Set([
   'api_token',
   'api_refresh_token',
@@ -60,12 +61,9 @@ export class SharedPrefsStorageService {
   private readonly secureCache = new Map<SecretKey, string | null>();
   private readonly secureWrites = new Map<string, number>();
   private readonly openBackends: () => Promise<StorageBackends>;
-  private readonly readTokensFresh: boolean;
 
-  /** Where another page or worker may renew the session, its tokens are read fresh. */
-  constructor(openBackends: () => Promise<StorageBackends>, readTokensFresh = false) {
+  constructor(openBackends: () => Promise<StorageBackends>) {
     this.openBackends = openBackends;
-    this.readTokensFresh = readTokensFresh;
   }
 
   async init(): Promise<this> {
@@ -161,7 +159,7 @@ export class SharedPrefsStorageService {
   async getSecureStringValue(key: SecretKey): Promise<string | null> {
     // A page that is being closed hears no more from the disk, and its last words need the session.
     const canWait = appLifecycle.value !== 'detached';
-    if (this.readTokensFresh && tokenKeys.has(key) && canWait) return this.getSecureStringValueFresh(key);
+    if (tokenKeys.has(key) && canWait) return this.getSecureStringValueFresh(key);
     const cached = this.secureCache.get(key);
     return cached === undefined ? this.getSecureStringValueFresh(key) : cached;
   }

@@ -199,9 +199,9 @@ describe('a browser that does not store', () => {
       throw new DOMException('disk full', 'QuotaExceededError');
     });
     await expect(prefs.setStringValue('active_channel_name', 'Dock')).rejects.toThrow('disk full');
-    await expect(prefs.setSecureStringValue('api_token', 'secret')).rejects.toThrow('disk full');
+    await expect(prefs.setSecureStringValue('saved_logins', 'secret')).rejects.toThrow('disk full');
     expect(prefs.getStringValue('active_channel_name')).toBe('Dock');
-    expect(await prefs.getSecureStringValue('api_token')).toBe('secret');
+    expect(await prefs.getSecureStringValue('saved_logins')).toBe('secret');
   });
 
   it('deletes the database under us: the next write begins a new one', async () => {

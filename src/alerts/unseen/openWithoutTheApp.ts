@@ -20,7 +20,7 @@ export function openWithoutTheApp(): Promise<SharedPrefsStorageService> {
 
 async function open(): Promise<SharedPrefsStorageService> {
   await getIt.builtNow(SharedPrefsStorageService, () =>
-    new SharedPrefsStorageService(browserBackends, true).init(),
+    new SharedPrefsStorageService(browserBackends).init(),
   );
   getIt.lazySingleton(RenewsTheSession, () => ({
     // Never "refused": only the app signs anybody out, since only it can say why.
