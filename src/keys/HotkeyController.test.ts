@@ -2,7 +2,7 @@
 import { BehaviorSubject, of } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
+import { nobodyHere } from '../channel/bloc/ParticipantsBloc.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { HotkeySetting } from '../settings/keys/HotkeySetting.ts';
 import { SettingsController } from '../settings/SettingsController.ts';
@@ -28,15 +28,6 @@ let channelLink: BehaviorSubject<ChannelLink>;
 let pressedElsewhere: BehaviorSubject<boolean>;
 /** Someone's finger is on the talk button. */
 let isTaken: boolean;
-
-const people: ParticipantsState = {
-  participants: [],
-  micStatus: new Map(),
-  handStatus: new Map(),
-  whisperStatus: new Map(),
-  whisper: null,
-  whisperingTo: null,
-};
 
 async function choose(code: number, isEnabled = true): Promise<void> {
   await store.setBoolValue('hotkey_enabled', isEnabled);
@@ -70,7 +61,7 @@ beforeEach(async () => {
         pressedElsewhere.next(false);
       },
     },
-    participants: { state: new BehaviorSubject(people) },
+    participants: { state: new BehaviorSubject(nobodyHere) },
     channels: of(null),
     isTalkPageOpen: () => isTalkPageOpen,
   });

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import '../ui/texts/homeTexts.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
+import { nobodyHere } from '../channel/bloc/ParticipantsBloc.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
@@ -40,14 +40,7 @@ const session = {
 };
 const myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 const participants = {
-  state: new BehaviorSubject<ParticipantsState>({
-    participants: [],
-    micStatus: new Map(),
-    handStatus: new Map(),
-    whisperStatus: new Map(),
-    whisper: null,
-    whisperingTo: null,
-  }),
+  state: new BehaviorSubject(nobodyHere),
 };
 const hearWhisper = (heard: typeof whisper | null) =>
   participants.state.next({ ...participants.state.value, whisper: heard });

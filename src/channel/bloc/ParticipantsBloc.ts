@@ -23,7 +23,7 @@ type Marks = Pick<ParticipantsState, 'micStatus' | 'handStatus' | 'whisperStatus
 
 const noMarks: Marks = { micStatus: new Map(), handStatus: new Map(), whisperStatus: new Map() };
 
-const nobody: ParticipantsState = {
+export const nobodyHere: ParticipantsState = {
   participants: [],
   ...noMarks,
   whisper: null,
@@ -39,7 +39,7 @@ export class ParticipantsBloc {
 
   constructor(session: SocketRepository) {
     this.session = session;
-    this.state = new BehaviorSubject({ ...nobody, whisperingTo: session.whisperingTo.value });
+    this.state = new BehaviorSubject({ ...nobodyHere, whisperingTo: session.whisperingTo.value });
     this.following = merge(
       session.participantsUpdates.pipe(map((participants) => this.meet(participants))),
       session.marksForgotten.pipe(map(() => noMarks)),
@@ -72,7 +72,7 @@ export class ParticipantsBloc {
   }
 
   forget(): void {
-    this.state.next(nobody);
+    this.state.next(nobodyHere);
   }
 
   close(): void {

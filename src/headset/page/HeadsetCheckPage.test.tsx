@@ -1,5 +1,4 @@
 // @vitest-environment jsdom
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { firstValueFrom, Subject } from 'rxjs';
@@ -12,6 +11,7 @@ import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import { hostLink } from '../../host/HostLink.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { HeadsetCheckPage } from './HeadsetCheckPage.tsx';
 
 vi.mock('../../account/requests/askTheServer.ts');

@@ -1,5 +1,4 @@
 import { onTestFinished, vi } from 'vitest';
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
@@ -7,6 +6,7 @@ import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { liveDebugChannel } from '../../host/channels/liveDebugChannel.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { rowsOf } from './HeadsetRows.fixture.ts';
 import { LearnTheHeadset } from './LearnTheHeadset.ts';

@@ -3,7 +3,6 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
@@ -11,6 +10,7 @@ import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts'
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { getIt } from '../../services.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CustomerMembersService, MembersMenuClosed } from '../CustomerMembersService.ts';
 import { type DirectoryMember, readDirectoryMembers } from '../DirectoryMember.ts';

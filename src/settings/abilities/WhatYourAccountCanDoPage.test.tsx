@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { createMemoryRouter, RouterProvider } from 'react-router';
 import { afterEach, expect, it } from 'vitest';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { openAbilities } from './openAbilities.ts';
 import { WhatYourAccountCanDoPage } from './WhatYourAccountCanDoPage.tsx';

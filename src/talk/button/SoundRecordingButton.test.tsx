@@ -1,17 +1,11 @@
 // @vitest-environment jsdom
 import { act, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
 import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
 import { SoundRecordingButton } from './SoundRecordingButton.tsx';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.spyOn(console, 'debug').mockReturnValue();
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
+timeInTest();
 
 it('shows a press at once and says it with the answer, and takes both back', () => {
   render(

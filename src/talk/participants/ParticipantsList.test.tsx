@@ -2,12 +2,12 @@
 
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
 import { getIt } from '../../services.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ButtonHold } from '../../voice/ButtonHold.ts';
 import { ParticipantsList } from './ParticipantsList.tsx';
 

@@ -1,10 +1,10 @@
-import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '@fontsource-variable/roboto';
 import '../texts/homeTexts.ts';
 import '../theme/theme.css';
 import { createRoot } from 'react-dom/client';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ModalHost } from '../layout/ModalHost.tsx';
 import { ToastHost } from '../toasts/ToastHost.tsx';
 import { Gallery } from './Gallery.tsx';
