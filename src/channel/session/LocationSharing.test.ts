@@ -4,7 +4,7 @@ import { readPosition } from '../../host/readPosition.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
-import { sessionInTest } from './SessionInTest.fixture.ts';
+import { sessionOnAChannel } from './SessionInTest.fixture.ts';
 
 const pass = timeInTest();
 const bergen = { latitude: 60.39, longitude: 5.32 };
@@ -23,13 +23,10 @@ const config = serverConfig({ feature_flags: { map: true, location_sharing: true
 
 async function onTheChannel(permission: 'granted' | 'denied' = 'granted') {
   vi.spyOn(PlatformPermissions, 'status').mockResolvedValue(permission);
-  const all = await sessionInTest();
+  const all = await sessionOnAChannel();
   const { store, service, session, events } = all;
   await store.setStringValue('customer_bootstrap_config', JSON.stringify(config));
   vi.mocked(readPosition).mockClear().mockResolvedValue({ fix });
-  await session.connection.connect();
-  await session.joining.joinRoom('harbour', 'Kim');
-  await pass();
   const told: string[] = [];
   events.guardrailNotice.subscribe(({ text }) => told.push(text));
   return { ...all, told, sent: () => service.all('send-my-location'), location: session.location };

@@ -1,16 +1,13 @@
 import { describe, expect, it, vi } from 'vitest';
 import { refuse } from './Admission.ts';
-import { admissionToken, sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { admissionToken, sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 
 async function onTheChannel() {
-  const all = await sessionInTest();
-  const { store, service, session } = all;
-  await session.connection.connect();
-  await session.joining.joinRoom('harbour', 'Kim');
-  await pass(1);
+  const all = await sessionOnAChannel();
+  const { store, service } = all;
   expect(store.getStringValue('room_name')).toBe('harbour');
   return { ...all, joins: () => service.all('ptt-join-request').length };
 }

@@ -1,15 +1,12 @@
 import { expect, it, vi } from 'vitest';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { sessionInTest } from './SessionInTest.fixture.ts';
+import { sessionOnAChannel } from './SessionInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
 
 async function onTheChannel() {
-  const all = await sessionInTest();
-  await all.session.connection.connect();
-  await all.session.joining.joinRoom('harbour', 'Kim');
-  await pass(1);
+  const all = await sessionOnAChannel();
   const names = () => all.session.state.participants.map(({ name }) => name);
   return { ...all, names };
 }

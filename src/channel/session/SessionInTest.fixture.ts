@@ -143,6 +143,15 @@ export async function sessionInTest() {
   return { store, service, connectivity, hooks, liveState, events, session, requestAdmission, traced };
 }
 
+/** The same session once it is on that channel. */
+export async function sessionOnAChannel() {
+  const all = await sessionInTest();
+  await all.session.connection.connect();
+  await all.session.joining.joinRoom('harbour', 'Kim');
+  await vi.advanceTimersByTimeAsync(1000);
+  return all;
+}
+
 /** Real transports, over which nothing goes: Node has no WebRTC. They connect by themselves, or by the test. */
 export function silenceMedia({ media }: VoiceSession, { connects = true } = {}): void {
   const handlerFactory = FakeHandler.createFactory(fakeParameters);

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 import type { SosEventReportResult } from './SessionHooks.ts';
-import { sessionInTest } from './SessionInTest.fixture.ts';
+import { sessionOnAChannel } from './SessionInTest.fixture.ts';
 
 export const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
 export const ben = { room: 'harbour', name: 'Ben', socket_id: 'ben', request_id: 'sos-2' };
@@ -10,14 +10,11 @@ export async function onAChannelWithSos(
   pass: (seconds?: number) => Promise<unknown>,
   { can_send_sos = true } = {},
 ) {
-  const all = await sessionInTest();
+  const all = await sessionOnAChannel();
   const { store, service, session, events, hooks } = all;
   const permissions = { can_listen: true, can_speak: true, can_send_sos };
   const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
   await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
-  await session.connection.connect();
-  await session.joining.joinRoom('harbour', 'Kim');
-  await pass();
   for (const colleague of [ada, ben]) service.tell('new-participant-joined', colleague);
   await pass(4);
   const told: string[] = [];

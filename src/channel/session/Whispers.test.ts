@@ -1,18 +1,15 @@
 import { describe, expect, it, vi } from 'vitest';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
-import { sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
 import { whisperIsAddressedTo } from './Whispers.ts';
 
 const pass = timeInTest();
 
 /** On a channel with Ada. `did` tells what is asked of the service about whispers, and what the microphone does. */
 async function onTheChannel() {
-  const all = await sessionInTest();
+  const all = await sessionOnAChannel();
   const { service, session, events } = all;
-  await session.connection.connect();
-  await session.joining.joinRoom('harbour', 'Kim');
-  await pass();
   const did: string[] = [];
   const { microphone } = session;
   vi.spyOn(microphone, 'ensureVoiceCaptureReady').mockResolvedValue();
