@@ -105,7 +105,7 @@ export const BootstrapRouteGuard = {
   clearActiveBootstrap: (store: Store): Promise<void> =>
     CustomerAccountScope.oneChangeAtATime(store, async () => {
       if (CustomerAccountScope.activeAccountId(store)) await CustomerAccountScope.putActiveAccountAway(store);
-      await Promise.all(activeBootstrapKeys.map((key) => store.removeKey(key)));
+      await store.removeKeys(activeBootstrapKeys);
     }),
 };
 

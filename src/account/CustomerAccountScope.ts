@@ -84,7 +84,7 @@ export const CustomerAccountScope = {
   },
 
   async clearActiveAccountForServer(store: Store, serverId: string): Promise<void> {
-    await removeKeys(store, [CustomerAccountScope.activeAccountKeyForServer(serverId), activeAccountKey]);
+    await store.removeKeys([CustomerAccountScope.activeAccountKeyForServer(serverId), activeAccountKey]);
   },
 
   scopeId: (accountId: string, serverId: string): string => `${normalize(serverId)}::${normalize(accountId)}`,
@@ -153,7 +153,7 @@ export const CustomerAccountScope = {
   async clearActiveRuntime(store: Store, { clearSecureSession = true } = {}): Promise<void> {
     await Promise.all([
       clearSecureSession && removeSecrets(store, plain),
-      removeKeys(store, [...copiedTexts, ...flagKeys, uploadLimitKey, ...channelKeys]),
+      store.removeKeys([...copiedTexts, ...flagKeys, uploadLimitKey, ...channelKeys]),
     ]);
     showRestriction(store);
   },
@@ -161,7 +161,7 @@ export const CustomerAccountScope = {
   async clearScopedRuntime(store: Store, scopeId: string): Promise<void> {
     await Promise.all([
       removeSecrets(store, copyIn(scopeId)),
-      removeKeys(store, [...copiedTexts, ...flagKeys, uploadLimitKey].map(copyIn(scopeId))),
+      store.removeKeys([...copiedTexts, ...flagKeys, uploadLimitKey].map(copyIn(scopeId))),
     ]);
   },
 
@@ -209,7 +209,7 @@ export const CustomerAccountScope = {
       // Its time would run out on whoever is signed in then.
       GuestVisit.ended();
     });
-    await Promise.all([removeSecrets(store, plain), removeKeys(store, channelKeys)]);
+    await Promise.all([removeSecrets(store, plain), store.removeKeys(channelKeys)]);
   },
 };
 
@@ -256,10 +256,6 @@ function putLimit(store: Store, key: PlainKey, value: number): Promise<void> {
 
 function removeSecrets(store: Store, place: Place): Promise<unknown> {
   return Promise.all(secretKeys.map((key) => store.removeSecureKey(place(key))));
-}
-
-function removeKeys(store: Store, keys: readonly PlainKey[]): Promise<unknown> {
-  return Promise.all(keys.map((key) => store.removeKey(key)));
 }
 
 function showRestriction(store: Store): void {

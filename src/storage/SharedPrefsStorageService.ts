@@ -131,6 +131,10 @@ export class SharedPrefsStorageService {
     return this.plain.remove(key);
   }
 
+  removeKeys(keys: readonly PlainKey[]): Promise<unknown> {
+    return Promise.all(keys.map((key) => this.removeKey(key)));
+  }
+
   /** To see what another page wrote a moment ago, reload before you read. */
   async reload(): Promise<void> {
     await this.backends?.plain.reload();

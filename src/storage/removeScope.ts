@@ -8,10 +8,7 @@ export async function removeScope(store: SharedPrefsStorageService, scopeId: str
   // A browser that refuses Cache Storage has nothing in it.
   const cacheNames = (await globalThis.caches?.keys().catch(() => [])) ?? [];
   await Promise.all([
-    ...store
-      .keys()
-      .filter(isOwn)
-      .map((key) => store.removeKey(key)),
+    store.removeKeys(store.keys().filter(isOwn)),
     ...secrets.filter(isOwn).map((key) => store.removeSecureKey(key)),
     ...cacheNames.filter(isOwn).map((name) => caches.delete(name)),
   ]);

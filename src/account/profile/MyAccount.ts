@@ -81,7 +81,7 @@ export class MyAccount {
     this.following = SessionState.instance.subscribe(() => this.read(store));
     this.following.add(
       liveChanges.pipe(filter(({ action }) => action === 'accountUpdated')).subscribe(({ event }) => {
-        if (LiveEvent.operation(event) === 'avatar') void removeKeys(store, keptPicture);
+        if (LiveEvent.operation(event) === 'avatar') void store.removeKeys(keptPicture);
         void this.heard(store, event.data);
       }),
     );
@@ -128,7 +128,7 @@ export class MyAccount {
   async clear(store: Store): Promise<void> {
     this.standing.next(unknown);
     const own = Object.values(storedAs).filter((key) => key !== 'display_name');
-    await removeKeys(store, [...own, seenRank, seenTeamRank, ...keptPicture, ...keptPictureFrame]);
+    await store.removeKeys([...own, seenRank, seenTeamRank, ...keptPicture, ...keptPictureFrame]);
   }
 
   private read(store: Store): void {
@@ -183,10 +183,6 @@ function write(store: Store, key: PlainKey, value: string | number | boolean): P
   return copiedTexts.includes(key)
     ? CustomerAccountScope.writeForActiveAccount(store, key, value)
     : store.setStringValue(key, value);
-}
-
-function removeKeys(store: Store, keys: readonly PlainKey[]): Promise<unknown> {
-  return Promise.all(keys.map((key) => store.removeKey(key)));
 }
 
 function keysOf<T extends object>(record: T): (keyof T)[] {

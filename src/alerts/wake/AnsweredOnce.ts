@@ -107,7 +107,7 @@ export class AnsweredOnce {
 
   async forget(): Promise<void> {
     claims.delete(this.store);
-    await Promise.all(Object.values(keys).map((key) => this.store.removeKey(key)));
+    await this.store.removeKeys(Object.values(keys));
   }
 
   private get isAnothers(): boolean {
@@ -151,9 +151,6 @@ export class AnsweredOnce {
     const { store, scopeId } = this;
     if (store.getStringValue(keys.owner) === scopeId) return;
     const dropped = this.isAnothers ? [keys.cursor, keys.floor, keys.answered] : [];
-    await Promise.all([
-      ...dropped.map((key) => store.removeKey(key)),
-      store.setStringValue(keys.owner, scopeId),
-    ]);
+    await Promise.all([store.removeKeys(dropped), store.setStringValue(keys.owner, scopeId)]);
   }
 }

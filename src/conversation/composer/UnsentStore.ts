@@ -17,8 +17,7 @@ export class UnsentStore {
   static readonly of = perVisit((visit) => new UnsentStore(visit));
 
   static async forget(store: SharedPrefsStorageService, scopeId: string): Promise<void> {
-    const keys = store.keys().filter(isKeyOf(scopeId));
-    await Promise.all(keys.map((key) => store.removeKey(key)));
+    await store.removeKeys(store.keys().filter(isKeyOf(scopeId)));
   }
 
   private readonly visit: AccountVisit;
