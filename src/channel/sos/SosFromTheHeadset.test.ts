@@ -33,10 +33,6 @@ beforeEach(async () => {
       did.push('countdown');
       page = 'sos';
     },
-    closeCountdown: () => {
-      did.push('countdown closed');
-      page = null;
-    },
     sendSos: () => {
       did.push('sent');
       isOut = true;
@@ -96,7 +92,7 @@ describe('a call for help from a headset', () => {
   it('is stopped by a tap, or on the screen', async () => {
     await sos.raise();
     expect(await sos.cancelIfCounting()).toBe(true);
-    expect(did.slice(2)).toEqual(['notice gone', 'countdown closed', cancelled]);
+    expect(did.slice(2)).toEqual(['notice gone', cancelled]);
     await sos.raise();
     await SosCountdownStore.clear(store);
     await pass(100);

@@ -8,8 +8,8 @@ import { SosCountdownStore } from './SosCountdownStore.ts';
 export interface SosHooks {
   isInFront(): boolean;
   isOnAnSosScreen(): boolean;
+  /** Its page closes by itself when the countdown is over. */
   openCountdown(): void;
-  closeCountdown(): void;
   sendSos(): void;
   openSosSpeak(): void;
   /** The person's SOS is out, wherever it was raised and whatever page they look at. */
@@ -86,7 +86,6 @@ export class SosFromTheHeadset {
       void quietly(() => SosCountdownStore.clear(prefs()));
       forgetWhenItWasRaised();
       show(() => hooks?.clearOwnSosNotice());
-      if (hooks?.isOnAnSosScreen()) show(() => hooks.closeCountdown());
     }
     if (byThePerson || !countdown?.isPractice) void sayOutLoud('sos.headsetCancelled', 'en-US');
     return true;
@@ -174,8 +173,8 @@ export class SosFromTheHeadset {
     const still_wanted = SosCountdownStore.readActive(prefs()) !== null;
     VoiceTrace.event('sos.headset_ran_out', { still_wanted });
     if (!still_wanted || !hooks) return;
-    void quietly(() => SosCountdownStore.clear(prefs()));
     this.isSentUnseen = !hooks.isInFront() && !hooks.isOnAnSosScreen();
+    void quietly(() => SosCountdownStore.clear(prefs()));
     hooks.sendSos();
     if (!this.isSentUnseen) show(() => hooks.openSosSpeak());
   }

@@ -55,7 +55,6 @@ export async function headsetInTest({
     isOnAnSosScreen: () => false,
     isOut: () => false,
     openCountdown() {},
-    closeCountdown() {},
     sendSos: () => callsForHelp.push(Date.now()),
     openSosSpeak() {},
     endSosAndLeave() {},
