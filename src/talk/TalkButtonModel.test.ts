@@ -145,12 +145,15 @@ it('says nothing new to the screen as long as nothing on it changes', () => {
 
 it('ends a press that the service refuses or ends, and not one that waits for the speaker to stop', () => {
   const isCutOff = (floor: Floor) => {
+    const before = model.button.value.cutOffBy;
     session.floor.next({ ...PttFloorControlState.idle, ...floor });
-    return model.button.value.isCutOff;
+    const { cutOffBy } = model.button.value;
+    return cutOffBy !== null && cutOffBy !== before;
   };
   expect(isCutOff({ status: 'requesting', local: true })).toBe(false);
   expect(isCutOff({ status: 'released', name: 'Ada' })).toBe(false);
   expect(isCutOff({ status: 'released', local: true })).toBe(true);
+  expect(isCutOff({ status: 'denied' })).toBe(true);
   expect(isCutOff({ status: 'denied' })).toBe(true);
 });
 

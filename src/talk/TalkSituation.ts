@@ -53,7 +53,7 @@ export const TalkSituation = {
       mayCutIn,
       cutInHint: mayCutIn ? askToThinkTwice(floor) : '',
       externalActive: isPressedElsewhere && isJoined && mayTalk,
-      isCutOff: isCutOff(floor),
+      cutOffBy: isCutOff(floor) ? floor : null,
     };
   },
 

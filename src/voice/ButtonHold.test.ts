@@ -56,7 +56,7 @@ it('ends a forgotten press after two minutes', () => {
 it.each<[string, Partial<ButtonHoldInputs>, boolean]>([
   ['somebody takes the floor', { blockedBySpeaker: true }, false],
   ['the right to talk is lost', { enabled: false }, false],
-  ['the service ends the talk', { isCutOff: true }, false],
+  ['the service ends the talk', { cutOffBy: {} }, false],
   ['somebody begins to whisper', { enabled: false, whisperedTo: true }, true],
 ])('when %s during a press', (_what, change, goesOn) => {
   hold.down(1, 'touch');
@@ -65,6 +65,16 @@ it.each<[string, Partial<ButtonHoldInputs>, boolean]>([
   hold.take({ ...free, enabled: false });
   hold.up(1, 'touch');
   expect(heard).toEqual(once);
+});
+
+it('ends with a refusal also when the button has not heard of anything since the one before', () => {
+  const [before, now] = [{}, {}];
+  hold.take({ ...free, cutOffBy: before });
+  hold.down(1, 'touch');
+  hold.take({ ...free, cutOffBy: before });
+  expect(hold.isOn).toBe(true);
+  hold.take({ ...free, cutOffBy: now });
+  expect([heard, hold.look.value]).toEqual([once, 'idle']);
 });
 
 it('says why there is no press, as long as the finger rests on it', () => {

@@ -18,8 +18,8 @@ export interface ButtonHoldInputs {
   readonly blockedMessage: string | null;
   /** Somebody talks by a key or a headset. */
   readonly externalActive: boolean;
-  /** The service refused this person's talk, or ended it. A finger that is still down says nothing any more. */
-  readonly isCutOff?: boolean;
+  /** What refused this person's talk last, or ended it. After a new one, a finger that is still down says nothing. */
+  readonly cutOffBy?: object | null;
 }
 
 /** `refused`: a finger rests on the button, and the person reads why they can't talk. */
@@ -57,7 +57,7 @@ export class ButtonHold {
     this.inputs = inputs;
     if (this.look.value === 'refused' && inputs.enabled) this.show('idle');
     const isBlockedNow = inputs.blockedBySpeaker && !before.blockedBySpeaker;
-    const isCutOffNow = inputs.isCutOff && !before.isCutOff;
+    const isCutOffNow = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
     if (isBlockedNow || isCutOffNow || (mayTalk(before) && !mayTalk(inputs))) this.end();
   }
 
