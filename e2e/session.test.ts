@@ -83,6 +83,17 @@ it('ends when the server says so, and the person hears why', async () => {
   await sees(page, 'All stations');
 });
 
+it('lasts for somebody who hears at a start that they need a new password', async () => {
+  const { organisation, origin } = here.server;
+  const page = await here.newWindow();
+  await arriveAt(page, here.server);
+  await signIn(page, 'diego');
+  await sees(page, 'All stations');
+  personCalled(organisation, 'diego').mustChangePassword = true;
+  await page.goto(origin);
+  await page.waitForURL('**/change_password');
+});
+
 it('lasts while there is no network, and the app opens all the same', async () => {
   const page = await here.newWindow();
   await comeIn(page);

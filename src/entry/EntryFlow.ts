@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import type { SessionRenewalOutcome } from '../account/session/SessionRenewal.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -45,7 +46,9 @@ export class EntryFlow {
   async goOn(): Promise<void> {
     const { store } = this.services;
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
-    if (BootstrapRouteGuard.isStoredGuestVisit(store) || mustChange) {
+    // Whoever is in has heard of it only now, and chooses their new password in there.
+    const isLeftOver = mustChange && !AccountVisit.current.value;
+    if (BootstrapRouteGuard.isStoredGuestVisit(store) || isLeftOver) {
       await BootstrapRouteGuard.clearStaleSignIn(store);
     }
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
