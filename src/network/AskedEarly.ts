@@ -13,10 +13,10 @@ export class AskedEarly<T> {
   }
 
   askEarly(): void {
-    const answer = this.question();
-    // Whoever takes it over hears of a failure.
-    answer.catch(() => {});
-    this.early = { answer, at: Date.now() };
+    const early = { answer: this.question(), at: Date.now() };
+    this.early = early;
+    // What has failed before anybody needs it may succeed by then.
+    early.answer.catch(() => this.early === early && this.forget());
   }
 
   ask(): Promise<T> {
