@@ -43,12 +43,12 @@ export interface NoticeRoute {
 }
 
 const noDetails: Omit<NoticeRoute, 'target'> = {
-  notice: '',
   person: null,
   name: '',
   scope: null,
   channel: null,
   alert: '',
+  notice: '',
   system: false,
   at: 0,
   group: null,
@@ -68,35 +68,8 @@ export const NoticeRoute = {
 
   to,
 
-  encode({
-    target,
-    person,
-    name,
-    scope,
-    channel,
-    alert,
-    notice,
-    system,
-    at,
-    group,
-    acct,
-    invite,
-  }: NoticeRoute): string {
-    const members = {
-      to: target,
-      person,
-      name,
-      scope,
-      channel,
-      alert,
-      notice,
-      system,
-      at,
-      group,
-      acct,
-      invite,
-    };
-    const given = Object.entries(members).filter(([, value]) =>
+  encode({ target, ...details }: NoticeRoute): string {
+    const given = Object.entries({ to: target, ...details }).filter(([, value]) =>
       typeof value === 'number' ? value > 0 : value,
     );
     return JSON.stringify(Object.fromEntries(given));
