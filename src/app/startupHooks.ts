@@ -39,7 +39,7 @@ export const startupHooks: StartupHooks = {
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
-    await appThemeController.init();
+    appThemeController.init();
     await speakTheAppsLanguage();
   },
 

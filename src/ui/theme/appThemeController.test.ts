@@ -11,7 +11,7 @@ it.each([
   const store = await memoryPrefs();
   if (stored) await store.setStringValue('app_theme_mode', stored);
   const controller = new AppThemeController(() => store);
-  await controller.init();
+  controller.init();
   expect(controller.mode.value).toBe(mode);
   expect(document.documentElement.dataset.theme).toBe(mode);
 });
@@ -27,6 +27,6 @@ it('keeps a change, and takes no notice of none', async () => {
 
   await controller.setThemeMode('light');
   const restarted = new AppThemeController(() => store);
-  await restarted.init();
+  restarted.init();
   expect([restarted.mode.value, document.documentElement.dataset.theme]).toEqual(['light', 'light']);
 });

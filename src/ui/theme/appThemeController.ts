@@ -14,7 +14,7 @@ export class AppThemeController {
     this.store = store;
   }
 
-  async init(): Promise<void> {
+  init(): void {
     this.mode.next(this.store().getStringValue(storedMode) === 'light' ? 'light' : 'dark');
     dress(this.mode.value);
   }
