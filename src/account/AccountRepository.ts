@@ -1,5 +1,5 @@
 import { quietly } from '../network/quietly.ts';
-import { CustomerAccountScope } from './CustomerAccountScope.ts';
+import { CustomerAccountScope, copyIn, plain } from './CustomerAccountScope.ts';
 import type { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
 import { type AccountParts, AccountStateError } from './session/AccountParts.ts';
 import { ARemovedAccountSignsOut } from './session/ARemovedAccountSignsOut.ts';
@@ -81,8 +81,7 @@ export class AccountRepository {
     const { store, accounts, servers, hooks } = this.parts;
     const scopeId = CustomerAccountScope.scopeId(id, serverId);
     const isInForce = scopeId === CustomerAccountScope.activeScopeId(store);
-    const own = <Key extends string>(key: Key) =>
-      isInForce ? key : CustomerAccountScope.scopedKey(key, scopeId);
+    const own = isInForce ? plain : copyIn(scopeId);
     const removed = {
       token: (await store.getSecureStringValueFresh(own('api_token'))) ?? '',
       panelCode: store.getStringValue(own('active_customer_panel_code')) ?? '',

@@ -213,11 +213,12 @@ export const CustomerAccountScope = {
   },
 };
 
-type Place = <Key extends string>(key: Key) => Key | `${Key}::${string}`;
+/** Where a value of an account lies: under its plain key while the account is in force, and in the account's copy. */
+export type Place = <Key extends string>(key: Key) => Key | `${Key}::${string}`;
 
-const plain: Place = (key) => key;
+export const plain: Place = (key) => key;
 
-const copyIn =
+export const copyIn =
   (scopeId: string): Place =>
   (key) =>
     CustomerAccountScope.scopedKey(key, scopeId);

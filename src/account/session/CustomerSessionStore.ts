@@ -1,5 +1,5 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { CustomerAccountScope, copyIn, type Place, plain } from '../CustomerAccountScope.ts';
 import type { CustomerSessionModel } from '../contract/CustomerLoginResponseModel.ts';
 
 /** Keeps the sessions: that of the account in force, and those of the accounts that can come back. */
@@ -35,9 +35,8 @@ export class CustomerSessionStore {
 
   /** The plain keys first, for the account in force. */
   private placesOf(scopeId: string | null): Place[] {
-    const plain: Place = (key) => key;
     if (scopeId === null) return [plain];
-    const copy: Place = (key) => CustomerAccountScope.scopedKey(key, scopeId);
+    const copy = copyIn(scopeId);
     return scopeId === this.activeScopeId ? [plain, copy] : [copy];
   }
 
@@ -55,5 +54,3 @@ export class CustomerSessionStore {
     ]);
   }
 }
-
-type Place = <Key extends string>(key: Key) => Key | `${Key}::${string}`;
