@@ -4,7 +4,6 @@ import type { Message } from '../records.ts';
 import { sendWithAFile } from '../sending.ts';
 import { chatterCalled, scopeKeys, type Where } from '../verbs.fixture.ts';
 import { type SampleName, sample, samples } from './samples.ts';
-import { attachSosVoice } from './uploading.ts';
 import { uploadOf } from './uploadsKept.ts';
 
 /** A video of the given size: the clip, with padding behind it that players pass over. */
@@ -62,10 +61,6 @@ export async function sendsAlbum(
     );
   }
   return sent;
-}
-
-export function addsVoiceToSos(server: PracticeServer, who: string, { id }: Pick<Message, 'id'>) {
-  return attachSosVoice(chatterCalled(server, who), { message_id: id, ...note() });
 }
 
 /** Moves every opening of a timed picture back, so that no test waits for its time. */
