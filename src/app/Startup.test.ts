@@ -15,6 +15,7 @@ function startupWith(hooks: Partial<StartupHooks>) {
     work: async () => {},
     afterWork: () => {},
     askWhetherWeMayOpen: async () => nothing,
+    somethingMustGoOn: () => false,
     report,
     ...hooks,
   });
@@ -101,6 +102,22 @@ describe('the version question', () => {
     expect(await returnAfter(30_000)).toBe('stopped');
     expect(startup.state.value.answer).toBe(required);
     expect(await returnAfter(30_000)).toBe('ready');
+  });
+
+  it('leaves an SOS or a call alone, and stops the app at a later return', async () => {
+    let somethingRuns = true;
+    const answers = [nothing, required, required];
+    const { startup, phase } = startupWith({
+      askWhetherWeMayOpen: async () => answers.shift() ?? nothing,
+      somethingMustGoOn: () => somethingRuns,
+    });
+    await startup.run();
+    for (const then of ['ready', 'stopped']) {
+      vi.advanceTimersByTime(30_000);
+      await startup.lookAgainOnReturn();
+      expect(phase()).toBe(then);
+      somethingRuns = false;
+    }
   });
 
   it('from the gate replaces the answer, and an offered update may be passed by', async () => {

@@ -18,6 +18,8 @@ export interface StartupHooks {
   /** What starts once the work is done and nothing waits for. */
   afterWork(): void;
   askWhetherWeMayOpen(fresh: boolean): Promise<AppUpdateAnswer>;
+  /** An SOS or a call, which the person could not end any more if the app were stopped. */
+  somethingMustGoOn(): boolean;
   report(error: unknown): void;
 }
 
@@ -76,7 +78,7 @@ export class Startup {
     if (this.phase !== 'ready' && this.phase !== 'stopped') return;
     if (Date.now() - this.askedAt < askAgainAfter) return;
     const answer = await this.ask();
-    if (answer.stopsTheApp) this.change({ answer, phase: 'stopped' });
+    if (answer.stopsTheApp) this.stopFor(answer);
     else if (this.phase === 'stopped' && !answer.hasSomethingToSay) this.change({ answer, phase: 'ready' });
   }
 
@@ -93,7 +95,12 @@ export class Startup {
   }
 
   private aLateAnswer(answer: AppUpdateAnswer): void {
-    if (this.phase === 'ready' && answer.stopsTheApp) this.change({ answer, phase: 'stopped' });
+    if (this.phase === 'ready' && answer.stopsTheApp) this.stopFor(answer);
+  }
+
+  /** Whoever must not be stopped now is asked about when they come back the next time. */
+  private stopFor(answer: AppUpdateAnswer): void {
+    if (!this.hooks.somethingMustGoOn()) this.change({ answer, phase: 'stopped' });
   }
 
   private async ask(fresh = false): Promise<AppUpdateAnswer> {

@@ -5,6 +5,7 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { theServersWord } from '../entry/theServersWord.ts';
+import { LivingWindow } from '../host/LivingWindow.ts';
 import { TheScreenTurns } from '../host/TheScreenTurns.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
 import { AskedEarly } from '../network/AskedEarly.ts';
@@ -54,6 +55,8 @@ export const startupHooks: StartupHooks = {
   },
 
   askWhetherWeMayOpen: (fresh) => (fresh ? AnUpdateOnOffer.ask(true) : latestVersion.ask()),
+
+  somethingMustGoOn: () => LivingWindow.instance.runs() !== null,
 
   report(error) {
     traceAFailure('step_failed', error, { source: 'startup_init' });
