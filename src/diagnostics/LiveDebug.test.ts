@@ -4,6 +4,9 @@ import { askTheServer } from '../account/requests/askTheServer.ts';
 import type { ServerAnswer } from '../account/requests/ServerAnswer.ts';
 import { liveDebugChannel } from '../host/channels/liveDebugChannel.ts';
 import { readList, readObject } from '../host/readers.ts';
+import { getIt } from '../services.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { LiveDebug } from './LiveDebug.ts';
 
@@ -32,7 +35,9 @@ async function stream(id = 's', more = {}): Promise<void> {
   await pass(0);
 }
 
-beforeEach(() => {
+beforeEach(async () => {
+  getIt.clear();
+  await getIt.builtNow(SharedPrefsStorageService, memoryPrefs);
   vi.useFakeTimers();
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   server.mockReset().mockResolvedValue(reply(200));
@@ -84,6 +89,18 @@ it('never streams a session that was refused, and lets no id leave its segment o
   await stream(id);
   expect([debug.asking, debug.capturing]).toEqual([null, false]);
   expect(paths()).toEqual(['/..%2Fa%3Fb/answer', '/..%2Fa%3Fb/end']);
+});
+
+it('does not go on after a reload with a session that was ended while the server could not be reached', async () => {
+  await stream();
+  server.mockResolvedValue({ kind: 'offline', why: 'network' });
+  await debug.stop();
+  server.mockReset().mockResolvedValue(reply(200));
+  debug = new LiveDebug();
+  await stream();
+  expect([debug.capturing, paths()]).toEqual([false, ['/s/end']]);
+  await stream('next');
+  expect(debug.capturing).toBe(true);
 });
 
 it('waits longer after each failure and sends the same rows again, but drops those that are refused', async () => {

@@ -6,6 +6,7 @@ import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { askAboutSessions } from './askAboutSessions.ts';
 import { Capture } from './Capture.ts';
+import { endedSessions } from './endedSessions.ts';
 import type { LiveDebugEvent, RowDetails } from './LiveDebugEvent.ts';
 import { LiveDebugSession } from './LiveDebugSession.ts';
 import { PressOutcome } from './PressOutcome.ts';
@@ -69,7 +70,6 @@ export class LiveDebug {
   private stopping: { upload: SessionUpload; done: Promise<void> } | null = null;
   /** By `keyOf`. */
   private readonly answered = new Set<string>();
-  private readonly ended = new Set<string>();
   private pressCorr: string | null = null;
   private lastPress: { corr: string; at: number } | null = null;
 
@@ -178,7 +178,7 @@ export class LiveDebug {
     const heard = LiveDebugSession.fromJson(value);
     if (!heard) return;
     if (LiveDebugSession.isActive(heard)) {
-      if (!this.ended.has(keyOf(heard))) void this.begin(heard);
+      if (!endedSessions.has(heard)) void this.begin(heard);
       // While its last rows go out, the end is still to come.
       else if (heard.id !== this.live?.session.id)
         void sayEnded(heard, 'app_stopped', AccountVisit.current.value);
@@ -293,13 +293,13 @@ export class LiveDebug {
   }
 
   private turnDown(session: LiveDebugSession): void {
-    this.ended.add(keyOf(session));
+    endedSessions.add(session);
     if (session.id === this.session?.id) this.end(true);
   }
 
   /** Nothing is awaited before the session is set, so one that is heard of twice begins once. */
   private async begin(session: LiveDebugSession, { hasHeader = false } = {}): Promise<void> {
-    if (this.ended.has(keyOf(session)) || session.id === this.session?.id) return;
+    if (endedSessions.has(session) || session.id === this.session?.id) return;
     if (this.upload) this.upload.isClosed = true;
     const { copies, leftOut } = this.log.beginSession(session.lastSeq);
     const upload = new SessionUpload(session, AccountVisit.current.value, this.log, {
@@ -329,7 +329,7 @@ export class LiveDebug {
   }
 
   private async finish(upload: SessionUpload, reason: string): Promise<void> {
-    this.ended.add(keyOf(upload.session, upload.visit));
+    endedSessions.add(upload.session, upload.visit);
     upload.until = Date.now();
     this.notify();
     await this.drain();
@@ -344,7 +344,7 @@ export class LiveDebug {
   private end(forGood: boolean): void {
     const upload = this.live;
     if (!upload) return;
-    if (forGood) this.ended.add(keyOf(upload.session, upload.visit));
+    if (forGood) endedSessions.add(upload.session, upload.visit);
     upload.isClosed = true;
     this.log.giveUp(this.log.outbox);
     if (!this.capturing) this.capture.stop();
@@ -363,8 +363,8 @@ export class LiveDebug {
 }
 
 /** Ids are unique on one server only. */
-function keyOf({ id }: LiveDebugSession, visit = AccountVisit.current.value): string {
-  return `${id}::${visit?.scopeId}`;
+function keyOf({ id }: LiveDebugSession): string {
+  return `${id}::${AccountVisit.current.value?.scopeId}`;
 }
 
 function activeIn(data: JsonObject): LiveDebugSession | null {

@@ -114,6 +114,7 @@ type PlainName =
   | 'sounds'
   | `speech_q_${string}`
   | 'speech_visitor_lease'
+  | 'support_sessions_ended'
   | `tts_autoplay_${'branch' | 'channel' | 'private' | 'team'}`
   | 'tts_connected_branch_settled'
   | 'tts_duck_channel_audio'
