@@ -19,13 +19,15 @@ export class LocationInTest {
   readonly watches = new Map<number, (position: object) => void>();
 
   private lastWatch = 0;
+  private readonly refusals: ((error: object) => void)[] = [];
   private readonly waiting: (() => void)[] = [];
 
   constructor() {
     this.permission = 'granted';
     const getCurrentPosition = this.read.bind(this);
-    const watchPosition = (found: (position: object) => void) => {
+    const watchPosition = (found: (position: object) => void, failed: (error: object) => void) => {
       this.watches.set(++this.lastWatch, found);
+      this.refusals.push(failed);
       return this.lastWatch;
     };
     const clearWatch = (watch: number) => this.watches.delete(watch);
@@ -45,6 +47,9 @@ export class LocationInTest {
   set permission(state: PermissionState) {
     status.state = state;
     status.dispatchEvent(new Event('change'));
+    if (state !== 'denied') return;
+    this.watches.clear();
+    for (const refuse of this.refusals.splice(0)) refuse({ code: 1 });
   }
 
   /** The running watches hear of it. */

@@ -83,6 +83,8 @@ export function watchPosition({
         watched.delete(id);
         if (reading.fix && appLifecycle.value === 'resumed') watched.set(id, reading.fix);
         watcher.next(reading);
+        // A browser ends the watch when the permission is withdrawn.
+        if (reading.why === 'refused') watcher.complete();
       };
       const id = navigator.geolocation.watchPosition(
         (position) => tell({ fix: fixOf(position) }),

@@ -266,6 +266,16 @@ describe('the own position', () => {
     expect([camera.centre, camera.zoom, toasts]).toEqual([hut, 16, []]);
   });
 
+  it('is followed again once the person has allowed what they had withdrawn', async () => {
+    await follow();
+    device.permission = 'denied';
+    device.permission = 'granted';
+    await map.own.goToCurrentLocation();
+    await vi.waitUntil(() => device.watches.size === 1);
+    device.moveTo(north(500));
+    expect(camera.centre).toEqual(north(500));
+  });
+
   it('says why it is missing', async () => {
     const isOn = vi.spyOn(permissionsChannel, 'isLocationOn').mockResolvedValue(false);
     await map.own.open();
