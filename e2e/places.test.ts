@@ -114,7 +114,6 @@ it('counts a live place down, and stops it or says that it could not', async () 
   await page.getByText('You are sharing where you are').waitFor({ state: 'detached' });
   await openAttachSheet(page, 'location');
   await sees(page, 'You are sharing where you are');
-  await page.screenshot({ path: '/tmp/w/share.png' });
   await press(page, 'Stop');
   await page.getByText('You are sharing where you are').waitFor({ state: 'detached' });
   const stopped = messagesOf(server, 'amara', { to: 'jonas' }).filter(
