@@ -12,7 +12,7 @@ export interface Moments {
   later: [shell: Shell];
   /** After `atStart`, and after every switch. The visit ends with the account's time, and with the shell. */
   accountCame: [visit: AccountVisit, shell: Shell];
-  /** Once their channels are there, or could not be had: what nobody waits for leaves the way to them free. */
+  /** Once their channels are there, or are too long in coming: what nobody waits for leaves the way to them free. */
   accountSettled: [visit: AccountVisit, shell: Shell];
   cameBack: [shell: Shell];
   wentAway: [shell: Shell, state: Exclude<AppLifecycle, 'resumed'>];

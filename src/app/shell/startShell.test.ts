@@ -297,18 +297,23 @@ it('looks after the channel whichever page is open', async () => {
   expect(speakCue).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('talk'), false, 'en-US');
 });
 
-it('begins with what can wait once the channels are there, or could not be had', async () => {
+it.each([
+  ['could not be had', 0],
+  ['are too long in coming', 5_000],
+])('begins with what can wait once the channels %s', async (_, after) => {
   const warmUp = vi.spyOn(AudioPlayerHelper, 'warmUp').mockResolvedValue();
   let fail = () => {};
-  const answer = new Promise<never>((_, reject) => {
+  const answer = new Promise<never>((_resolve, reject) => {
     fail = () => reject(new Error('no network'));
   });
   vi.mocked(device.remote.listChannels).mockReturnValueOnce(answer);
   await start();
   expect(warmUp).not.toHaveBeenCalled();
+  if (after === 0) fail();
+  await vi.advanceTimersByTimeAsync(after);
+  expect(warmUp).toHaveBeenCalledOnce();
   fail();
   await vi.advanceTimersByTimeAsync(0);
-  expect(warmUp).toHaveBeenCalledOnce();
 });
 
 it('tells the sounds whether a headset is on', async () => {

@@ -1,4 +1,4 @@
-import { delay, first, Subscription, skip } from 'rxjs';
+import { delay, first, race, Subscription, skip, timer } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { Shell } from '../../account/visit/Shell.ts';
 import { ChannelListBloc, notReadYet } from '../../channel/bloc/ChannelListBloc.ts';
@@ -7,6 +7,8 @@ import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { attempt, stepsOf, tellTheSubjects } from './tellTheSubjects.ts';
+
+const longestWaitForTheChannels = 5_000;
 
 /**
  * Brings up what works for whoever is signed in, and tells the subjects of the app's life and of each account that
@@ -35,11 +37,12 @@ function welcome(visit: AccountVisit, shell: Shell): void {
   // An account stays in force while the app is stopped. The next shell starts all of this anew, so it must end here.
   const part = visit.part(shell.running);
   void tellTheSubjects('accountCame', part, shell);
-  const settled = getIt.get(ChannelListBloc).state.pipe(
+  const listed = getIt.get(ChannelListBloc).state.pipe(
     first((list) => list !== notReadYet && !list.isLoading),
     // The list is drawn first.
     delay(0),
   );
+  const settled = race(listed, timer(longestWaitForTheChannels));
   part.add(settled.subscribe(() => void tellTheSubjects('accountSettled', part, shell)));
   VoiceTrace.event('account.came', {
     subjects: [...new Set(stepsOf('accountCame').map(({ subject }) => subject))],
