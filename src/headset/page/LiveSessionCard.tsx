@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import BroadcastIcon from '~icons/material-symbols/cell-tower-rounded';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { LiveDebugSession } from '../../diagnostics/LiveDebugSession.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CardNote, CardProblem, SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
@@ -70,7 +71,7 @@ function NotYet({ isWanted }: { isWanted: () => boolean }) {
 
   return (
     <>
-      <CardNote>{t('livedebug.sessionWhy')}</CardNote>
+      <CardNote>{t(inAndroidHost ? 'livedebug.sessionWhy' : 'livedebug.sessionWhyInABrowser')}</CardNote>
       {why !== null && <CardProblem>{t('livedebug.couldNotStart', { why })}</CardProblem>}
       <Button icon={<BroadcastIcon />} busy={isStarting} data-testid="headset-check-start" onClick={start}>
         {t(isStarting ? 'livedebug.starting' : 'livedebug.start')}

@@ -72,6 +72,7 @@ export const livedebug = {
   guideTitle: 'How to use this page',
   sessionTitleOptional: 'Live session (optional)',
   sessionWhy: 'Lets your support person watch this phone while you test. The tests work without it.',
+  sessionWhyInABrowser: 'Lets your support person see where the sound goes and how the connection holds.',
   supportCode: 'Support code',
   supportCodeWhy:
     'Tell your support person this code. They see the same code in the Live sessions list of the panel and open that one.',
