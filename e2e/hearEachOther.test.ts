@@ -126,7 +126,7 @@ it('gives back a floor that is granted when the button has long come up', async 
   server.disturb('user-released-ptt-button', { body: { status: 'idle' } });
   const answered = press(amara);
   await release(amara);
-  expect(speaker()).toBe('amara');
+  await expect.poll(speaker).toBe('amara');
   await answered;
   await expect.poll(speaker).toBeUndefined();
   expect(await amara.evaluate(() => window.page.floor)).not.toContain('my granted');

@@ -98,6 +98,7 @@ it('changes settings at once, keeps them over a reload, and puts them back', asy
   await press(page, 'SOS');
   expect(Number(await page.getByRole('timer').textContent())).toBeGreaterThan(30);
   await press(page, 'Cancel SOS');
+  await page.waitForURL('**/ptt');
   await eventually(async () => Object.keys(await storedBy(page)).join()).not.toContain(
     'sos_countdown_deadline',
   );

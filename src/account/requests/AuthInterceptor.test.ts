@@ -177,6 +177,19 @@ describe('a refused session', () => {
     expect(store.getBoolValue('is_user_login')).toBe(true);
   });
 
+  it('ends nothing for somebody who has signed in again meanwhile', async () => {
+    AccountVisit.current.next(new AccountVisit(CustomerAccountScope.whichAccount('ada', 'harbour')));
+    await store.setBoolValue('api_refresh_session_present', false);
+    answer = () => ({ status: 401 });
+    renew.mockImplementation(async () => {
+      AccountVisit.current.value?.end();
+      AccountVisit.current.next(null);
+      return 'refused';
+    });
+    expect(await statusOf(lasting().post('/members'))).toBe(401);
+    expect(store.getBoolValue('is_user_login')).toBe(true);
+  });
+
   it('does not send the request as somebody who came in during the renewal', async () => {
     answer = () => ({ status: 401 });
     renew.mockImplementation(async () => {

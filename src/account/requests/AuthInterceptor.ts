@@ -14,6 +14,7 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { GuestVisit } from '../guests/GuestVisit.ts';
 import { SessionState } from '../SessionState.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 
@@ -29,6 +30,8 @@ declare module 'axios' {
   interface AxiosRequestConfig<D, P> {
     /** Whose request it is; null while nobody is signed in, absent for other servers than the customer's. */
     corvane_account_scope?: string | null;
+    /** The time in which it was asked. Whoever signs in again begins a new one, with a session of its own. */
+    corvane_visit?: AccountVisit | null;
     /** The server that it is for: the one it first went to, unless the caller names it. It never goes to another. */
     corvane_server?: string | null | undefined;
     /** It met an ended session once already. The next refusal goes to the caller. */
@@ -76,6 +79,7 @@ export class AuthInterceptor {
     if (request.corvane_account_scope === undefined) {
       request.corvane_account_scope = CustomerAccountScope.activeScopeId(this.store);
     }
+    request.corvane_visit ??= AccountVisit.current.value;
     if (!this.isOfTheActiveAccount(request)) {
       throw new CanceledError('Another account is in use now.', request);
     }
@@ -146,7 +150,8 @@ export class AuthInterceptor {
   }
 
   private isOfTheActiveAccount(request: InternalAxiosRequestConfig): boolean {
-    return request.corvane_account_scope === CustomerAccountScope.activeScopeId(this.store);
+    const { corvane_account_scope: scopeId, corvane_visit: visit } = request;
+    return !visit?.isOver && scopeId === CustomerAccountScope.activeScopeId(this.store);
   }
 
   /** Another page may have renewed the session, and the app may have changed the account: the settings tell whose. */
