@@ -121,6 +121,8 @@ it('closes the microphone after ten fast presses', async () => {
 
 it('gives back a floor that is granted when the button has long come up', async () => {
   const amara = await onTheChannel('amara');
+  // While the sound is still being set up, the service tells who speaks, and the app would set it right at once.
+  await sendsNothing(amara);
   server.disturb('user-pushed-ptt-button', { after: 1500 });
   // As if the release had overtaken the press.
   server.disturb('user-released-ptt-button', { body: { status: 'idle' } });
