@@ -174,6 +174,7 @@ it('leaves nothing of one account to the next, not even an answer that comes lat
   const late = service.fetch();
   await held.arrived();
   amara.end();
+  AccountVisit.current.next(null);
   personCalled(server.organisation, 'jonas').permissions.users_tab = false;
   await signIn('jonas');
   held.release();
