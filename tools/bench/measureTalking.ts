@@ -144,6 +144,8 @@ async function measurePressesOnBothPhones(app: Pair, bare: Pair, aim: number): P
   const presses = await measurePresses(app, bare);
   const pages = [app.speaker, app.listener, bare.speaker, bare.listener];
   const ends = await Promise.all(pages.map((page) => asOnASlowPhone(page)));
+  // A listener's ear takes sounds that follow closely for one.
+  await wait(pause);
   const slowPresses = await measurePresses(app, bare, aim);
   for (const end of ends) await end();
   return [...presses, ...slowPresses.map((one) => ({ ...one, name: `${one.name}, on a slow phone` }))];
