@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import CheckIcon from '~icons/material-symbols/check-rounded';
 import ErrorIcon from '~icons/material-symbols/error-rounded';
 import NowIcon from '~icons/material-symbols/fiber-manual-record';
@@ -46,7 +46,7 @@ function Running({ test, tests }: { test: HeadsetTest; tests: LongerTests }) {
   const { isJoined } = useTalkChannel();
   const needsAChannel = test.kind !== 'offChannel';
   const isReady = isJoined === needsAChannel;
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isReady) takeLostFocus(card.current);
   }, [isReady]);
 

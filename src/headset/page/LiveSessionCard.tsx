@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import BroadcastIcon from '~icons/material-symbols/cell-tower-rounded';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { LiveDebugSession } from '../../diagnostics/LiveDebugSession.ts';
@@ -20,7 +20,7 @@ export function LiveSessionCard() {
   const title = t('livedebug.sessionTitleOptional');
   const isOn = debug.session !== null;
   const wasOn = useRef(isOn);
-  useEffect(() => {
+  useLayoutEffect(() => {
     if (isOn !== wasOn.current) takeLostFocus(card.current);
     wasOn.current = isOn;
   }, [isOn]);
