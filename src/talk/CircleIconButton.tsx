@@ -12,8 +12,6 @@ export interface CircleIconButtonProps {
   iconColor?: string;
   /** What it does is on, and nobody should forget that. */
   attention?: boolean;
-  /** Toasts leave its row free. */
-  keepClear?: boolean;
   'data-testid'?: string;
 }
 
@@ -25,7 +23,6 @@ export function CircleIconButton({
   color = PttControlStyle.surfaceHigh,
   iconColor = PttControlStyle.label,
   attention = false,
-  keepClear = false,
   'data-testid': testId,
 }: CircleIconButtonProps) {
   const colours: Record<`--${string}`, string> = { '--ground': color, '--ink': iconColor };
@@ -36,7 +33,6 @@ export function CircleIconButton({
         className={styles.button}
         style={colours as CSSProperties}
         data-attention={attention || undefined}
-        data-keep-clear={keepClear || undefined}
         data-testid={testId}
         aria-label={label}
         onClick={onTap}

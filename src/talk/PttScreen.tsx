@@ -8,6 +8,7 @@ import type { AppResponsive } from '../ui/layout/AppResponsive.ts';
 import { AppResponsiveBuilder } from '../ui/layout/AppResponsiveBuilder.tsx';
 import { useResponsive } from '../ui/layout/useResponsive.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
+import { useToastsStandAside } from '../ui/toasts/useToastsStandAside.ts';
 import { useValue } from '../ui/useValue.ts';
 import { talkButtonZoom } from './button/talkButtonSize.ts';
 import { TuningState } from './ChannelTuning.ts';
@@ -29,6 +30,7 @@ import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
 /** Tune to a channel, join it, hold the button and talk. */
 export function PttScreen() {
   const screen = useTalkScreen();
+  useToastsStandAside();
   return (
     <>
       <AppResponsiveBuilder fill>{(room) => <TalkLayout room={room} screen={screen} />}</AppResponsiveBuilder>

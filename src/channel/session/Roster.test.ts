@@ -54,6 +54,23 @@ it('tells of a report only when it is news, and leaves everybody else as they ar
   expect(session.state.participants[1]?.linkQuality).toBe('poor');
 });
 
+it('tells of reports that follow closely at once, and of the last one too', async () => {
+  const { service, events } = await onTheChannel();
+  for (const member of [ada, ben]) service.tell('new-participant-joined', member);
+  const told: unknown[] = [];
+  events.participantsUpdates.subscribe((all) => told.push(all.map(({ linkQuality }) => linkQuality)));
+  const report = (socket_id: string, quality: string) =>
+    service.tell('ptt-link-quality', { socket_id, quality, protocol: 'udp' });
+  report('ada', 'weak');
+  report('ben', 'weak');
+  report('ada', 'bad');
+  await pass(1);
+  expect(told).toEqual([
+    ['weak', ''],
+    ['bad', 'weak'],
+  ]);
+});
+
 it('tells newcomers after a moment what they could not hear', async () => {
   const { service, session } = await onTheChannel();
   const whisper = vi.spyOn(session.whispers, 'whisper');

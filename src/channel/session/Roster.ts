@@ -1,16 +1,29 @@
+import { Subject, throttleTime } from 'rxjs';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
 import { SessionPart } from './SessionPart.ts';
+import type { VoiceSession } from './VoiceSession.ts';
 
 const tellable = ['audioMuted', 'whisperClosed', 'linkQuality', 'linkProtocol'] as const;
 type Tellable = Pick<Participant, (typeof tellable)[number]>;
 
 const newcomersHearUsAfter = 3000;
+const mostOftenEvery = 1000;
 
 /** Who is on the channel. */
 export class Roster extends SessionPart {
+  private readonly changes = new Subject<void>();
+
+  constructor(session: VoiceSession) {
+    super(session);
+    // Hundreds of people report on their links all the time. Whoever shows them all hears of these changes together.
+    this.changes
+      .pipe(throttleTime(mostOftenEvery, undefined, { leading: true, trailing: true }))
+      .subscribe(() => this.tell());
+  }
+
   /** Everybody at once, as the answer to a join names them. An answer that names nobody leaves them as they are. */
   startOver(room: string, named: readonly Participant[] | null): void {
     const { events, messages } = this.session;
@@ -63,7 +76,9 @@ export class Roster extends SessionPart {
     const member = participants[place];
     if (!member) return;
     const told = { ...member, ...news };
-    if (tellable.some((what) => told[what] !== member[what])) this.replace(participants.with(place, told));
+    if (tellable.every((what) => told[what] === member[what])) return;
+    this.state.participants = participants.with(place, told);
+    this.changes.next();
   }
 
   /** Empty for somebody who isn't here. */
@@ -106,6 +121,10 @@ export class Roster extends SessionPart {
 
   private replace(members: readonly Participant[]): void {
     this.state.participants = members;
-    this.session.events.participantsUpdates.next(members);
+    this.tell();
+  }
+
+  private tell(): void {
+    this.session.events.participantsUpdates.next(this.state.participants);
   }
 }

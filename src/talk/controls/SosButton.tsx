@@ -10,7 +10,6 @@ export function SosButton() {
       label={t('ptt.sos')}
       icon={<SosIcon />}
       iconColor={PttControlStyle.danger}
-      keepClear
       onTap={() => void openSOS()}
     />
   );
