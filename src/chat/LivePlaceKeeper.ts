@@ -5,7 +5,6 @@ import { Counter } from '../Counter.ts';
 import { readInt, readObject, readText } from '../host/readers.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
-import { quietly } from '../network/quietly.ts';
 import { CurrentPlace } from '../places/CurrentPlace.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { type ChatResult, isPassingFailure } from './ChatResult.ts';
@@ -102,7 +101,7 @@ export class LivePlaceKeeper {
     this.changes.countUp();
     if (this.visit.isOver) return;
     const json = JSON.stringify(Object.fromEntries(this.shares));
-    void quietly(() => prefs().setStringValue(keyFor(this.visit.scopeId), json));
+    void prefs().setStringValue(keyFor(this.visit.scopeId), json);
   }
 
   private async report(): Promise<void> {

@@ -8,7 +8,6 @@ import { KnownRanks } from '../channel/KnownRanks.ts';
 import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
-import { quietly } from '../network/quietly.ts';
 import { readOnce } from '../network/readOnce.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
@@ -43,7 +42,7 @@ export class CustomerMembersService {
       const directory = learnFrom(answer);
       if (!directory) return null;
       const me = meIn(directory);
-      if (me) void quietly(() => MyAccount.instance.heard(this.store, standingOf(me)));
+      if (me) void MyAccount.instance.heard(this.store, standingOf(me));
       lastDirectory.next(directory);
       return directory;
     });

@@ -107,32 +107,32 @@ export class SharedPrefsStorageService {
     return this.plain.keys() as PlainKey[];
   }
 
-  async setStringValue(key: PlainKey, value: string): Promise<void> {
-    return this.plain.write(key, { type: 'string', value });
+  setStringValue(key: PlainKey, value: string): Promise<void> {
+    return this.write(key, { type: 'string', value });
   }
 
-  async setBoolValue(key: PlainKey, value: boolean): Promise<void> {
-    return this.plain.write(key, { type: 'bool', value });
+  setBoolValue(key: PlainKey, value: boolean): Promise<void> {
+    return this.write(key, { type: 'bool', value });
   }
 
-  async setIntValue(key: PlainKey, value: number): Promise<void> {
-    return this.plain.write(key, { type: 'int', value });
+  setIntValue(key: PlainKey, value: number): Promise<void> {
+    return this.write(key, { type: 'int', value });
   }
 
-  async setDoubleValue(key: PlainKey, value: number): Promise<void> {
-    return this.plain.write(key, { type: 'double', value });
+  setDoubleValue(key: PlainKey, value: number): Promise<void> {
+    return this.write(key, { type: 'double', value });
   }
 
-  async setStringList(key: PlainKey, value: readonly string[]): Promise<void> {
-    return this.plain.write(key, { type: 'strings', value: [...value] });
+  setStringList(key: PlainKey, value: readonly string[]): Promise<void> {
+    return this.write(key, { type: 'strings', value: [...value] });
   }
 
-  async removeKey(key: PlainKey): Promise<void> {
-    return this.plain.remove(key);
+  removeKey(key: PlainKey): Promise<void> {
+    return heardByWhoWaits(async () => this.plain.remove(key));
   }
 
   removeKeys(keys: readonly PlainKey[]): Promise<unknown> {
-    return Promise.all(keys.map((key) => this.removeKey(key)));
+    return heardByWhoWaits(() => Promise.all(keys.map((key) => this.removeKey(key))));
   }
 
   /** To see what another page wrote a moment ago, reload before you read. */
@@ -177,14 +177,14 @@ export class SharedPrefsStorageService {
     return value;
   }
 
-  async setSecureStringValue(key: SecretKey, value: string): Promise<void> {
+  setSecureStringValue(key: SecretKey, value: string): Promise<void> {
     this.noteSecureWrite(key, value);
-    await (await this.open()).secure.write(key, value);
+    return heardByWhoWaits(async () => (await this.open()).secure.write(key, value));
   }
 
-  async removeSecureKey(key: SecretKey): Promise<void> {
+  removeSecureKey(key: SecretKey): Promise<void> {
     this.noteSecureWrite(key, null);
-    await (await this.open()).secure.remove(key);
+    return heardByWhoWaits(async () => (await this.open()).secure.remove(key));
   }
 
   /** The session token for headers that must be built at once; null until it has been read. */
@@ -195,6 +195,10 @@ export class SharedPrefsStorageService {
   private get plain(): PlainStore {
     if (!this.backends) throw new Error('The settings store is not open yet.');
     return this.backends.plain;
+  }
+
+  private write(key: PlainKey, entry: PlainEntry): Promise<void> {
+    return heardByWhoWaits(async () => this.plain.write(key, entry));
   }
 
   private noteSecureWrite(key: SecretKey, value: string | null): void {
@@ -210,6 +214,16 @@ export class SharedPrefsStorageService {
     });
     return this.opening;
   }
+}
+
+/**
+ * A device may have no room left. The value then serves this run, which is enough for whoever doesn't wait for the
+ * write; to others its failure comes as an error.
+ */
+function heardByWhoWaits<T>(write: () => Promise<T>): Promise<T> {
+  const writing = write();
+  writing.catch(() => {});
+  return writing;
 }
 
 /** For screens and services that are not handed the store. */

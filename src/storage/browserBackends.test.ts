@@ -193,13 +193,17 @@ describe('a browser that does not store', () => {
     expect((await opening).getStringValue('active_channel_name')).toBe('Dock');
   });
 
-  it('has no room: the writer hears it, and the value serves this run', async () => {
+  it('has no room: who waits for the write hears it, and the value serves this run', async () => {
     const prefs = await openPage();
     vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
       throw new DOMException('disk full', 'QuotaExceededError');
     });
     await expect(prefs.setStringValue('active_channel_name', 'Dock')).rejects.toThrow('disk full');
     await expect(prefs.setSecureStringValue('saved_logins', 'secret')).rejects.toThrow('disk full');
+    // An error that nobody catches would fail the run.
+    void prefs.setStringValue('active_channel_name', 'Dock');
+    void prefs.setSecureStringValue('saved_logins', 'secret');
+    await new Promise((resolve) => setTimeout(resolve));
     expect(prefs.getStringValue('active_channel_name')).toBe('Dock');
     expect(await prefs.getSecureStringValue('saved_logins')).toBe('secret');
   });

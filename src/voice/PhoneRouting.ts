@@ -99,7 +99,7 @@ export class PhoneRouting {
 
   forgetTheChoice(): void {
     this.choice = null;
-    void this.sound.store?.removeKey(choiceKey).catch(() => {});
+    void this.sound.store?.removeKey(choiceKey);
   }
 
   async choose(option: AudioOutputOption): Promise<void> {
@@ -115,8 +115,7 @@ export class PhoneRouting {
       if (this.session !== session) return;
     }
     // What suits one call need not suit the channel that is joined after the next start.
-    if (session === 'channel')
-      void sound.store?.setStringValue(choiceKey, `${route}|${devices}`).catch(() => {});
+    if (session === 'channel') void sound.store?.setStringValue(choiceKey, `${route}|${devices}`);
     await this.lead(option);
   }
 

@@ -65,7 +65,7 @@ it('has news once a rank is another than the one last seen', async () => {
   expect(account.hasNews(store)).toBe(false);
   await account.heard(store, { team_rank: 6 });
   expect(account.hasNews(store)).toBe(true);
-  await account.markSeen(store);
+  account.markSeen(store);
   expect(account.hasNews(store)).toBe(false);
   await account.heard(store, { rank: 4 });
   expect(account.hasNews(store)).toBe(true);

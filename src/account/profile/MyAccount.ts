@@ -1,6 +1,7 @@
 import { BehaviorSubject, EMPTY, filter, type Observable, type Subscription } from 'rxjs';
 import { readBool, readText } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope, copiedTexts } from '../CustomerAccountScope.ts';
@@ -100,10 +101,9 @@ export class MyAccount {
     if (changed.length === 0) return;
     const isFirstRank = now.rank > 0 && store.getIntValue(seenRank) === 0;
     this.standing.next(now);
-    await Promise.all([
-      ...keysOf(storedAs).map((key) => changed.includes(key) && write(store, storedAs[key], now[key])),
-      isFirstRank && this.markSeen(store),
-    ]);
+    if (isFirstRank) this.markSeen(store);
+    const written = keysOf(storedAs).filter((key) => changed.includes(key));
+    await quietly(() => Promise.all(written.map((key) => write(store, storedAs[key], now[key]))));
   }
 
   /** Whether the own rank, or the team's, changed since the person last looked. */
@@ -116,12 +116,10 @@ export class MyAccount {
     );
   }
 
-  async markSeen(store: Store): Promise<void> {
+  markSeen(store: Store): void {
     const { rank, teamRank } = this.standing.value;
-    await Promise.all([
-      rank > 0 && store.setIntValue(seenRank, rank),
-      store.setIntValue(seenTeamRank, teamRank),
-    ]);
+    if (rank > 0) void store.setIntValue(seenRank, rank);
+    void store.setIntValue(seenTeamRank, teamRank);
   }
 
   /** The name stays stored: the code that changes the account writes it. */

@@ -1,5 +1,4 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
-import { quietly } from '../../network/quietly.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 
@@ -13,7 +12,7 @@ export const InviteOutcomeSaid = {
     const said = store.getStringListValue(key);
     const entry = `${invitationId}:${status}`;
     if (said.includes(entry)) return false;
-    void quietly(() => store.setStringList(key, [...said, entry].slice(-mostKept)));
+    void store.setStringList(key, [...said, entry].slice(-mostKept));
     return true;
   },
 };

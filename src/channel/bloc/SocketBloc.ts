@@ -135,7 +135,7 @@ export class SocketBloc {
     this.wish += 1;
     this.presses.startOver();
     this.tell({ kind: 'SocketJoining', displayName });
-    void quietly(() => this.store.setStringValue('display_name', displayName));
+    void this.store.setStringValue('display_name', displayName);
     this.forget('room_name');
     void this.session.joinRoom(room, displayName);
   }
@@ -362,7 +362,7 @@ export class SocketBloc {
 
   /** At once in memory. The disk follows in its own time. */
   private forget(key: 'room_name' | 'socket_id'): void {
-    void quietly(() => this.store.removeKey(key));
+    void this.store.removeKey(key);
   }
 }
 

@@ -189,7 +189,7 @@ export class JoinAnswer extends SessionPart {
 
   /** A call is no channel that the person is on. */
   private keep(key: 'socket_id' | 'room_name', value: string): void {
-    if (!this.state.isCallSession) void quietly(() => this.session.store.setStringValue(key, value));
+    if (!this.state.isCallSession) void this.session.store.setStringValue(key, value);
   }
 }
 

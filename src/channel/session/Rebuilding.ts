@@ -2,7 +2,6 @@ import { delay, filter, type Subscription, take } from 'rxjs';
 import { LogRedaction } from '../../host/LogRedaction.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
-import { quietly } from '../../network/quietly.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { SessionPart } from './SessionPart.ts';
 import { SessionWholeness } from './SessionWholeness.ts';
@@ -78,7 +77,7 @@ export class Rebuilding extends SessionPart {
     const room = askedRoom?.trim() || state.rejoinRoom;
     if (room) state.wantedRoom = room;
     const name = askedName?.trim();
-    if (name && !state.isCallSession) void quietly(() => session.store.setStringValue('display_name', name));
+    if (name && !state.isCallSession) void session.store.setStringValue('display_name', name);
     await session.admission.clearRtcAdmission();
     if (!isWanted()) return;
     this.dropEverything();

@@ -31,7 +31,7 @@ export function ProfileAndSettingsTab() {
   const standing = useValue(MyAccount.instance.standing);
   const isInFront = useIsInFront();
   useEffect(() => {
-    if (isInFront && standing.rank > 0) void MyAccount.instance.markSeen(prefs());
+    if (isInFront && standing.rank > 0) MyAccount.instance.markSeen(prefs());
   }, [isInFront, standing]);
 
   const hasUnreadNotices = useHasUnreadNotices();

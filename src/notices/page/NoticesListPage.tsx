@@ -41,7 +41,7 @@ function NoticesBody({ visit }: { visit: AccountVisit }) {
   useEffect(() => {
     void bloc.fetchAndStore();
     happened.refresh();
-    void MyAccount.instance.markSeen(prefs());
+    MyAccount.instance.markSeen(prefs());
   }, [bloc, happened]);
   const isInFront = useIsInFront();
   useEffect(() => {

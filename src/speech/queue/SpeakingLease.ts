@@ -57,7 +57,7 @@ export class SpeakingLease {
       return null;
     }
     held.add(interval(renewedEvery).subscribe(() => void this.write()));
-    held.add(() => void this.store.removeKey(leaseKey).catch(() => {}));
+    held.add(() => void this.store.removeKey(leaseKey));
     return held;
   }
 

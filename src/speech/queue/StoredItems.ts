@@ -22,7 +22,7 @@ export class StoredItems {
     return keys.flatMap((key) => {
       const item = SpeechItem.fromJson(readJson(this.store.getStringValue(key)));
       if (item && prefix + item.key === key) return item;
-      this.store.removeKey(key).catch(() => {});
+      void this.store.removeKey(key);
       return [];
     });
   }
