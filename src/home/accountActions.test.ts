@@ -4,7 +4,10 @@ import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLo
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { beginVisit } from '../account/visit/beginVisit.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { getIt } from '../services.ts';
 import { accountsWithASession, nextAccount, signOut, switchToAccount } from './accountActions.ts';
@@ -40,12 +43,19 @@ it.each([
   expect(CustomerAccountScope.activeAccountId(device.store)).toBe(next);
 });
 
-it('ends a call and a support session on their own server before another account takes over', async () => {
+it('ends a call, a support session and live places on their own server before another account takes over', async () => {
   LiveDebug.instance.heardFromPresence({ id: 's', status: 'active' });
   ActiveCallGuard.instance.connected('7');
+  await device.store.setBoolValue('is_user_login', true);
+  await device.store.setStringValue('auth_mode', 'logged_in');
+  await beginVisit(device.store);
+  LivePlaceKeeper.of(AccountVisit.current.value).keep({ scope: 'team' }, 5, 900);
   const ada = (await accountsWithASession(device.store)).find(({ serverId }) => serverId === 'harbour');
   await switchToAccount(device.store, ada ?? expect.fail('Ada has no session.'));
   expect(server.to('/calls/7/end')[0]).toMatchObject({ host: 'airport.example' });
+  expect(server.to('/chat/live-location/stop')).toMatchObject([
+    { host: 'airport.example', body: { message_id: 5 } },
+  ]);
   expect(server.to('/debug/sessions/s/end')).toMatchObject([
     { host: 'airport.example', body: { reason: 'signed_out', session_token: 'cvses_carla_2' } },
   ]);

@@ -12,7 +12,7 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import {
-  endTheSupportSession,
+  letTheAccountMakeWay,
   nextAccount,
   ownName,
   proofPageFor,
@@ -41,7 +41,7 @@ export const meActions = {
       if (!(await confirmLeavingTheChannel())) return;
       session.leave();
     }
-    void endTheSupportSession();
+    void letTheAccountMakeWay();
     await Pages.goTo('/server_setup?add=1');
   },
 
