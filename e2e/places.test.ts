@@ -6,7 +6,7 @@ import { openAttachSheet } from './attaching.ts';
 import { openConversation } from './chatting.ts';
 import { fastClock, minutes } from './fastClock.ts';
 import { middleOf } from './locating.ts';
-import { arriveAt, eventually, press, sees, signIn, tab } from './steps.ts';
+import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
 const here = practice();
@@ -152,7 +152,14 @@ it('keeps a live place moving for an hour, whatever is written after it', async 
   await walksFor(25 * minutes);
   await page.clock.resume();
   await page.reload();
-  await tab(page, 'Me').waitFor();
+  const other = writes(server, 'amara', { to: 'jonas' }, locationWire(hut), shared).content;
+  await openConversation(page, 'Jonas Lindqvist');
+  const ownCard = page.getByText('You are sharing where you are');
+  await ownCard.tap();
+  await page.getByRole('menuitem', { name: 'Delete' }).tap();
+  await press(page, 'Delete');
+  await ownCard.waitFor({ state: 'detached' });
   pass = await fastClock(page);
   await walksFor(30 * minutes);
+  expect(other).toMatchObject({ stopped: true, place: hut });
 }, 300_000);
