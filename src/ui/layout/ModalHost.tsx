@@ -1,25 +1,33 @@
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
+import { sayItDidNotLoad } from '../toasts/sayItDidNotLoad.ts';
 import { useValue } from '../useValue.ts';
-import { openModals } from './modals.ts';
+import { dismissAllModals, openModals } from './modals.ts';
 
 const load = () => import('./DrawnModals.tsx');
-const DrawnModals = lazy(async () => ({ default: (await load()).DrawnModals }));
 
 /** Time for the first page to come up. */
 const loadsAfter = 3_000;
 
 /**
  * Draws what `showAdaptiveModal` and `showSheetOrDialog` open. The app's root holds one. What sheets and dialogs are
- * made of is large and no first page needs it: it comes a little later, in case the network goes.
+ * made of is large and no first page needs it: it comes a little later, in case the network goes. If that was too late,
+ * the person can ask again.
  */
 export function ModalHost() {
-  const isOpen = useValue(openModals).length > 0;
-  const [wasOpen, setWasOpen] = useState(isOpen);
-  if (isOpen && !wasOpen) setWasOpen(true);
+  const open = useValue(openModals);
+  const [code, setCode] = useState<Awaited<ReturnType<typeof load>>>();
   useEffect(() => {
-    const timer = setTimeout(() => load().catch(() => {}), loadsAfter);
+    if (code) return;
+    if (open.length > 0) {
+      void load().then(setCode, () => {
+        dismissAllModals();
+        sayItDidNotLoad();
+      });
+      return;
+    }
+    const timer = setTimeout(() => load().then(setCode, () => {}), loadsAfter);
     return () => clearTimeout(timer);
-  }, []);
+  }, [code, open]);
 
-  return <Suspense fallback={null}>{wasOpen && <DrawnModals />}</Suspense>;
+  return code && <code.DrawnModals />;
 }

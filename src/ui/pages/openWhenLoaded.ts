@@ -1,11 +1,12 @@
+import { sayItDidNotLoad } from '../toasts/sayItDidNotLoad.ts';
+
 let lastPress = 0;
 
 /** Opens a page or a sheet whose code is still to come. Of several presses meanwhile, only the last one opens something. */
-export async function openWhenLoaded<Code, T>(
+export function openWhenLoaded<Code, T>(
   loading: Promise<Code>,
   open: (code: Code) => Promise<T>,
 ): Promise<T | undefined> {
   const press = ++lastPress;
-  const code = await loading;
-  return press === lastPress ? open(code) : undefined;
+  return loading.then((code) => (press === lastPress ? open(code) : undefined), sayItDidNotLoad);
 }
