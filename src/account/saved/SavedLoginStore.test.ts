@@ -14,8 +14,8 @@ beforeEach(async () => {
 });
 
 describe('SavedLoginStore', () => {
-  it('keeps one sign-in for a person on a server, whatever the letter case', async () => {
-    await store.save(' Radio.example ', ' Ann ', ' pass word ');
+  it('keeps one sign-in for a person on a server, however both were typed', async () => {
+    await store.save(' https://Radio.example:443/ ', ' Ann ', ' pass word ');
     await store.save('other.example', 'ann', 'x');
     await store.save('radio.EXAMPLE', 'ANN', 'new');
 
@@ -29,7 +29,7 @@ describe('SavedLoginStore', () => {
   it('leaves nothing behind when the last sign-in is forgotten', async () => {
     await store.save('radio.example', 'ann', 'x');
     await store.save('radio.example', 'ben', 'y');
-    await store.forget('Radio.example', 'Ann ');
+    await store.forget('https://Radio.example:443/', 'Ann ');
     expect((await store.logins()).map((login) => login.username)).toEqual(['ben']);
     await store.forget('radio.example', 'ben');
     expect(await stored()).toBeNull();

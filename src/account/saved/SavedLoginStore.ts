@@ -46,8 +46,8 @@ export class SavedLoginStore {
   /** How many saved sign-ins got the new password. Without a username only a single person is meant for sure. */
   updatePasswordForHost(address: string, password: string, username: string): Promise<number> {
     return this.change(async (logins) => {
-      const host = hostOf(address);
-      const onThisHost = [...logins].filter(([, login]) => host && hostOf(login.address) === host);
+      const server = serverOf(address);
+      const onThisHost = [...logins].filter(([, login]) => server && serverOf(login.address) === server);
       if (!plain(username) && onThisHost.length > 1) return 0;
       const changed = onThisHost.filter(
         ([, login]) =>
@@ -92,16 +92,15 @@ function plain(text: string): string {
 
 function removePerson(logins: Map<string, SavedLogin>, address: string, username: string): void {
   for (const [key, login] of logins) {
-    if (plain(login.address) === plain(address) && plain(login.username) === plain(username)) {
+    if (serverOf(login.address) === serverOf(address) && plain(login.username) === plain(username)) {
       logins.delete(key);
     }
   }
 }
 
-/** With its port unless that is a usual one; empty for what is no address. */
-function hostOf(address: string): string {
-  const { hostname = '', port } = readUrl(withScheme(address.trim())) ?? {};
-  return port && port !== '80' && port !== '443'
-    ? `${hostname}:${port}`.toLowerCase()
-    : hostname.toLowerCase();
+/** However it was typed: its host, with the port unless that is a usual one. What is no address stands for itself. */
+function serverOf(address: string): string {
+  const { hostname, port } = readUrl(withScheme(address.trim())) ?? {};
+  if (!hostname) return plain(address);
+  return port && port !== '80' && port !== '443' ? `${hostname}:${port}` : hostname;
 }
