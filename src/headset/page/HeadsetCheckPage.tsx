@@ -141,6 +141,7 @@ function QuickCard({ quick, longer }: QuickCardProps) {
         starting={quick.isStarting}
         sessionWhy={finished?.why ?? null}
         finishedSession={finished?.session ?? null}
+        isSaved={finished?.isSaved ?? true}
         delivery={finished && debug.deliveryOf(finished.from, finished.to)}
         onStart={start}
         onStop={() => void quick.stop()}

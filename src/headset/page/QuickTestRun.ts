@@ -38,6 +38,7 @@ export interface FinishedQuickTest {
   readonly to: number;
   /** Why there was no live session. */
   readonly why: string | null;
+  readonly isSaved: boolean;
 }
 
 /** The quick headset test of the check page. While it lasts, an SOS from the headset is practice and sends nothing. */
@@ -122,11 +123,12 @@ export class QuickTestRun {
       const summary = log.sumUp(judge, { isPageGone: result.end === 'left_page' });
       // Also one that ended in the middle: support looks for the rows there.
       const session = liveCode() ?? begunUnder;
-      this.finished = { result, session, from: log.from, to: debug.lastSeq, why };
+      const to = debug.lastSeq;
       const detail = QuickTestResult.toJson(result);
-      await this.results
+      const isSaved = await this.results
         .add({ test: theTest.id, at: new Date(), summary, session, detail })
-        .catch(sayItIsNotSaved);
+        .then(() => true, sayItIsNotSaved);
+      this.finished = { result, session, from: log.from, to, why, isSaved };
     } finally {
       log.capture.unsubscribe();
       this.test = null;

@@ -46,8 +46,10 @@ export class TheTestResults {
   }
 }
 
+export const notSaved = 'This device could not save the result: it has no room left.';
+
 /** For a full store. What the page shows of the run is all there is. */
 export function sayItIsNotSaved(): false {
-  AppNotifications.instance.error('This device could not save the result: it has no room left.');
+  AppNotifications.instance.error(notSaved);
   return false;
 }

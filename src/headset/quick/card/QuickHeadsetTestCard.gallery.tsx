@@ -23,6 +23,7 @@ const card = (more: Partial<QuickHeadsetTestCardProps>) => () => (
     starting={false}
     sessionWhy={null}
     finishedSession={null}
+    isSaved
     delivery={null}
     onStart={says('Starts')}
     onStop={says('Stops')}

@@ -30,6 +30,7 @@ function show(more: Partial<QuickHeadsetTestCardProps>) {
       starting={false}
       sessionWhy={null}
       finishedSession={null}
+      isSaved
       delivery={null}
       {...actions}
       {...more}

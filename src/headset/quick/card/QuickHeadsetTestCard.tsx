@@ -24,6 +24,8 @@ export interface QuickHeadsetTestCardProps {
   sessionWhy: string | null;
   /** The support code of the session that saw the finished test's end. */
   finishedSession: string | null;
+  /** Whether the device had room for the finished test. */
+  isSaved: boolean;
   /** How far the finished test's rows have got. */
   delivery: RowsDelivery | null;
   onStart: () => void;

@@ -1,17 +1,21 @@
 import type { RowsDelivery } from '../../../diagnostics/RowsDelivery.ts';
 import { t } from '../../../ui/texts/PttLocalizations.ts';
+import { notSaved } from '../../runs/TheTestResults.ts';
 
 interface Finished {
   delivery: RowsDelivery | null;
   finishedSession: string | null;
   sessionWhy: string | null;
+  isSaved: boolean;
 }
 
-/** Whether support can see the finished test. */
-export function uploadLine({ delivery, finishedSession, sessionWhy }: Finished) {
+/** Where the finished test is, and whether support can see it. */
+export function uploadLine({ delivery, finishedSession, sessionWhy, isSaved }: Finished) {
   const quiet = (text: string) => ({ text, isProblem: false });
   const problem = (text: string) => ({ text, isProblem: true });
   const notStarted = sessionWhy === null ? null : t('livedebug.q.sessionFailed', { why: sessionWhy });
+  const isOnlyHere = !delivery || ['waiting', 'onThisPhoneOnly', 'nothingRecorded'].includes(delivery.state);
+  if (isOnlyHere && !isSaved) return problem(notSaved);
   if (!delivery) {
     if (finishedSession === null) return quiet(notStarted ?? t('livedebug.q.savedPhone'));
     return quiet(t('livedebug.q.savedSession', { code: finishedSession }));

@@ -105,8 +105,12 @@ it.each<[string, boolean, RowsDelivery | null, string | null, string | null]>([
   ['Saved on this phone only. No live session was running', true, delivered({ localOnly: 9 }), null, null],
   ['The live session did not start (offline).', true, delivered({ total: 0 }), null, 'offline'],
 ])('says "%s" of the upload', (text, isProblem, delivery, finishedSession, sessionWhy) => {
-  const line = uploadLine({ delivery, finishedSession, sessionWhy });
+  const line = uploadLine({ delivery, finishedSession, sessionWhy, isSaved: true });
   expect([line.text.slice(0, text.length), line.isProblem]).toEqual([text, isProblem]);
+
+  // On a device without room, no word says that it is there.
+  const unsaved = uploadLine({ delivery, finishedSession, sessionWhy, isSaved: false });
+  expect(unsaved.text).not.toMatch(/Saved|on this phone/);
 });
 
 it('counts in the words of the headset, and says what could not be tried', () => {
