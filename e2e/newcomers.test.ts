@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
-import { arriveAt, eventually, fill, isIn, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, fill, isIn, openTab, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
@@ -24,18 +24,32 @@ it('sets a password with the activation code, and signs in with it from then on'
   await activate(page, 'snow-41820');
   await isIn(page, 'Inês Duarte');
   await sees(page, 'Your code worked');
+  // On no team yet, she finds people all the same.
+  await openTab(page, 'Users');
+  await page.getByRole('tabpanel').getByText('Amara Okafor').waitFor();
 
   const another = await here.newWindow();
   await arriveAt(another, here.server);
   await signIn(another, 'ines@people.example', 'bluemountain');
   await isIn(another, 'Inês Duarte');
 
-  // To whoever never heard that it worked, it still does.
+  // The code works, but the line breaks before anybody hears of it.
+  personCalled(here.server.organisation, 'ines').activationCode = 'SNOW-41820';
+  here.server.requests.length = 0;
   const third = await here.newWindow();
+  const line = await third.context().newCDPSession(third);
+  await line.send('Fetch.enable', {
+    patterns: [{ urlPattern: '*/auth/activate', requestStage: 'Response' }],
+  });
+  line.once('Fetch.requestPaused', ({ requestId }) => {
+    void line.send('Fetch.failRequest', { requestId, errorReason: 'ConnectionReset' });
+    void line.send('Fetch.disable');
+  });
   await arriveAt(third, here.server);
   await press(third, 'I have an activation code');
   await activate(third, 'snow-41820');
   await isIn(third, 'Inês Duarte');
+  expect(here.server.requestsTo('/auth/activate')).toHaveLength(2);
 });
 
 it('asks to join, waits, and is in as soon as the manager says yes', async () => {
