@@ -14,11 +14,11 @@ const loadsAfter = 3_000;
  * the person can ask again.
  */
 export function ModalHost() {
-  const open = useValue(openModals);
+  const isOpen = useValue(openModals).length > 0;
   const [code, setCode] = useState<Awaited<ReturnType<typeof load>>>();
   useEffect(() => {
     if (code) return;
-    if (open.length > 0) {
+    if (isOpen) {
       void load().then(setCode, () => {
         dismissAllModals();
         sayItDidNotLoad();
@@ -27,7 +27,7 @@ export function ModalHost() {
     }
     const timer = setTimeout(() => load().then(setCode, () => {}), loadsAfter);
     return () => clearTimeout(timer);
-  }, [code, open]);
+  }, [code, isOpen]);
 
   return code && <code.DrawnModals />;
 }
