@@ -66,14 +66,29 @@ async function startOnASlowPhone(
   page.on('request', (request) => {
     if (request.resourceType() === 'script') scripts++;
   });
-  // Each line would go to the debugger that drives this page.
-  await page.addInitScript(() => {
-    console.debug = () => {};
-  });
+  await page.addInitScript(noteWhenOneCanJoin);
   await asOnASlowPhone(page, { latency });
   await page.goto(origin, { waitUntil: 'commit' });
-  await page.getByTestId('join-a-channel-first').waitFor();
-  const milliseconds = await page.evaluate(() => performance.now());
+  const joinable = await page.waitForFunction(() => window.joinable);
+  const milliseconds = (await joinable.jsonValue()) ?? Number.NaN;
   await page.close();
   return { milliseconds, scripts };
+}
+
+/** Runs in the page: from outside, one would look for the button every half second only. */
+function noteWhenOneCanJoin(): void {
+  // Each line would go to the debugger that drives this page.
+  console.debug = () => {};
+  new MutationObserver((_, watching) => {
+    if (!document.querySelector('[data-testid="join-a-channel-first"]')) return;
+    watching.disconnect();
+    // The frame that shows it is to be through.
+    requestAnimationFrame(() => setTimeout(() => (window.joinable = performance.now())));
+  }).observe(document, { subtree: true, childList: true });
+}
+
+declare global {
+  interface Window {
+    joinable?: number;
+  }
 }
