@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { changeGroup, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
-import { eventually, openTab, press, sees } from './steps.ts';
+import { addVolunteers } from '../server/people/verbs.fixture.ts';
+import { arriveAt, eventually, openTab, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -78,4 +79,28 @@ it('the chat tab lists, counts, finds and empties conversations, and outlasts a 
   await sees(page, 'Pick a conversation to read it here.');
   expect(await names()).toEqual(['System messages', 'Jonas Lindqvist']);
   expect(messagesOf(server, 'mei', { to: 'amara' })).toEqual([]);
+});
+
+it('the rows that one looks at stay in place, whoever writes', async () => {
+  const { server } = here;
+  addVolunteers(server.organisation, 40);
+  const volunteers = server.organisation.people.slice(-40);
+  for (const { handle } of volunteers) writes(server, handle, { to: 'amara' }, 'Good morning');
+  const page = await here.newWindow({ hasTouch: true });
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openTab(page, 'Chat');
+  const row = (name = '') => page.getByTestId('conversation-tile').filter({ hasText: name });
+  const [lowest, looked, read] = volunteers.filter((_, place) => [0, 19, 20].includes(place));
+  await row(read?.name).tap();
+  await page.goBack();
+  await page.getByTestId('chat-thread').waitFor({ state: 'detached' });
+
+  const place = async () => (await row(looked?.name).boundingBox())?.y;
+  const before = await place();
+  for (const writer of [lowest, read]) {
+    writes(server, writer?.handle ?? '', { to: 'amara' }, 'I am at the hut');
+    await row(writer?.name).getByText('I am at the hut').waitFor({ state: 'attached' });
+    expect(await place()).toBe(before);
+  }
 });

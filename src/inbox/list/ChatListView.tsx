@@ -8,6 +8,7 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
 import { PullToRefresh } from '../../ui/elements/PullToRefresh.tsx';
+import { RowsInPlace } from '../../ui/elements/RowsInPlace.tsx';
 import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -56,7 +57,7 @@ function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListVie
   const now = new Date(useNow(60_000));
   if (rows.length > 0) {
     return (
-      <div>
+      <RowsInPlace>
         {rows.map((row) => (
           <ConversationTile
             key={peerOf(row)}
@@ -66,7 +67,7 @@ function PrivateConversations({ tab, selected, onStartPrivateChat }: ChatListVie
             tab={tab}
           />
         ))}
-      </div>
+      </RowsInPlace>
     );
   }
   if (loading) return <ListSkeleton rows={4} avatars shrinks />;
