@@ -66,19 +66,6 @@ describe('a refused rejoin', () => {
     expect(refused.mock.calls).toEqual([['customer_account_disabled']]);
   });
 
-  it('is the last when the channel is still denied after a list of channels had time to lead elsewhere', async () => {
-    const { service, session, requestAdmission } = await onTheChannel();
-    const refused = vi.fn();
-    session.recovery.onRejoinRefused = refused;
-    requestAdmission.mockImplementation(async () => refuse('channel_denied'));
-    service.breakConnection();
-    await pass(20);
-    expect(refused).not.toHaveBeenCalled();
-    await pass(100);
-    expect(refused.mock.calls).toEqual([['channel_denied']]);
-    expect(requestAdmission).toHaveBeenCalledTimes(5);
-  });
-
   it('is followed by others when it only takes time', async () => {
     const { service, session, requestAdmission } = await onTheChannel();
     session.recovery.onRejoinRefused = vi.fn();

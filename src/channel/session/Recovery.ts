@@ -19,9 +19,6 @@ const refusalsForGood: ReadonlySet<string> = new Set([
   'customer_admin_rejected',
 ]);
 
-/** A channel that is denied so often stays denied. Until then, a new list of channels may lead to another one. */
-const deniedForGood = 5;
-
 /** A channel comes back by itself, whatever took it away, until the person leaves or is refused for good. */
 export class Recovery extends SessionPart {
   /** Told when a channel is refused for good. Without it, the channel is just left. */
@@ -32,8 +29,6 @@ export class Recovery extends SessionPart {
 
   private rejoinTimer: ReturnType<typeof setTimeout> | undefined;
   private rejoinAttempt = 0;
-  /** Of this channel, in a row. */
-  private denials = 0;
   /** Since when the session is missing. */
   private missingSince: number | null = null;
   private watchdog: ReturnType<typeof setInterval> | undefined;
@@ -56,7 +51,6 @@ export class Recovery extends SessionPart {
     this.recoveries += 1;
     this.isSoundLost = false;
     this.rejoinAttempt = 0;
-    this.denials = 0;
     this.missingSince = null;
     this.state.reconnecting = false;
     this.session.guardrails.recordReconnectSucceeded();
@@ -146,10 +140,7 @@ export class Recovery extends SessionPart {
       const code = refusal?.code.trim().toLowerCase() ?? '';
       // A call's admission was handed in, and only its owner can get another.
       const needsItsOwner = state.isCallSession && refusal?.errorState?.startsWith('rtcAdmission');
-      if (!isWanted()) return;
-      this.denials = refusal?.errorState === 'channelDenied' ? this.denials + 1 : 0;
-      const isForGood = refusalsForGood.has(code) || this.denials >= deniedForGood;
-      if (isForGood || needsItsOwner) this.giveUp(why, code);
+      if (isWanted() && (refusalsForGood.has(code) || needsItsOwner)) this.giveUp(why, code);
     }
   }
 
