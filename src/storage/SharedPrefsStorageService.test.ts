@@ -20,7 +20,7 @@ describe('plain settings', () => {
   it('need an open store, which opens once', async () => {
     const prefs = new SharedPrefsStorageService(async () => memoryBackends());
     expect(() => prefs.getStringValue('display_name')).toThrow('not open yet');
-    await expect(prefs.setStringValue('display_name', 'b')).rejects.toThrow('not open yet');
+    expect(() => prefs.setStringValue('display_name', 'b')).toThrow('not open yet');
     await prefs.reload();
 
     await prefs.init();

@@ -128,11 +128,11 @@ export class SharedPrefsStorageService {
   }
 
   removeKey(key: PlainKey): Promise<void> {
-    return heardByWhoWaits(async () => this.plain.remove(key));
+    return heardByWhoWaits(this.plain.remove(key));
   }
 
   removeKeys(keys: readonly PlainKey[]): Promise<unknown> {
-    return heardByWhoWaits(() => Promise.all(keys.map((key) => this.removeKey(key))));
+    return heardByWhoWaits(Promise.all(keys.map((key) => this.removeKey(key))));
   }
 
   /** To see what another page wrote a moment ago, reload before you read. */
@@ -179,12 +179,12 @@ export class SharedPrefsStorageService {
 
   setSecureStringValue(key: SecretKey, value: string): Promise<void> {
     this.noteSecureWrite(key, value);
-    return heardByWhoWaits(async () => (await this.open()).secure.write(key, value));
+    return heardByWhoWaits(this.open().then(({ secure }) => secure.write(key, value)));
   }
 
   removeSecureKey(key: SecretKey): Promise<void> {
     this.noteSecureWrite(key, null);
-    return heardByWhoWaits(async () => (await this.open()).secure.remove(key));
+    return heardByWhoWaits(this.open().then(({ secure }) => secure.remove(key)));
   }
 
   /** The session token for headers that must be built at once; null until it has been read. */
@@ -198,7 +198,7 @@ export class SharedPrefsStorageService {
   }
 
   private write(key: PlainKey, entry: PlainEntry): Promise<void> {
-    return heardByWhoWaits(async () => this.plain.write(key, entry));
+    return heardByWhoWaits(this.plain.write(key, entry));
   }
 
   private noteSecureWrite(key: SecretKey, value: string | null): void {
@@ -220,8 +220,7 @@ export class SharedPrefsStorageService {
  * A device may have no room left. The value then serves this run, which is enough for whoever doesn't wait for the
  * write; to others its failure comes as an error.
  */
-function heardByWhoWaits<T>(write: () => Promise<T>): Promise<T> {
-  const writing = write();
+function heardByWhoWaits<T>(writing: Promise<T>): Promise<T> {
   writing.catch(() => {});
   return writing;
 }

@@ -70,7 +70,7 @@ export class SosFromTheHeadset {
       // In force at once. The call goes out in any case, whatever becomes of the disk.
       void quietly(() => SosCountdownStore.clear(prefs()));
       void quietly(() => SosCountdownStore.ensureActive(prefs(), seconds));
-      void quietly(() => prefs().setStringValue(raisedAt, String(Date.now())));
+      void prefs().setStringValue(raisedAt, String(Date.now()));
       VoiceTrace.event('sos.headset_raised', { visible, seconds });
       show(() => (visible ? hooks.openCountdown() : hooks.showOwnSosNotice()));
     }
@@ -184,7 +184,7 @@ export class SosFromTheHeadset {
 const countdownSeconds = (): number => Math.max(SosCountdownStore.chosenSeconds(prefs()), 10);
 
 function forgetWhenItWasRaised(): void {
-  void quietly(() => prefs().removeKey(raisedAt));
+  void prefs().removeKey(raisedAt);
 }
 
 /** A screen that fails must not keep the call for help from going on. */

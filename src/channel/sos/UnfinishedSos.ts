@@ -1,6 +1,5 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readBool, readJson, readObject, readText } from '../../host/readers.ts';
-import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 
@@ -23,6 +22,6 @@ export const UnfinishedSos = {
 
   /** At once in memory. The disk follows in its own time. */
   keep(store: SharedPrefsStorageService, sos: UnfinishedSos | null): void {
-    void quietly(() => (sos ? store.setStringValue(key(), JSON.stringify(sos)) : store.removeKey(key())));
+    void (sos ? store.setStringValue(key(), JSON.stringify(sos)) : store.removeKey(key()));
   },
 };

@@ -2,7 +2,6 @@ import { skip } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
@@ -18,7 +17,7 @@ export function takeUpOwnSos(visit: AccountVisit, store: SharedPrefsStorageServi
   const following = channel.ownSos.pipe(skip(1)).subscribe((sos) => {
     const isUnended = OwnSos.isOn(sos) || sos.kind === 'stopped';
     if (isUnended === store.getBoolValue(key)) return;
-    void quietly(() => (isUnended ? store.setBoolValue(key, true) : store.removeKey(key)));
+    void (isUnended ? store.setBoolValue(key, true) : store.removeKey(key));
   });
   visit.add(following);
 
