@@ -60,6 +60,14 @@ export class AccountRepository {
     if (token?.trim()) await loadConfig(this.parts);
   }
 
+  /**
+   * Before another account may take over: later nothing goes out in the name of the one in force. It stays in force
+   * until then.
+   */
+  makeWay(): Promise<void> {
+    return quietly(() => this.parts.hooks.makeWay(), signingOutWaits / 2);
+  }
+
   /** The account stays in the list. Whatever the server says to it, nobody is signed in afterwards. */
   async logoutAccount(id: string): Promise<void> {
     const { store, accounts, remote, hooks } = this.parts;
@@ -67,7 +75,7 @@ export class AccountRepository {
       // Each has its own time: last words that waited for a hanging report would be said as the next account.
       const logout = { category: 'logout', outcome: 'requested' } as const;
       await quietly(() => hooks.recordAction(logout), signingOutWaits / 2);
-      await quietly(() => hooks.noteSignedOut(), signingOutWaits / 2);
+      await Promise.all([quietly(() => hooks.noteSignedOut(), signingOutWaits / 2), this.makeWay()]);
       await quietly(() => remote.logout(), signingOutWaits);
     }
     await accounts.logoutAccount(id);

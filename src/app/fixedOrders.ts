@@ -47,5 +47,6 @@ export const fixedOrders: Readonly<Record<keyof Moments, readonly string[]>> = {
     'telemetry',
   ],
   wentAway: ['onScreen', 'presence', 'heartbeat', 'reachability', 'comingAndGoing', 'telemetry'],
+  makingWay: [],
   signingOut: ['comingAndGoing', 'heartbeat'],
 };

@@ -18,7 +18,8 @@ export const calls: SubjectStart = {
   // A call's notice may have been pressed while nothing here listened for it.
   cameBack: { missedPress: () => CallNotifications.instance.takeUpAnyPressThatDidNotLand() },
 
-  signingOut: {
+  // The other side would sit in a call with nobody.
+  makingWay: {
     ongoingCall() {
       OneVoicePath.instance.forgetTheChannelLeft();
       return OngoingCall.instance.hangUp();

@@ -4,6 +4,7 @@ import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
+import { endTheLivePlaces } from './endTheLivePlaces.ts';
 import { GroupChats } from './GroupChats.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 import { GlobalPreparedMessages } from './prepared/GlobalPreparedMessages.ts';
@@ -37,8 +38,7 @@ export const chat: SubjectStart = {
   // A page that is being closed has no time left to wait for a pause in the typing.
   wentAway: { drafts: () => ChatDrafts.of(AccountVisit.current.value).saveNow() },
 
-  // Nobody would report them any more.
-  signingOut: { livePlaces: () => LivePlaceKeeper.of(AccountVisit.current.value).stopAll() },
+  makingWay: { livePlaces: endTheLivePlaces },
 
   async forget(leaving, store) {
     const { scopeId, why } = leaving;

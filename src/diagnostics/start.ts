@@ -16,6 +16,9 @@ export const diagnostics: SubjectStart = {
     TheScreenTurns.instance.reporter = (decision) => debug.record('app', 'orientation', decision);
   },
 
+  // Support would go on waiting for its rows.
+  makingWay: { supportSession: () => LiveDebug.instance.stop('signed_out') },
+
   forget({ wasInForce }) {
     if (wasInForce) LiveDebug.instance.forget();
   },

@@ -6,6 +6,7 @@ import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixtur
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
+import { tellTheSubjects } from '../app/shell/tellTheSubjects.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
@@ -17,7 +18,7 @@ let device: Awaited<ReturnType<typeof newDevice>>;
 
 beforeEach(async () => {
   server = new FakeCustomerServer();
-  device = await newDevice();
+  device = await newDevice({ makeWay: () => tellTheSubjects('makingWay') });
   const { servers, repository } = device;
   getIt.lazySingleton(ServerProfileLocalDataSource, () => servers);
   getIt.lazySingleton(

@@ -8,13 +8,9 @@ import type { AccountProfileEntity } from '../account/saved/AccountProfileEntity
 import { storedAccounts } from '../account/saved/storedAccounts.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
-import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
-import { OngoingCall } from '../calls/OngoingCall.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { AccountLiveLink } from '../channel/live/AccountLiveLink.ts';
-import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
-import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -26,7 +22,6 @@ type Store = SharedPrefsStorageService;
 // The person waits in front of a covered screen: signing out and the clearing stay within 12 seconds.
 const signOutTakesAtMost = 8_500;
 const guestSignOutTakesAtMost = 6_000;
-const lastWordsTakeAtMost = 2_000;
 
 export const ownName = (store: Store): string =>
   store.getStringValue('display_name')?.trim() || t('me.signOut.thisAccount');
@@ -56,31 +51,13 @@ export function proofPageFor({ id, serverId }: AccountProfileEntity): string | n
   return `/server_setup?${new URLSearchParams({ add: '1', account: id })}`;
 }
 
-/**
- * Once the account has made way, nothing goes out in its name: support would go on waiting for its rows, and colleagues
- * would look for somebody who seems to stand still.
- */
-export async function letTheAccountMakeWay(): Promise<void> {
-  const support = quietly(() => LiveDebug.instance.stop('signed_out'), lastWordsTakeAtMost);
-  await Promise.all([support, quietly(endTheLivePlaces, lastWordsTakeAtMost)]);
-}
-
-async function endTheLivePlaces(): Promise<void> {
-  const keeper = LivePlaceKeeper.of(AccountVisit.current.value);
-  if (keeper.running.length === 0) return;
-  const { kind } = await keeper.stopAll();
-  if (kind === 'ok')
-    AppNotifications.instance.info(t('me.accounts.placeEnded'), { outlastsTheAccount: true });
-}
-
 export async function switchToAccount(store: Store, { id, serverId }: AccountProfileEntity): Promise<void> {
-  // Later the server could not be told, and the other side would sit in a call with nobody.
-  const hungUp = quietly(() => OngoingCall.instance.hangUp(), lastWordsTakeAtMost);
-  await Promise.all([hungUp, letTheAccountMakeWay()]);
+  const accounts = getIt.get(AccountRepository);
+  await accounts.makeWay();
   if (serverId !== CustomerAccountScope.activeServerId(store)) {
     await getIt.get(ServerProfileRepository).switchServer(serverId);
   }
-  await getIt.get(AccountRepository).switchAccount(id);
+  await accounts.switchAccount(id);
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
   AppNotifications.instance.clear();

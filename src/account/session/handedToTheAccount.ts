@@ -1,8 +1,8 @@
 import { Hooks } from '../../Hooks.ts';
 import type { AccountHooks } from './AccountHooks.ts';
 
-/** Many have a last word before a sign-out, so that one is no hook of theirs but a step: `signingOut`. */
-export const handedToTheAccount = new Hooks<Omit<AccountHooks, 'noteSignedOut'>>({
+/** Where many have a last word, it is no hook of theirs but a step: `makingWay`, `signingOut`. */
+export const handedToTheAccount = new Hooks<Omit<AccountHooks, 'makeWay' | 'noteSignedOut'>>({
   startLiveLink: null,
   recordAction: null,
   sendPendingReports: null,

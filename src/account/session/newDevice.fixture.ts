@@ -24,7 +24,7 @@ export const serverProfile = (id: string) => ({
 });
 
 /** For tests: a device on which the harbour's server is trusted, with a look at everything it keeps. */
-export async function newDevice() {
+export async function newDevice(ownHooks: Partial<AccountHooks> = {}) {
   const plain = new Map<string, PlainEntry>();
   const secrets = new Map<string, string>();
   const backends = memoryBackends();
@@ -62,7 +62,7 @@ export async function newDevice() {
     return { ...parts, repository };
   }
 
-  const first = await open();
+  const first = await open(ownHooks);
   await first.servers.saveServers([serverProfile('harbour'), serverProfile('airport')]);
   await first.servers.setActiveServer(serverProfile('harbour'));
   return { ...first, plain, secrets, open };

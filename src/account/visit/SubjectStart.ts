@@ -16,7 +16,9 @@ export interface Moments {
   accountSettled: [visit: AccountVisit, shell: Shell];
   cameBack: [shell: Shell];
   wentAway: [shell: Shell, state: Exclude<AppLifecycle, 'resumed'>];
-  /** The last words to the server: the session ends when they are said. */
+  /** For another account, or for nobody: what others would go on waiting for ends while they can still be told. */
+  makingWay: [];
+  /** The last words to the server, beside those: the session ends when they are said. */
   signingOut: [];
 }
 

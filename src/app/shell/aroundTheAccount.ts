@@ -14,6 +14,7 @@ registerSubjects();
 /** What the rest of the app does when an account comes, changes and goes. */
 export const accountHooks: AccountHooks = {
   ...handedToTheAccount.all,
+  makeWay: () => tellTheSubjects('makingWay'),
   noteSignedOut: () => tellTheSubjects('signingOut'),
 };
 

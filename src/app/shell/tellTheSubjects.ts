@@ -17,6 +17,7 @@ const sources: Record<keyof Moments, string> = {
   accountSettled: 'session',
   cameBack: 'app_lifecycle',
   wentAway: 'app_lifecycle',
+  makingWay: 'session',
   signingOut: 'sign_out',
 };
 

@@ -11,20 +11,13 @@ import { runWhileHolding } from '../../ui/elements/runWhileHolding.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import {
-  letTheAccountMakeWay,
-  nextAccount,
-  ownName,
-  proofPageFor,
-  signOut,
-  switchToAccount,
-} from '../accountActions.ts';
+import { nextAccount, ownName, proofPageFor, signOut, switchToAccount } from '../accountActions.ts';
 
 /** What the "me" tab does with accounts, each with its question. The guard follows whoever is in afterwards. */
 export const meActions = {
   async switchTo(account: AccountProfileEntity): Promise<void> {
     const proofPage = proofPageFor(account);
-    if (proofPage) return Pages.goTo(proofPage);
+    if (proofPage) return goToTheSignIn(proofPage);
     try {
       await runWhileHolding(t('notice.switchingAccount'), () => switchToAccount(prefs(), account));
     } catch {
@@ -32,18 +25,7 @@ export const meActions = {
     }
   },
 
-  async add(): Promise<void> {
-    // The sign-in page has no call bar: the microphone would be open with nothing to show it.
-    if (!ActiveCallGuard.instance.canStartCall)
-      return AppNotifications.instance.warning(t('call.refused.busy'));
-    const session = getIt.get(SocketBloc);
-    if (session.channelLink.value !== 'notOnAChannel') {
-      if (!(await confirmLeavingTheChannel())) return;
-      session.leave();
-    }
-    void letTheAccountMakeWay();
-    await Pages.goTo('/server_setup?add=1');
-  },
+  add: () => goToTheSignIn('/server_setup?add=1'),
 
   /** From then on, nobody signs in as them without their password. */
   async remove(account: AccountProfileEntity): Promise<void> {
@@ -62,12 +44,25 @@ export const meActions = {
   },
 };
 
+async function goToTheSignIn(page: string): Promise<void> {
+  // It has no call bar: the microphone would be open with nothing to show it.
+  if (!ActiveCallGuard.instance.canStartCall)
+    return AppNotifications.instance.warning(t('call.refused.busy'));
+  const session = getIt.get(SocketBloc);
+  if (session.channelLink.value !== 'notOnAChannel') {
+    if (!(await confirmLeavingTheChannel())) return;
+    session.leave();
+  }
+  void getIt.get(AccountRepository).makeWay();
+  await Pages.goTo(page);
+}
+
 function confirmLeavingTheChannel(): Promise<boolean> {
   const channel = prefs().getStringValue('active_channel_name')?.trim();
   return askQuestion({
-    title: t('account.addLeavesChannelTitle'),
-    body: channel ? t('account.addLeavesChannel', { channel }) : t('account.addLeavesTheChannel'),
+    title: t('account.leaveChannelTitle'),
+    body: channel ? t('account.leaveChannel', { channel }) : t('account.leaveTheChannel'),
     no: { label: t('action.cancel') },
-    yes: { label: t('account.addGoOn') },
+    yes: { label: t('account.leaveGoOn') },
   });
 }

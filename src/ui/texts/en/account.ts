@@ -3,9 +3,8 @@ export const account = {
   deleteWorkplace:
     'Your account and password come from {system}. Deleting it here does not take you off {system}: ask your manager to remove you there. Go on to the deletion page anyway?',
   deleteGoOn: 'Go on',
-  addLeavesChannelTitle: 'Leave your channel?',
-  addLeavesChannel: 'To add an account, this device leaves {channel}. You can join it again afterwards.',
-  addLeavesTheChannel:
-    'To add an account, this device leaves the channel it is on. You can join it again afterwards.',
-  addGoOn: 'Go on',
+  leaveChannelTitle: 'Leave your channel?',
+  leaveChannel: 'To go on, this device leaves {channel}. You can join it again afterwards.',
+  leaveTheChannel: 'To go on, this device leaves the channel it is on. You can join it again afterwards.',
+  leaveGoOn: 'Go on',
 } as const;

@@ -22,6 +22,5 @@ export const me = {
   'accounts.removeTitle': 'Remove account',
   'accounts.removeBody': 'Remove {name} from this device? You can sign in again later.',
   'accounts.switchFailed': "Couldn't switch to {name}. Try again, or sign in again with Add account.",
-  'accounts.placeEnded': 'You no longer share where you are.',
   teamRank: 'Team',
 } as const;

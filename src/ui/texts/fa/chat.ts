@@ -4,6 +4,8 @@ export const chat = {
   channelConversation: 'پیام‌های این کانال',
   writingClosed: 'شما نمی‌توانید پیام بنویسید. اگر لازم است، به مدیر خود بگویید.',
   privateClosed: 'گفتگوهای خصوصی برای حساب شما بسته است. اگر به آن‌ها نیاز دارید، به مدیر خود بگویید.',
+  livePlacesEnded: 'دیگر موقعیت خود را به اشتراک نمی‌گذارید.',
+  livePlacesMayGoOn: 'شاید همکاران تا پایان زمانی که انتخاب کرده‌اید هنوز موقعیت شما را ببینند.',
   viaSystem: '{author} · از طریق {system}',
   systemMark: 'سیستم',
   systemMessages: 'پیام‌های سیستم',

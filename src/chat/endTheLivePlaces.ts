@@ -1,0 +1,15 @@
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
+
+/** Nobody will report them any more, and colleagues would look for somebody who seems to stand still. */
+export async function endTheLivePlaces(): Promise<void> {
+  const keeper = LivePlaceKeeper.of(AccountVisit.current.value);
+  if (keeper.running.length === 0) return;
+  const { kind } = await keeper.stopAll();
+  const toast = { outlastsTheAccount: true };
+  if (kind === 'ok') AppNotifications.instance.info(t('chat.livePlacesEnded'), toast);
+  // Also when the account has gone before there was an answer.
+  else AppNotifications.instance.warning(t('chat.livePlacesMayGoOn'), toast);
+}
