@@ -27,15 +27,19 @@ export default defineConfig({
             // The texts are in here, or the sign-in page would fetch them with all of the signed-in part.
             { name: 'app', test: modules('app/MyApp', 'ui/texts/NoticeWords') },
             { name: 'signIn', test: modules('entry/[^/]+') },
+            // By itself, for the pages before the sign-in.
+            { name: 'modals', test: modules('ui/layout/DrawnModals') },
             {
               name: 'signedIn',
               test: modules(
                 'app/shell/(SignedInPages|aroundTheAccount)',
                 'calls/notices/IncomingCallWatch',
+                'calls/screen/RingingPage',
                 'diagnostics/LiveDebugIndicator',
                 'headset/openTheCheck',
                 'home/PttSessionGate',
                 'people/DirectoryWatch',
+                'talk/sos/(SosScreen|SosSpeakScreen)',
               ),
             },
           ],

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { channelsOf, eventually, openTab, press, sees } from './steps.ts';
+import { eventually, openTab, press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -51,8 +51,6 @@ it('says that it is reconnecting until the channel is back or given up, and neve
   const { server } = here;
   const { page, host } = await here.newPhone();
   await comeOnTheChannel(page, server, 'diego');
-  // With the first sheet comes the script of the dialogs, without which none opens once the network is gone.
-  await channelsOf(page);
   const dialog = page.getByRole('dialog', { name: 'Reconnecting...' });
   const loseTheChannel = async () => {
     await page.context().setOffline(true);

@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { BrowserContextOptions, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { resetPassword } from '../server/account/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
@@ -21,8 +21,8 @@ const banner = (page: Page) => page.getByTestId('ptt-emergency');
 const hasACountdown = async (page: Page) =>
   Object.keys(await storedBy(page)).some((key) => key.endsWith('sos_countdown_deadline_utc'));
 
-async function onThePhone(handle: string) {
-  const { page, host } = await here.newPhone({ geolocation: quay });
+async function onThePhone(handle: string, settings: BrowserContextOptions = {}) {
+  const { page, host } = await here.newPhone({ geolocation: quay, ...settings });
   await countSound(page);
   await comeOnTheChannel(page, here.server, handle);
   await eventually(() => host.talkService.isRunning).toBe(true);
@@ -133,6 +133,16 @@ it("is raised from the talk screen at every size, and leaves a colleague's banne
   await colleague.context().setOffline(false);
   await banner(colleague).waitFor({ state: 'hidden' });
 }, 180_000);
+
+it('opens, as a question does, when the network has gone right after the first sign-in', async () => {
+  const { page, pressKey } = await onThePhone('amara', { serviceWorkers: 'block' });
+  await page.context().setOffline(true);
+  await page.getByRole('dialog', { name: 'Reconnecting...' }).waitFor();
+  await pressKey('sosHotkey');
+  await counts(page);
+  await press(page, 'End SOS');
+  await isAt(page, '/ptt');
+});
 
 it('says so when it was refused or not answered, and gives way to a second one', async () => {
   const { server } = here;

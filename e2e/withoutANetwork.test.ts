@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, expect, it } from 'vitest';
 import { appFolder } from '../tools/buildApp.ts';
-import { arriveAt, eventually, isIn, openAccount, press, sees, signIn, signOut } from './steps.ts';
+import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
 /** A copy of the built app, so that a newer version can take its place. */
@@ -50,15 +50,13 @@ it('opens with the channels as they were last seen, and with the settings that t
 
 it('says why no dialog opens before its script is on the device, and opens it when that can come', async () => {
   const page = await here.newWindow({ serviceWorkers: 'block' });
-  await page.route('**/DrawnModals*', (route) => route.abort());
-  await arriveAt(page, here.server);
-  await signIn(page, 'amara');
-  await openAccount(page);
-  await press(page, 'Sign out');
+  await page.route('**/modals*', (route) => route.abort());
+  await page.goto(here.server.origin);
+  await press(page, 'Test the connection');
   await sees(page, 'Check your connection, then try again.');
-  await page.unroute('**/DrawnModals*');
-  await signOut(page);
-  await page.getByLabel('Password', { exact: true }).waitFor();
+  await page.unroute('**/modals*');
+  await press(page, 'Test the connection');
+  await page.getByRole('dialog', { name: 'Can this phone reach the server?' }).waitFor();
 });
 
 /** The same app under another title; all that it is made of has new names, and the old files are gone. */

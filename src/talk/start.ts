@@ -15,11 +15,7 @@ export const talk: SubjectStart = {
 
   accountCame: { ownSos: (visit, { store }) => takeUpOwnSos(visit, store) },
 
-  later: {
-    sosCountdown: followTheCountdown,
-    /** Whoever calls for help where there is no network must see how it stands, and be able to end it. */
-    sosPages: () => Promise.all([import('./sos/SosScreen.tsx'), import('./sos/SosSpeakScreen.tsx')]),
-  },
+  later: { sosCountdown: followTheCountdown },
 
   cameBack: { sosCountdown: followTheCountdown },
 };

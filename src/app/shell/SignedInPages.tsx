@@ -1,3 +1,5 @@
+// A notice that must be read and the question for the microphone can't wait for a better network.
+import '../../ui/layout/DrawnModals.tsx';
 import '../../ui/texts/homeTexts.ts';
 import { useEffect, useLayoutEffect } from 'react';
 import { Outlet, useOutletContext } from 'react-router';
