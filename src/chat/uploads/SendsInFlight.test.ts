@@ -6,6 +6,7 @@ import { type Preparation, VideoForSending } from '../../media/preparing/VideoFo
 import { answering } from '../../network/answering.fixture.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { memoryFiles } from '../../storage/memoryFiles.fixture.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { SendsInFlight } from './SendsInFlight.ts';
 
@@ -159,11 +160,13 @@ it('prepares one video at a time, and a stop cancels only its own', async () => 
   expect(notices.size).toBe(0);
 });
 
-it('ends with the account: nothing is posted in the name of the next', async () => {
+it('ends with the account, and says so: nothing is posted in the name of the next', async () => {
+  const said = vi.spyOn(AppNotifications.instance, 'warning');
   const held = heldPreparations();
   const ended = sends.begin(aVideo);
   await vi.waitFor(() => expect(held).toHaveLength(1));
   await chat.switchTo('ben');
   await Promise.all([ended, sends.begin(aFile)]);
   expect([chat.asked, ids(), notices.size, held[0]?.signal.aborted]).toEqual([[], [], 0, true]);
+  expect(said.mock.calls.map(([words]) => words)).toEqual(['What you were still sending was not sent.']);
 });

@@ -9,6 +9,7 @@ import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
 import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
+import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
 import type { AttachmentSendOutcome, OutgoingAttachment } from './sendAttachment.ts';
 import { percentOf, stopAction, uploadNotice } from './uploadNotice.ts';
 
@@ -45,6 +46,7 @@ export class SendsInFlight {
   private constructor(visit: AccountVisit) {
     this.visit = visit;
     visit.add(() => {
+      if (this.uploads.value.some(({ arrived }) => !arrived)) sayWhatStaysBehind();
       for (const { id } of this.uploads.value) this.stop(id);
     });
   }

@@ -118,6 +118,16 @@ describe('a send of pictures and videos', () => {
     ]);
   });
 
+  it('says so when it ends with the account', async () => {
+    const { together, thread, images, toasts } = await opened();
+    images.mockImplementation(async () => {
+      thread.visit.end();
+      return ImageSendOutcome.fail('network');
+    });
+    await together.send({ items: [picture(), picture()], caption: '' }, unprotected);
+    expect(toasts()).toEqual(['What you were still sending was not sent.']);
+  });
+
   it('stands in for its own pictures only, while it goes', async () => {
     const { together, thread, server, images } = await opened();
     const earlier = aMessage({ id: 1, mine: true, hasImage: true });

@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import BrokenPicture from '~icons/material-symbols/broken-image-outline-rounded';
 import Picture from '~icons/material-symbols/image-outline-rounded';
 import { type ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
+import { sayWhatStaysBehind } from '../../chat/uploads/sayWhatStaysBehind.ts';
 import { ChatMediaStore } from '../../media/fetching/ChatMediaStore.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { mayBeKept } from '../../messages/mediaOf.ts';
@@ -108,6 +109,7 @@ export class SendingTogether {
     writing.update({ sending: true });
     const arrived = await Promise.all(pictures.map((picture) => this.sendOne(send, picture)));
     writing.update({ sending: false });
+    if (this.thread.visit.isOver && arrived.includes(false)) sayWhatStaysBehind();
     await this.settleTheCard(send, arrived);
   }
 

@@ -4,6 +4,7 @@ export const chat = {
   channelConversation: "This channel's messages",
   writingClosed: 'You cannot write messages. Ask your manager if you need to.',
   privateClosed: 'Private chats are closed for your account. Ask your manager if you need them.',
+  notAllSent: 'What you were still sending was not sent.',
   livePlacesEnded: 'You no longer share where you are.',
   livePlacesMayGoOn: 'Colleagues may still see where you are, until the time you chose is over.',
   viaSystem: '{author} · via {system}',
