@@ -85,6 +85,11 @@ it('tells newcomers after a moment what they could not hear', async () => {
   expect(service.all('ptt-speaker-status')).toEqual([
     { room: 'harbour', socket_id: 'socket-1', status: true },
   ]);
+
+  for (let one = 0; one < 300; one++)
+    service.tell('new-participant-joined', { socket_id: `${one}`, name: 'Cora' });
+  await pass(5);
+  expect(service.all('ptt-speaker-status')).toHaveLength(3);
 });
 
 it('carries what is said without speaking, both ways', async () => {

@@ -1,4 +1,4 @@
-import { Subject, throttleTime } from 'rxjs';
+import { delay, Subject, throttleTime } from 'rxjs';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -15,13 +15,18 @@ const mostOftenEvery = 1000;
 /** Who is on the channel. */
 export class Roster extends SessionPart {
   private readonly changes = new Subject<void>();
+  private readonly newcomers = new Subject<void>();
 
   constructor(session: VoiceSession) {
     super(session);
+    const notTooOften = throttleTime<void>(mostOftenEvery, undefined, { leading: true, trailing: true });
     // Hundreds of people report on their links all the time. Whoever shows them all hears of these changes together.
-    this.changes
-      .pipe(throttleTime(mostOftenEvery, undefined, { leading: true, trailing: true }))
-      .subscribe(() => this.tell());
+    this.changes.pipe(notTooOften).subscribe(() => this.tell());
+    // After a restart of the service, hundreds come at once.
+    this.newcomers.pipe(notTooOften, delay(newcomersHearUsAfter)).subscribe(() => {
+      this.announceMyself();
+      session.sos.tellNewcomers();
+    });
   }
 
   /** Everybody at once, as the answer to a join names them. An answer that names nobody leaves them as they are. */
@@ -46,10 +51,7 @@ export class Roster extends SessionPart {
   memberJoined(payload: unknown): void {
     // It may have been under way when the person left.
     if (!this.state.rejoinRoom) return;
-    setTimeout(() => {
-      this.announceMyself();
-      this.session.sos.tellNewcomers();
-    }, newcomersHearUsAfter);
+    this.newcomers.next();
     const member = Participant.fromJson(payload);
     if (!member) return;
     const { participants } = this.state;
