@@ -33,10 +33,13 @@ let isAsking = false;
 export async function askForHelp(conversation: ConversationId, peerName = ''): Promise<void> {
   const visit = AccountVisit.current.value;
   if (!visit || isAsking) return;
-  const askedFrom = Pages.top;
+  let askedFrom: string | undefined;
   isAsking = true;
   const call = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)))
-    .then((isSure) => (isSure ? send(visit, conversation) : null))
+    .then((isSure) => {
+      askedFrom = Pages.top;
+      return isSure ? send(visit, conversation) : null;
+    })
     .finally(() => {
       isAsking = false;
     });
@@ -52,6 +55,7 @@ function inWords({ scope }: ConversationId, peerName: string, chats: GroupChats)
 function areTheySure(where: string): Promise<boolean> {
   return askQuestion({
     ...lockSafePopup,
+    outlastsItsPage: true,
     key: 'ask-for-help-sure',
     icon: <SosIcon className={styles.sign} aria-hidden="true" />,
     title: 'Ask for help?',

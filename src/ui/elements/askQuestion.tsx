@@ -15,6 +15,7 @@ export interface Question {
   /** `danger` is for what can't be taken back. */
   yes: { label: string; key?: string; danger?: boolean; icon?: ReactNode };
   routeName?: string;
+  outlastsItsPage?: boolean;
 }
 
 /** Asks before something is done. Closing the question counts as no. */
@@ -27,6 +28,7 @@ export async function askQuestion({
   no,
   yes,
   routeName,
+  outlastsItsPage = false,
 }: Question): Promise<boolean> {
   const answer = await showDialog<boolean>(
     (close) => (
@@ -52,7 +54,7 @@ export async function askQuestion({
         </div>
       </div>
     ),
-    { maxWidth: 400, ...(routeName && { routeName }) },
+    { maxWidth: 400, outlastsItsPage, ...(routeName && { routeName }) },
   );
   return answer ?? false;
 }

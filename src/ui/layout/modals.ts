@@ -12,6 +12,8 @@ export interface ModalOptions {
   dismissible?: boolean;
   /** The app opens it unasked, so nobody is in the middle of anything there. */
   opensByItself?: boolean;
+  /** Stays when its page closes, as that of a call does when the other side hangs up. */
+  outlastsItsPage?: boolean;
   /** Names the modal for the code that watches what lies over a page. */
   routeName?: string;
 }
@@ -109,9 +111,9 @@ export function dismissAllModals(): void {
 }
 
 /** Said by the open pages, each time another one is in front. */
-export function showModalsOf(page: string): void {
+export function showModalsOf(page: string, hasGone: (page: string) => boolean): void {
   pageInFront = page;
-  setModals(allModals.value);
+  setModals(allModals.value.map((modal) => (hasGone(modal.page) ? { ...modal, page } : modal)));
 }
 
 function setModals(all: readonly OpenModal[]): void {

@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
-import { dismissAllModals, openModals, showDialog } from '../layout/modals.ts';
+import { type DialogOptions, dismissAllModals, openModals, showDialog } from '../layout/modals.ts';
 import { dismissPushedPages } from './openPages.ts';
 import { pushPage } from './pushPage.ts';
 
@@ -11,7 +11,8 @@ afterEach(async () => {
   ended.length = 0;
 });
 
-const ask = (label: string) => void showDialog(() => null, { label }).then(() => ended.push(label));
+const ask = (label: string, options: DialogOptions = {}) =>
+  void showDialog(() => null, { label, ...options }).then(() => ended.push(label));
 const shown = () => openModals.value.map(({ options }) => options.label);
 
 function open(options: { opensByItself?: boolean } = {}): () => void {
@@ -34,6 +35,17 @@ it('keeps a sheet under pages that open by themselves, and shows it again with i
   endTheCall();
   await Promise.resolve();
   expect([shown(), ended]).toEqual([['profile'], ['why not']]);
+});
+
+it('keeps the question whether somebody needs help when the call under it ends', async () => {
+  const endTheCall = open({ opensByItself: true });
+  ask('help', { outlastsItsPage: true });
+  endTheCall();
+  await Promise.resolve();
+  expect([shown(), ended]).toEqual([['help'], []]);
+  open();
+  await Promise.resolve();
+  expect([shown(), ended]).toEqual([[], ['help']]);
 });
 
 it('ends a sheet with its page, and when the person goes on to another', async () => {

@@ -38,11 +38,11 @@ export function setOpenPages(pages: readonly OpenPage[]): void {
   // Sheets and questions go with their page, and when the person opens another one over it.
   const isLeft = front !== before && !front?.opensByItself;
   const hasGone = (key: string) => key !== '' && !pages.some((page) => page.key === key);
-  for (const modal of allModals.value) {
-    if (hasGone(modal.page) || (isLeft && modal.page === (before?.key ?? ''))) modal.dismiss();
+  for (const { page, options, dismiss } of allModals.value) {
+    if (hasGone(page) ? !options.outlastsItsPage : isLeft && page === (before?.key ?? '')) dismiss();
   }
   openPages.next(pages);
-  showModalsOf(front?.key ?? '');
+  showModalsOf(front?.key ?? '', hasGone);
 }
 
 /** A page that was pushed with this name, wherever it lies by now. */
