@@ -1,5 +1,7 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import styles from './SosPage.module.css';
 
 interface SosPageProps {
@@ -15,6 +17,8 @@ interface SosPageProps {
 
 export function SosPage({ mark, title, hint, note, isOut = false, children }: SosPageProps) {
   useLockSafeScreen();
+  const isInFront = useIsInFront();
+  useEffect(() => (isInFront ? AppNotifications.instance.oneAtATime() : undefined), [isInFront]);
   return (
     <main className={styles.page} data-out={isOut || undefined}>
       <div className={styles.news}>

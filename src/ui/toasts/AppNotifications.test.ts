@@ -57,6 +57,18 @@ describe('what is shown first', () => {
     expect(seen()).toEqual(['e3', 'e4', 'a']);
   });
 
+  it('shows one at a time over a page that must be read, and the others after it', () => {
+    for (const message of ['a', 'b']) toasts.info(message);
+    const end = toasts.oneAtATime();
+    expect(seen()).toEqual(['a']);
+    critical('c');
+    expect(seen()).toEqual(['c']);
+    dismiss('c');
+    expect(seen()).toHaveLength(1);
+    end();
+    expect(seen().toSorted()).toEqual(['a', 'b']);
+  });
+
   it('never displaces, drops or ages what is critical', () => {
     for (let each = 0; each < 30; each++) critical(`c${each}`);
     toasts.error('e');

@@ -54,6 +54,7 @@ const staleAfter = 30_000;
 const quietFor = 6000;
 const manyQuietKeys = 64;
 const rank = { normal: 0, high: 1, critical: 2 } as const;
+const byRank = (a: ToastData, b: ToastData) => rank[b.priority] - rank[a.priority];
 const { locked: isLocked } = ThePhoneIsLocked.instance;
 
 const canBeSeen = ({ whenLocked }: ToastData) =>
@@ -69,6 +70,7 @@ export class AppNotifications {
   /** The cards on screen, the oldest first. */
   readonly showing = new BehaviorSubject<readonly ToastData[]>([]);
   private waiting: ToastData[] = [];
+  private most = mostShowing;
   private readonly quietUntil = new Map<string, number>();
   private readonly suppressed = new Map<string, number>();
   private hosts = 0;
@@ -181,17 +183,28 @@ export class AppNotifications {
     };
   }
 
+  /** For a page that must be read: one card at a time lies over it. Returns how that ends. */
+  oneAtATime(): () => void {
+    const showAtMost = (most: number) => {
+      this.most = most;
+      this.sortAnew();
+    };
+    showAtMost(1);
+    return () => showAtMost(mostShowing);
+  }
+
   /** What can't be seen any more waits, and stays for its whole time once it can. */
   private sortAnew(): void {
     const showing = this.showing.value;
-    this.waiting = [...showing.filter((toast) => !canBeSeen(toast)), ...this.waiting];
-    this.promoteFromQueue(showing.filter(canBeSeen));
+    const stay = showing.filter(canBeSeen).toSorted(byRank).slice(0, this.most);
+    this.waiting = [...showing.filter((toast) => !stay.includes(toast)), ...this.waiting];
+    this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
   }
 
   private admit(toast: ToastData): void {
     const showing = this.showing.value;
     if (!canBeSeen(toast)) this.enqueue(toast);
-    else if (showing.length < mostShowing) this.showing.next([...showing, toast]);
+    else if (showing.length < this.most) this.showing.next([...showing, toast]);
     else {
       const displaced = lowest(showing.filter((other) => rank[other.priority] < rank[toast.priority]));
       this.enqueue(displaced ?? toast);
@@ -212,8 +225,8 @@ export class AppNotifications {
     const fresh = this.waiting.filter((toast) => toast.waitsForThem || toast.createdAt >= oldest);
     const next = fresh
       .filter(canBeSeen)
-      .toSorted((a, b) => rank[b.priority] - rank[a.priority])
-      .slice(0, mostShowing - showing.length);
+      .toSorted(byRank)
+      .slice(0, this.most - showing.length);
     this.waiting = fresh.filter((toast) => !next.includes(toast));
     this.showing.next([...showing, ...next]);
   }
