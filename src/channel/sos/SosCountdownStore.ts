@@ -10,10 +10,14 @@ export interface SosCountdownState {
 }
 
 export const SosCountdownState = {
-  isExpired: ({ deadline }: SosCountdownState, now = new Date()): boolean => deadline <= now,
+  /** In milliseconds. A clock that is put back meanwhile makes it no longer than it was. */
+  remaining({ started, deadline }: SosCountdownState): number {
+    const end = deadline.getTime();
+    return Math.min(Math.max(0, end - Date.now()), end - started.getTime());
+  },
 
-  remainingSeconds: ({ deadline }: SosCountdownState, now = new Date()): number =>
-    Math.max(0, Math.ceil((deadline.getTime() - now.getTime()) / 1000)),
+  remainingSeconds: (countdown: SosCountdownState): number =>
+    Math.ceil(SosCountdownState.remaining(countdown) / 1000),
 };
 
 /** The countdown is stored, so that it goes on when the app is closed in the middle of it. */

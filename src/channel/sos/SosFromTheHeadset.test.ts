@@ -187,13 +187,15 @@ it('leaves a countdown from elsewhere to its own page, while one for practice ru
   expect([sos.counting, sos.willSend]).toEqual([true, true]);
 });
 
-it('keeps the deadline of a countdown that is running', async () => {
+it('keeps the deadline of a countdown that is running, and never counts for longer than at its start', async () => {
   const first = await SosCountdownStore.ensureActive(store, 10);
   await pass(20);
   expect(await SosCountdownStore.ensureActive(store, 60)).toEqual(first);
-  expect(SosCountdownState.isExpired(first)).toBe(true);
-  expect(SosCountdownState.remainingSeconds(first)).toBe(0);
-  const left = (milliseconds: number) =>
-    SosCountdownState.remainingSeconds(first, new Date(first.deadline.getTime() - milliseconds));
-  expect([left(1001), left(1000)]).toEqual([2, 1]);
+  expect(SosCountdownState.remaining(first)).toBe(0);
+  const left = (milliseconds: number) => {
+    vi.setSystemTime(first.deadline.getTime() - milliseconds);
+    return SosCountdownState.remainingSeconds(first);
+  };
+  // The last one: the clock is put back by an hour.
+  expect([left(1001), left(1000), left(3_600_000)]).toEqual([2, 1, 10]);
 });

@@ -46,8 +46,9 @@ export function followTheCountdown(): void {
   // The headset's has a timer of its own.
   if (!SosFromTheHeadset.instance.willSend) {
     clearTimeout(runsOut);
-    if (SosCountdownState.isExpired(countdown)) return void runOut();
-    runsOut = setTimeout(runOut, countdown.deadline.getTime() - Date.now());
+    const remaining = SosCountdownState.remaining(countdown);
+    if (remaining === 0) return void runOut();
+    runsOut = setTimeout(runOut, remaining);
   }
   showOwnSos();
 }
