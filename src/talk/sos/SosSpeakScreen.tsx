@@ -11,7 +11,8 @@ import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { locateSelf } from './locateSelf.ts';
-import { endOwnSos, sendOwnSosAgain } from './ownSosActions.ts';
+import { callAgain } from './openSOS.ts';
+import { endOwnSos } from './ownSosActions.ts';
 import { placeInWords } from './placeInWords.ts';
 import styles from './SosPage.module.css';
 import { SosPage } from './SosPage.tsx';
@@ -38,7 +39,7 @@ export function SosSpeakScreen() {
     <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
       {OwnSos.hasFailed(sos) ? (
         <>
-          <Button big wide onClick={sendOwnSosAgain}>
+          <Button big wide onClick={callAgain}>
             {t('action.tryAgain')}
           </Button>
           <Button big wide kind="outlined" onClick={endOwnSos}>

@@ -3,6 +3,7 @@ import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeat
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { activeChannel } from '../../channel/activeChannel.ts';
+import { ChannelListBloc, notReadYet } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
@@ -13,7 +14,7 @@ import { getIt } from '../../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { countDownToSos, showOwnSos } from './ownSosActions.ts';
+import { countDownToSos, endOwnSos, sendOwnSosAgain, showOwnSos } from './ownSosActions.ts';
 
 /**
  * For every button, key and gesture that calls for help: begins the countdown, or else turns to a chat. Whoever can
@@ -36,6 +37,16 @@ export async function openSOS(): Promise<void> {
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused', whenLocked: true });
   }
   await askForHelp(conversation);
+}
+
+/** After one that has failed. Whoever has no channel any more still has a chat. */
+export function callAgain(): void {
+  const list = getIt.get(ChannelListBloc).state.value;
+  const isRead = list !== notReadYet && !list.isLoading && list.failure === null;
+  if (isRead && list.channels.length === 0) {
+    endOwnSos();
+    void openSOS();
+  } else sendOwnSosAgain();
 }
 
 function whyNot(store: SharedPrefsStorageService): string | null {
