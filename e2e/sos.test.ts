@@ -1,6 +1,7 @@
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { resetPassword } from '../server/account/verbs.fixture.ts';
+import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
@@ -9,6 +10,7 @@ import { eventually, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice({ hard: true });
 
@@ -113,6 +115,11 @@ it("is raised from the talk screen at every size, and leaves a colleague's banne
 
   await press(page, 'SOS');
   await says(page, 'Speak Now');
+  await page.setViewportSize({ width: 360, height: 640 });
+  for (const who of ['mei', 'leila', 'kofi']) writes(server, who, { to: 'amara' }, 'Where are you now?');
+  await sees(page, 'Where are you now?');
+  // Nothing lies over the words that tell them whether they are heard.
+  await page.getByRole('heading', { name: 'Speak Now' }).click({ trial: true, timeout: 3_000 });
   await press(colleague, 'Raise');
   for (const size of [
     { width: 390, height: 844 },
@@ -256,6 +263,27 @@ it('tells whoever is not heard any more, after a reload and when the session was
   await page.reload();
   await sees(page, 'Join a channel to start talking');
   expect(new URL(page.url()).pathname).toBe('/ptt');
+}, 120_000);
+
+it('tells somebody whose session ends in their pocket that their SOS has stopped, or was never sent', async () => {
+  const { organisation } = here.server;
+  for (const [handle, isOut, words] of [
+    ['kofi', true, 'Your SOS has stopped'],
+    ['leila', false, 'No SOS was sent'],
+  ] as const) {
+    const { page, host } = await here.newPhone();
+    await comeOnTheChannel(page, here.server, handle);
+    await eventually(() => host.talkService.isRunning).toBe(true);
+    await turn(page, 'hidden');
+    await host.talkService.press('headsetSos');
+    if (isOut) await eventually(alerts).toHaveLength(1);
+    resetPassword(organisation, personCalled(organisation, handle), 'greymountain');
+    const shade = () => host.notifications.shown.map(({ title }) => title);
+    await eventually(shade).toContain(words);
+    await turn(page, 'visible');
+    await sees(page, words);
+    await eventually(shade).not.toContain(words);
+  }
 }, 120_000);
 
 it('goes out without a microphone, and says that no voice does', async () => {

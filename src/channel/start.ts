@@ -110,9 +110,10 @@ export const channel: SubjectStart = {
     if (!leaving.wasInForce) return;
     // A sign-in opens it, also one that never gets as far as the shell.
     AccountLiveLink.instance.stop();
-    const closed = getIt.get(SocketRepository).forget();
-    getIt.get(SocketBloc).forgetOwnSos();
+    // Takes its notice away, in whose place another may have to come.
     SosFromTheHeadset.instance.accountLeft();
+    const closed = getIt.get(SocketRepository).forget();
+    getIt.get(SocketBloc).accountLeft();
     const cleared = SosCountdownStore.clear(store);
     KnownRanks.instance.clear();
     for (const service of holdSomethingOfTheAccount) getIt.get<{ forget(): void }>(service).forget();

@@ -15,6 +15,7 @@ import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
+import { SosCountdownStore } from '../sos/SosCountdownStore.ts';
 import { UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
@@ -241,9 +242,12 @@ export class SocketBloc {
     else void this.session.sosEnd();
   }
 
-  forgetOwnSos(): void {
-    this.waitingSos = null;
-    this.ownSos.next(OwnSos.none);
+  /** One that has not gone out yet never will, and they must not wait for it. */
+  accountLeft(): void {
+    if (this.waitingSos || SosCountdownStore.readActive(this.store)) {
+      this.ownSos.next({ kind: 'notSent', why: t('sos.notSentSignIn') });
+    }
+    this.forgetOwnSos();
   }
 
   /** Whether this person takes whispers. */
@@ -268,6 +272,11 @@ export class SocketBloc {
     for (const subject of [this.state, this.channelLink, this.sosCalls, this.floor, this.pressedElsewhere]) {
       subject.complete();
     }
+  }
+
+  private forgetOwnSos(): void {
+    this.waitingSos = null;
+    this.ownSos.next(OwnSos.none);
   }
 
   /** Where no sound gets through, the others can be told all the same. */

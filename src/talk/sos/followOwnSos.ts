@@ -1,4 +1,4 @@
-import { filter, first, map, merge, type Observable, pairwise, type Subscription, take } from 'rxjs';
+import { filter, first, map, merge, type Observable, pairwise, type Subscription } from 'rxjs';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
@@ -15,12 +15,14 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { showOwnSos } from './ownSosActions.ts';
 
 const stoppedCard = 'own-sos-stopped';
+const isLookedAt = appLifecycle.pipe(first((state) => state === 'resumed'));
+const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
   const { ownSos } = getIt.get(SocketBloc);
   const following = ownSos.pipe(filter(OwnSos.hasFailed)).subscribe(tellOfTheFailure);
-  following.add(noticeIsOutdated(ownSos).subscribe(() => void SystemNotices.instance.clearOwnSos()));
+  following.add(noticeIsOutdated(ownSos).subscribe(clearNotice));
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
     getIt.get(SocketRepository).sosSubmission.subscribe(({ status, message }) => {
@@ -36,8 +38,8 @@ function tellOfTheFailure(sos: OwnSos): void {
   if (AccountVisit.current.value) showItAfterTheCall();
   else {
     // Its page waits for them behind the sign-in.
-    AppNotifications.instance.show(t('sos.stoppedSignIn'), {
-      title: t('sos.stopped'),
+    AppNotifications.instance.show(t(isNotSent ? 'sos.notSentSignIn' : 'sos.stoppedSignIn'), {
+      title: t(isNotSent ? 'sos.nothingSent' : 'sos.stopped'),
       type: 'error',
       priority: 'critical',
       icon: SosIcon,
@@ -51,6 +53,7 @@ function tellOfTheFailure(sos: OwnSos): void {
   if (appLifecycle.value === 'resumed') return;
   if (isNotSent) void SystemNotices.instance.showOwnSos(sos.why, t('sos.nothingSent'));
   else void SystemNotices.instance.showOwnSos(t('sos.stoppedHint'), t('sos.stopped'));
+  if (!AccountVisit.current.value) isLookedAt.subscribe(clearNotice);
 }
 
 /** Whoever left their channel for a call was told then that this stops their SOS. */
@@ -61,17 +64,17 @@ function showItAfterTheCall(): void {
   });
 }
 
-/** Nobody can swipe it away on a phone. So it goes with the failure that it tells of, or when a new run is looked at. */
+/**
+ * Nobody can swipe it away on a phone. So it goes with the failure that it tells of, or when a new run is looked at.
+ * The end of a session takes the failure away, but they have still to hear of it.
+ */
 function noticeIsOutdated(ownSos: Observable<OwnSos>): Observable<unknown> {
   return merge(
     ownSos.pipe(
       map(OwnSos.hasFailed),
       pairwise(),
-      filter(([had, has]) => had && !has),
+      filter(([had, has]) => had && !has && AccountVisit.current.value !== null),
     ),
-    appLifecycle.pipe(
-      filter((state) => inAndroidHost && state === 'resumed'),
-      take(1),
-    ),
+    isLookedAt.pipe(filter(() => inAndroidHost)),
   );
 }

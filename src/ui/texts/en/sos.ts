@@ -7,6 +7,7 @@ export const sos = {
   speakNow: 'Speak Now',
   nothingSent: 'No SOS was sent',
   nothingSentAloud: 'SOS not sent.',
+  notSentSignIn: 'Nobody has been told. Press SOS again once you are signed in, or get help another way.',
   cancel: 'Cancel SOS',
   close: 'Close',
   secondsLeft: 'Seconds until your SOS is sent',

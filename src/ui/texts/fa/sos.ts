@@ -7,6 +7,7 @@ export const sos = {
   speakNow: 'اکنون صحبت کنید',
   nothingSent: 'درخواست کمک SOS فرستاده نشد',
   nothingSentAloud: 'درخواست کمک SOS فرستاده نشد.',
+  notSentSignIn: 'به کسی خبر داده نشده است. پس از ورود دوباره SOS را فشار دهید، یا از راه دیگری کمک بگیرید.',
   cancel: 'لغو SOS',
   close: 'بستن',
   secondsLeft: 'ثانیه‌های مانده تا فرستادن درخواست کمک SOS شما',
