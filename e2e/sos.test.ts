@@ -295,7 +295,7 @@ it('goes out without a microphone, and says that no voice does', async () => {
   await eventually(() => host.talkService.isRunning).toBe(true);
   await host.talkService.press('sosHotkey');
   await says(page, 'No voice goes out');
-  expect(alerts()).toHaveLength(1);
+  expect(alerts()).toContain('Mei Chen');
   await page.goBack();
-  await eventually(alerts).toEqual([]);
+  await eventually(alerts).not.toContain('Mei Chen');
 });

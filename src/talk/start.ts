@@ -1,3 +1,4 @@
+import { Subscription } from 'rxjs';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { followOwnSos } from './sos/followOwnSos.ts';
@@ -5,12 +6,18 @@ import { followTheCountdown } from './sos/ownSosActions.ts';
 import { sosHooks } from './sos/sosHooks.ts';
 import { takeUpOwnSos } from './sos/takeUpOwnSos.ts';
 
+/** Goes on without the pages of the account: the end of a session ends an SOS too, and the person must hear of it. */
+let ownSos = Subscription.EMPTY;
+
 export const talk: SubjectStart = {
   atStart: {
     sosFromTheHeadset() {
       SosFromTheHeadset.instance.hooks = sosHooks();
     },
-    ownSos: ({ running }) => running.add(followOwnSos()),
+    ownSos() {
+      ownSos.unsubscribe();
+      ownSos = followOwnSos();
+    },
   },
 
   accountCame: { ownSos: (visit, { store }) => takeUpOwnSos(visit, store) },

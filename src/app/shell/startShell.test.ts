@@ -36,6 +36,7 @@ import type { PttServiceAction } from '../../host/channels/pttSessionServiceChan
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
 import { HardwareKeys } from '../../keys/HardwareKeys.ts';
 import { handlePttServiceAction } from '../../keys/handlePttServiceAction.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { ClientErrorReporter } from '../../reporting/ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from '../../reporting/ClientPresenceAvailabilityReporter.ts';
 import { UpdateClient } from '../../reporting/updates/UpdateClient.ts';
@@ -136,6 +137,15 @@ it("sends no call for help in the next account's name", async () => {
   expect(device.store.getBoolValue('sos_countdown_active')).toBe(false);
   await vi.advanceTimersByTimeAsync(11_000);
   expect(send).not.toHaveBeenCalled();
+});
+
+it('tells of an SOS that ends with the session, also once the pages of the account are gone', async () => {
+  const show = vi.spyOn(SystemNotices.instance, 'showOwnSos').mockResolvedValue(true);
+  await start();
+  stop();
+  appLifecycle.next('hidden');
+  getIt.get(SocketBloc).ownSos.next({ kind: 'stopped' });
+  expect(show).toHaveBeenCalledOnce();
 });
 
 it('starts a second time without doing anything twice', async () => {

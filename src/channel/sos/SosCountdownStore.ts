@@ -13,7 +13,7 @@ export const SosCountdownState = {
   /** In milliseconds. A clock that is put back meanwhile makes it no longer than it was. */
   remaining({ started, deadline }: SosCountdownState): number {
     const end = deadline.getTime();
-    return Math.min(Math.max(0, end - Date.now()), end - started.getTime());
+    return Math.max(0, Math.min(end - Date.now(), end - started.getTime()));
   },
 
   remainingSeconds: (countdown: SosCountdownState): number =>
