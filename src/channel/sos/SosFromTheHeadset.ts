@@ -126,12 +126,12 @@ export class SosFromTheHeadset {
     forgetWhenItWasRaised();
   }
 
-  /** Nothing goes out in the next account's name. */
+  /** Nothing goes out in the next account's name. The notice of a call that was out tells by now that it has stopped. */
   accountLeft(): void {
-    const hadANotice = this.countdown !== null || this.isSentUnseen;
+    const wasCounting = this.countdown !== null;
     this.stopCounting();
     this.endedOnTheScreen();
-    if (hadANotice) show(() => this.hooks?.clearOwnSosNotice());
+    if (wasCounting) show(() => this.hooks?.clearOwnSosNotice());
   }
 
   /** For at most five minutes. The returned token ends it. */
