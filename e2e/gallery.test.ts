@@ -79,12 +79,13 @@ it.each(['Press', 'Play Marimba'])('%s can be heard', async (name) => {
     Object.assign(AudioNode.prototype, {
       connect(this: AudioNode, to: AudioNode) {
         if (to !== this.context.destination) return connect.call(this, to);
-        const ear = this.context.createAnalyser();
+        // It remembers the last half second: a busy page may look late.
+        const ear = new AnalyserNode(this.context, { fftSize: 32_768 });
         const wave = new Float32Array(ear.fftSize);
         setInterval(() => {
           ear.getFloatTimeDomainData(wave);
           if (wave.some((sample) => sample > 0.05)) document.body.dataset.heard = '';
-        }, 5);
+        }, 100);
         return connect.call(connect.call(this, ear), to);
       },
     });

@@ -4,7 +4,7 @@ import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { wakes } from '../server/wake/verbs.fixture.ts';
 import type { ShownData } from '../src/host/notifications/workerWords.ts';
-import { pressInTheBrowser, shownInTheBrowser } from './browserNotifications.ts';
+import { noteWhatIsShown, pressInTheBrowser, shownInTheBrowser } from './browserNotifications.ts';
 import { clock, status } from './calling.ts';
 import { message } from './chatting.ts';
 import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
@@ -26,6 +26,7 @@ const toTheChatWith = (handle: string, more: object = {}) =>
 it('in a browser, tells of an SOS that failed unseen, opens what is pressed, and withdraws what was read', async () => {
   const page = await here.newWindow({ permissions: ['microphone', 'notifications'] });
   const shown = () => shownInTheBrowser(page);
+  const noted = await noteWhatIsShown(page);
   writes(here.server, 'mei', { to: 'amara' }, 'The splints have come.');
   // With something else unread, only the notifications of what was read go.
   writes(here.server, 'jonas', { group: 1 }, 'Who has them?');
@@ -57,7 +58,8 @@ it('in a browser, tells of an SOS that failed unseen, opens what is pressed, and
   await press(page, 'SOS');
   await page.getByRole('button', { name: 'Cancel SOS' }).waitFor();
   await turn(page, 'hidden');
-  await eventually(shown).toEqual(['No SOS was sent']);
+  await eventually(() => noted).toContain('No SOS was sent');
+  expect(await shown()).toEqual(['No SOS was sent']);
   await turn(page, 'visible');
   await press(page, 'Close');
   await eventually(shown).toEqual([]);
