@@ -14,7 +14,7 @@ import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath, offerChannelBack, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
-import { type ChannelListBloc, type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';
+import { type ChannelListBloc, type ChannelListState, isRead } from '../channel/bloc/ChannelListBloc.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketBloc, SocketState } from '../channel/bloc/SocketBloc.ts';
 import { channelToMoveToWhenTakenOff } from '../channel/list/channelToMoveToWhenTakenOff.ts';
@@ -270,7 +270,7 @@ export class ChannelTuning {
   /** As long as the list is not known, the dial stands where it stood. */
   private hearOfTheChannels(list: ChannelListState): void {
     const { channels, failure } = list;
-    const isLoading = list.isLoading || list === notReadYet;
+    const isLoading = !isRead(list);
     this.change({ channels, isLoading, failure: failure?.message.trim() || null });
     if (isLoading || failure) return;
 

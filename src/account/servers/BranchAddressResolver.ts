@@ -54,8 +54,7 @@ export class BranchAddressResolver {
     }
     const code = readText(readObject(readObject(body)?.data)?.panel_code)?.trim() ?? '';
     const known = this.known().set(host, code);
-    // It can be asked again: nobody need hear that it could not be kept.
-    this.store.setStringValue(storedKey, JSON.stringify(Object.fromEntries(known))).catch(() => {});
+    void this.store.setStringValue(storedKey, JSON.stringify(Object.fromEntries(known)));
     return code || null;
   }
 

@@ -1,7 +1,7 @@
 import { delay, first, race, Subscription, skip, timer } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { Shell } from '../../account/visit/Shell.ts';
-import { ChannelListBloc, notReadYet } from '../../channel/bloc/ChannelListBloc.ts';
+import { ChannelListBloc, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -38,7 +38,7 @@ function welcome(visit: AccountVisit, shell: Shell): void {
   const part = visit.part(shell.running);
   void tellTheSubjects('accountCame', part, shell);
   const listed = getIt.get(ChannelListBloc).state.pipe(
-    first((list) => list !== notReadYet && !list.isLoading),
+    first(isRead),
     // The list is drawn first.
     delay(0),
   );

@@ -13,6 +13,9 @@ export interface ChannelListState {
 /** Not the same as a list without channels. */
 export const notReadYet: ChannelListState = { isLoading: false, channels: [], failure: null };
 
+/** Also when that failed. */
+export const isRead = (list: ChannelListState): boolean => list !== notReadYet && !list.isLoading;
+
 /** The person's channels, for the whole signed-in app. */
 export class ChannelListBloc {
   readonly state = new BehaviorSubject<ChannelListState>(notReadYet);

@@ -34,12 +34,16 @@ export function followOwnSos(): Subscription {
 
 function tellOfTheFailure(sos: OwnSos): void {
   const isNotSent = sos.kind === 'notSent';
+  const isSignedIn = AccountVisit.current.value !== null;
+  const title = t(isNotSent ? 'sos.nothingSent' : 'sos.stopped');
+  const whileSignedIn = isNotSent ? sos.why : t('sos.stoppedHint');
+  const text = isSignedIn ? whileSignedIn : t(isNotSent ? 'sos.notSentSignIn' : 'sos.stoppedSignIn');
   AppNotifications.instance.takeBack(stoppedCard);
-  if (AccountVisit.current.value) showItAfterTheCall();
+  if (isSignedIn) showItAfterTheCall();
   else {
     // Its page waits for them behind the sign-in.
-    AppNotifications.instance.show(t(isNotSent ? 'sos.notSentSignIn' : 'sos.stoppedSignIn'), {
-      title: t(isNotSent ? 'sos.nothingSent' : 'sos.stopped'),
+    AppNotifications.instance.show(text, {
+      title,
       type: 'error',
       priority: 'critical',
       icon: SosIcon,
@@ -51,9 +55,8 @@ function tellOfTheFailure(sos: OwnSos): void {
   }
   void sayOutLoud(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', 'en-US');
   if (appLifecycle.value === 'resumed') return;
-  if (isNotSent) void SystemNotices.instance.showOwnSos(sos.why, t('sos.nothingSent'));
-  else void SystemNotices.instance.showOwnSos(t('sos.stoppedHint'), t('sos.stopped'));
-  if (!AccountVisit.current.value) isLookedAt.subscribe(clearNotice);
+  void SystemNotices.instance.showOwnSos(text, title);
+  if (!isSignedIn) isLookedAt.subscribe(clearNotice);
 }
 
 /** Whoever left their channel for a call was told then that this stops their SOS. */

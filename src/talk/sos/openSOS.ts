@@ -3,7 +3,7 @@ import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeat
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { activeChannel } from '../../channel/activeChannel.ts';
-import { ChannelListBloc, notReadYet } from '../../channel/bloc/ChannelListBloc.ts';
+import { ChannelListBloc, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
@@ -42,8 +42,7 @@ export async function openSOS(): Promise<void> {
 /** After one that has failed. Whoever has no channel any more still has a chat. */
 export function callAgain(): void {
   const list = getIt.get(ChannelListBloc).state.value;
-  const isRead = list !== notReadYet && !list.isLoading && list.failure === null;
-  if (isRead && list.channels.length === 0) {
+  if (isRead(list) && list.failure === null && list.channels.length === 0) {
     endOwnSos();
     void openSOS();
   } else sendOwnSosAgain();
