@@ -67,6 +67,15 @@ it('goes on when everybody is told that this person has taken the floor', async 
   expect([isHeard(), floor().status]).toEqual([true, 'granted']);
 });
 
+it('goes on when everybody is told that somebody else was refused the floor', async () => {
+  const { session, service, floor, speak } = await onTheChannel();
+  await speak();
+  service.tell('ptt-floor-busy', { room: 'harbour', socket_id: session.state.socketId, floor_generation: 5 });
+  expect([session.microphone.wantsToBeHeard, floor().status]).toEqual([true, 'granted']);
+  service.tell('ptt-floor-busy', { ...ada, floor_generation: 6 });
+  expect(session.microphone.wantsToBeHeard).toBe(false);
+});
+
 it('opens no microphone because of an event', async () => {
   const { service, isHeard, floor } = await onTheChannel();
   service.tell('ptt-floor-granted', { socket_id: 'socket-1' });

@@ -33,8 +33,10 @@ export class FloorEvents extends SessionPart {
     if (!this.isAnEcho('granted', payload)) this.floorIs('granted', payload);
   }
 
+  /** Nobody is in their own way: some services tell everybody that somebody else was refused the floor. */
   floorBusy(payload: unknown): void {
-    this.floorIs('busy', payload);
+    const { holderSocketId } = PttFloorControlState.fromRemoteEvent(payload, 'busy');
+    if (holderSocketId === null || holderSocketId !== this.mySocketId) this.floorIs('busy', payload);
   }
 
   floorDenied(payload: unknown): void {
