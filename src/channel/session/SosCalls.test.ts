@@ -168,6 +168,18 @@ describe('an own call for help', () => {
     expect(end).toBe(start);
   });
 
+  it('that was out and is refused after a break is the same one for the others when it ends', async () => {
+    const { sos, service, stands } = await onTheChannel();
+    await sos.sosStart();
+    service.answers['ptt-start-sos'] = () => ({ ok: false });
+    service.breakConnection();
+    await pass(20);
+    expect(stands.at(-1)).toBe('stopped');
+    await sos.sosEnd();
+    const [start, end] = ['ptt-start-sos', 'ptt-end-sos'].map((event) => service.all(event)[0]?.request_id);
+    expect(end).toBe(start);
+  });
+
   it('is taken back when its first answer comes too late', async () => {
     const { sos, service, isOpen, alerts, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;

@@ -220,15 +220,16 @@ export class SosCalls extends SessionPart {
 
   private notGranted(caller: SosCaller, { status, reasonCode }: SosPriorityCallState): void {
     const isUnanswered = status === 'timeout';
+    const wasOut = this.grantedTo !== null;
     const why = t(isUnanswered ? 'sos.noAnswer' : 'sos.notGranted');
-    this.ownCallIsOver(this.grantedTo === null ? { kind: 'notSent', why } : { kind: 'stopped' });
+    this.ownCallIsOver(wasOut ? { kind: 'stopped' } : { kind: 'notSent', why });
     if (this.state.activeSos.some((alert) => this.isOwn(alert))) this.takeOwnOffTheList();
     this.grantedTo = null;
     if (isUnanswered) {
       // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
       this.mustBeTakenBack();
       void this.askForTheEnd(caller);
-    } else this.unfinished = null;
+    } else if (!wasOut) this.unfinished = null;
     const floor = PttFloorControlState.refused(
       isUnanswered ? 'timeout' : 'denied',
       reasonCode ?? 'sos_priority_denied',

@@ -71,6 +71,7 @@ it('goes on when everybody is told that somebody else was refused the floor', as
   const { session, service, floor, speak } = await onTheChannel();
   await speak();
   service.tell('ptt-floor-busy', { room: 'harbour', socket_id: session.state.socketId, floor_generation: 5 });
+  service.tell('ptt-floor-denied', { reason_code: 'ptt_not_allowed', socket_id: 'ada' });
   expect([session.microphone.wantsToBeHeard, floor().status]).toEqual([true, 'granted']);
   service.tell('ptt-floor-busy', { ...ada, floor_generation: 6 });
   expect(session.microphone.wantsToBeHeard).toBe(false);

@@ -36,11 +36,14 @@ export class FloorEvents extends SessionPart {
   /** Nobody is in their own way: some services tell everybody that somebody else was refused the floor. */
   floorBusy(payload: unknown): void {
     const { holderSocketId } = PttFloorControlState.fromRemoteEvent(payload, 'busy');
-    if (holderSocketId === null || holderSocketId !== this.mySocketId) this.floorIs('busy', payload);
+    if (holderSocketId !== this.mySocketId) this.floorIs('busy', payload);
   }
 
+  /** That somebody else may not talk is no refusal of theirs. */
   floorDenied(payload: unknown): void {
-    this.floorIs('denied', payload);
+    const told = PttFloorControlState.fromRemoteEvent(payload, 'denied');
+    const isAnothers = told.holderSocketId !== null && told.holderSocketId !== this.mySocketId;
+    if (!isAnothers || !PttFloorControlState.refusedTheRightToTalk(told)) this.floorIs('denied', payload);
   }
 
   floorReleased(payload: unknown): void {
