@@ -1,4 +1,5 @@
-import { readdirSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import icons from 'unplugin-icons/vite';
@@ -9,7 +10,13 @@ import { oldestChromium } from './tools/browser/oldestChromium.ts';
 const target = `chrome${oldestChromium}`;
 
 export default defineConfig({
-  plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' }), unseenPage(), serviceWorker()],
+  plugins: [
+    react(),
+    icons({ compiler: 'jsx', jsx: 'react' }),
+    checkedSettings(),
+    unseenPage(),
+    serviceWorker(),
+  ],
   build: {
     target,
     modulePreload: { polyfill: false },
@@ -106,6 +113,25 @@ async function buildApart(input: string, output: Rolldown.OutputOptions) {
   return built.output;
 }
 
+/** A comma too many in the settings that an operator has written would leave everybody with an empty page. */
+function checkedSettings(): Plugin {
+  return {
+    name: 'checked-settings',
+    apply: 'build',
+    buildStart() {
+      for (const page of ['index.html', 'unseen.html']) {
+        const html = readFileSync(join(import.meta.dirname, page), 'utf8');
+        const settings = /id="build-settings">([^<]*)/.exec(html)?.[1] ?? '';
+        try {
+          JSON.parse(settings);
+        } catch (error) {
+          this.error(`The build settings in ${page} are no JSON: ${error}`);
+        }
+      }
+    },
+  };
+}
+
 /** Builds the page that the Android host runs while the app is away or closed. */
 function unseenPage(): Plugin {
   return {
@@ -124,25 +150,31 @@ function unseenPage(): Plugin {
   };
 }
 
-/** Builds the service worker beside the app, and tells it which files there are to keep. */
+/** Builds the service worker beside the app, and tells it which files there are to keep, each by its digest. */
 function serviceWorker(): Plugin {
-  let publicFiles: string[] = [];
+  const digest = (content: string | Uint8Array) =>
+    `sha256-${createHash('sha256').update(content).digest('base64')}`;
+  let publicFolder = '';
   return {
     name: 'service-worker',
     apply: 'build',
     configResolved({ publicDir }) {
-      publicFiles = publicDir ? readdirSync(publicDir) : [];
+      publicFolder = publicDir;
     },
     generateBundle: {
       order: 'post',
       async handler(_options, bundle) {
         const entry = Object.values(bundle).find((file) => file.type === 'chunk' && file.isEntry);
         if (!entry) throw new Error('The service worker needs a page to serve.');
-        const files = Object.keys(bundle).filter((name) => name.startsWith('assets/'));
-        const built = {
-          entry: `/${entry.fileName}`,
-          files: [...publicFiles, ...files].map((name) => `/${name}`),
-        };
+        const files: Record<string, string> = {};
+        for (const name of readdirSync(publicFolder)) {
+          files[`/${name}`] = digest(readFileSync(join(publicFolder, name)));
+        }
+        for (const file of Object.values(bundle)) {
+          if (!file.fileName.startsWith('assets/')) continue;
+          files[`/${file.fileName}`] = digest(file.type === 'chunk' ? file.code : file.source);
+        }
+        const built = { entry: `/${entry.fileName}`, files };
         const [worker] = await buildApart('src/serviceWorker.ts', { format: 'iife' });
         const source = `const built=${JSON.stringify(built)};${worker.code}`;
         this.emitFile({ type: 'asset', fileName: 'serviceWorker.js', source });

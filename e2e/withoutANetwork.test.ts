@@ -1,16 +1,11 @@
-import { cp, mkdtemp, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { cp, rm } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { afterAll, expect, it } from 'vitest';
-import { appFolder } from '../tools/buildApp.ts';
+import { expect, it } from 'vitest';
+import { copyOfTheApp, newerBuild } from './newerBuild.ts';
 import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
-/** A copy of the built app, so that a newer version can take its place. */
-const served = await mkdtemp(join(tmpdir(), 'corvane-app-'));
-await cp(appFolder, served, { recursive: true });
-afterAll(() => rm(served, { recursive: true, force: true }));
+const served = await copyOfTheApp();
 
 const here = practice({ voice: false, appFolder: served });
 
@@ -59,21 +54,11 @@ it('says why no dialog opens before its script is on the device, and opens it wh
   await page.getByRole('dialog', { name: 'Can this phone reach the server?' }).waitFor();
 });
 
-/** The same app under another title; all that it is made of has new names, and the old files are gone. */
+/** With all that it is made of; the old files are gone. */
 async function putUpANewerVersion(): Promise<void> {
-  const assets = join(served, 'assets');
-  const files = await readdir(assets);
-  const texts = [join(served, 'index.html'), join(served, 'serviceWorker.js')];
-  for (const name of files) {
-    const isText = /\.(js|css)$/.test(name);
-    await rename(join(assets, name), join(assets, `next-${name}`));
-    if (isText) texts.push(join(assets, `next-${name}`));
-  }
-  for (const file of texts) {
-    let text = await readFile(file, 'utf8');
-    for (const name of files) text = text.replaceAll(name, `next-${name}`);
-    await writeFile(file, text.replace('<title>Corvane</title>', '<title>Newer</title>'));
-  }
+  const newer = await newerBuild();
+  await rm(served, { recursive: true });
+  await cp(newer, served, { recursive: true });
 }
 
 it('never mixes with the one that is open, takes its place at the next start, and is kept then', async () => {

@@ -50,7 +50,7 @@ export async function appPages(
 }
 
 /** Whatever is not named here stays as it was built. */
-function settingsOf({ origin, identity }: PracticeServer): Partial<BuildSettings> {
+export function settingsOf({ origin, identity }: PracticeServer): Partial<BuildSettings> {
   const host = origin.replace('https://', '');
   return {
     panelHost: host,
@@ -63,7 +63,7 @@ function settingsOf({ origin, identity }: PracticeServer): Partial<BuildSettings
 }
 
 /** The page is itself a text in which a script element ends at the first "</script". */
-function withSettings(html: string, settings: Partial<BuildSettings>): string {
+export function withSettings(html: string, settings: Partial<BuildSettings>): string {
   const json = JSON.stringify(settings).replaceAll('<', '\\u003c');
   const block = /(<script[^>]* id="build-settings"[^>]*>)[^<]*/;
   if (!block.test(html)) throw new Error("The app's page has no block for its settings.");

@@ -4,22 +4,32 @@ const origin = 'https://corvane.localhost:8443';
 const listeners = new Map<string, (event: unknown) => void>();
 const network = vi.fn<(request: string | { url: string }) => Promise<Response>>();
 
+/** In Node, a request needs a whole address. */
+class AskedFile {
+  readonly path: string;
+  constructor(path: string) {
+    this.path = path;
+  }
+}
+
 /** What the browser keeps for the app: one version of it. */
 const kept = new Map<string, string>();
 const cache = {
   match: async (path: string) => (kept.has(path) ? new Response(kept.get(path)) : undefined),
-  addAll: async (paths: string[]) => {
-    for (const path of paths) kept.set(path, `kept ${path}`);
-  },
+  add: async ({ path }: AskedFile) => void kept.set(path, `kept ${path}`),
   put: async (path: string, response: Response) => void kept.set(path, await response.text()),
 };
 
 beforeAll(async () => {
-  vi.stubGlobal('built', { entry: '/assets/index-1.js', files: ['/deviceTheme.js', '/assets/index-1.js'] });
+  vi.stubGlobal('built', {
+    entry: '/assets/index-1.js',
+    files: { '/deviceTheme.js': 'sha256-1', '/assets/index-1.js': 'sha256-2' },
+  });
   vi.stubGlobal('self', { addEventListener: listeners.set.bind(listeners) });
   vi.stubGlobal('location', { origin });
   vi.stubGlobal('caches', { open: async () => cache, keys: async () => ['corvane-app:/assets/index-1.js'] });
   vi.stubGlobal('fetch', network);
+  vi.stubGlobal('Request', AskedFile);
   await import('./serviceWorker.ts');
   network.mockResolvedValue(new Response('<script src="/assets/index-1.js">'));
   await new Promise((waitUntil) => listeners.get('install')?.({ waitUntil }));
@@ -43,6 +53,7 @@ function open(path: string, mode = 'navigate'): Promise<Response> | undefined {
 it.each([
   ['a download', '/downloads/corvane-1.6.apk', 'navigate'],
   ['a page of the server', '/api/customer/v1/export', 'navigate'],
+  ['a page that somebody else put there', '/wiki/', 'navigate'],
   ['what the app asks the server', '/api/customer/v1/config', 'cors'],
   ['another server', 'https://other.localhost:8443/', 'navigate'],
   ['the same server at another port', 'https://corvane.localhost:8444/assets/index-1.js', 'no-cors'],

@@ -10,6 +10,7 @@
 
 import { callNoticePressedInBackground } from './alerts/unseen/callNoticePressedInBackground.ts';
 import { openWithoutTheApp } from './alerts/unseen/openWithoutTheApp.ts';
+import { isOwnAddress } from './app/isOwnAddress.ts';
 import type { LivingLock, PressCache, PressNews, ShownData } from './host/notifications/workerWords.ts';
 import type { ArrivingPath, VideoAnswer, VideoQuestion, VideosOnly } from './media/videos/workerWords.ts';
 
@@ -49,8 +50,8 @@ declare const self: {
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
 };
 
-/** The build writes it in: the files of this version, and the script that its page begins with. */
-declare const built: { readonly entry: string; readonly files: readonly string[] };
+/** The build writes it in: the files of this version with their digests, and the script that its page begins with. */
+declare const built: { readonly entry: string; readonly files: Readonly<Record<string, string>> };
 
 const page = '/';
 const ofTheApp = 'corvane-app:';
@@ -75,11 +76,10 @@ self.addEventListener('fetch', (event) => {
   if (pathname.startsWith(arrivingPath)) return event.respondWith(fromThePage(event, pathname));
   if (!keepsTheApp) return;
   if (mode === 'navigate') {
-    // With an ending, it is a file that somebody downloads.
-    if (!pathname.startsWith('/api/') && !pathname.includes('.')) event.respondWith(newestPage(event));
+    if (isOwnAddress(pathname)) event.respondWith(newestPage(event));
   } else if (pathname.startsWith('/assets/')) {
     event.respondWith(kept(event.request));
-  } else if (built.files.includes(pathname)) {
+  } else if (pathname in built.files) {
     event.respondWith(besideThePage(event.request, pathname));
   }
 });
@@ -88,9 +88,17 @@ async function keepThisVersion(): Promise<void> {
   const cache = await caches.open(thisVersion);
   const response = await fetch(page, { cache: 'no-store' });
   if (!(await isOfThisVersion(response))) throw new Error('The server has a newer version already.');
-  await cache.addAll([...built.files]);
+  await Promise.all(Object.entries(built.files).map((file) => keepFile(cache, file)));
   // The last one: where there is a page, there is all that it needs.
   await cache.put(page, response);
+}
+
+/** Only what its name says: a server that is being updated, or that knows no such file, may answer with something else. */
+async function keepFile(cache: Cache, [path, integrity]: [string, string]): Promise<void> {
+  // The browser may have kept that other answer for good.
+  await cache
+    .add(new Request(path, { integrity }))
+    .catch(() => cache.add(new Request(path, { integrity, cache: 'reload' })));
 }
 
 /** Runs once no window of an earlier version is open. */
@@ -143,7 +151,10 @@ async function versions(): Promise<string[]> {
 }
 
 async function kept(request: Request): Promise<Response> {
-  return (await caches.match(request, { ignoreVary: true })) ?? fetch(request);
+  const answer = (await caches.match(request, { ignoreVary: true })) ?? (await fetch(request));
+  // Some servers answer with their page where a file is not there yet, and the browser may have kept that for good.
+  const isPage = answer.headers.get('content-type')?.startsWith('text/html');
+  return isPage ? fetch(request, { cache: 'reload' }) : answer;
 }
 
 async function isOfThisVersion(response: Response): Promise<boolean> {

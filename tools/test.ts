@@ -6,6 +6,7 @@ import { readInt, readList, readObject } from '../src/host/readers.ts';
 import { buildApp } from './buildApp.ts';
 import { chromiumPath } from './chromium.ts';
 import { messageOf } from './commands.ts';
+import { nginxFolder } from './nginx.ts';
 import { voiceWorkerPath } from './voiceWorker.ts';
 
 /** Each answers with its exit code; the first that fails is the last to run. */
@@ -52,6 +53,7 @@ async function codeOf(runStep: () => number | Promise<number>): Promise<number> 
 async function prepare(): Promise<number> {
   console.log(`Chromium: ${await chromiumPath()}`);
   console.log(`Voice worker: ${await voiceWorkerPath()}`);
+  console.log(`nginx: ${await nginxFolder()}`);
   return 0;
 }
 

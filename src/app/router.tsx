@@ -45,7 +45,7 @@ const loaded = (load: () => Promise<ComponentType>) => async () => ({
   Component: await load().catch(() => PageDidNotLoad),
 });
 
-const pages: RouteObject[] = [
+export const pages: RouteObject[] = [
   {
     element: (
       <PageStack>

@@ -1,0 +1,79 @@
+import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { beforeAll, expect, it, onTestFinished } from 'vitest';
+import { settingsOf, withSettings } from '../server/appPages.ts';
+import { copyOfTheApp, newerBuild } from './newerBuild.ts';
+import { serveAsPrinted } from './nginx.ts';
+import { chooseServer, signIn } from './steps.ts';
+import { practice } from './support.ts';
+import { hold, talkButton } from './talking.ts';
+
+const here = practice();
+const newer = await newerBuild();
+beforeAll(() => writeSettings(newer));
+
+/** The app of an organisation, for this practice server. */
+async function writeSettings(folder: string): Promise<void> {
+  for (const page of ['index.html', 'unseen.html']) {
+    const html = await readFile(join(folder, page), 'utf8');
+    await writeFile(join(folder, page), withSettings(html, settingsOf(here.server)));
+  }
+}
+
+const speaker = () => here.server.signaling.rooms.get('11')?.talk?.member.name;
+
+/** Whoever opens the app has their radio. */
+async function canTalk(page: Page): Promise<void> {
+  const button = page.getByRole('button', { name: 'Join a channel to start talking' });
+  await button.or(talkButton(page)).first().waitFor({ timeout: 15_000 });
+  if (await button.isVisible()) await button.click();
+  await talkButton(page).waitFor();
+  const lift = await hold(page);
+  await expect.poll(speaker).toBe('Amara Okafor');
+  await lift();
+}
+
+/** The files of a folder, its pages and what else names other files last. */
+async function filesOf(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const files = entries.filter((one) => one.isFile()).map((one) => join(one.parentPath, one.name));
+  return files
+    .map((file) => file.slice(folder.length + 1))
+    .sort((one, other) => Number(isLast(one)) - Number(isLast(other)));
+}
+
+const isLast = (file: string) => /^[^/]+\.html$|^serviceWorker\.js$/.test(file);
+
+it.each([
+  ['as the page for operators says', true],
+  // Until the scripts are there, nothing can help. From then on, nothing must be left of it.
+  ['with the pages first, to a server that has a page for every address', false],
+])('everybody has their radio when a newer version was copied %s', async (_how, isAsPrinted) => {
+  const served = await copyOfTheApp();
+  await writeSettings(served);
+  const change = (printed: string) =>
+    isAsPrinted ? printed : printed.replace('/assets/ {', '/assets/ { try_files $uri /index.html;');
+  const { origin, stop } = await serveAsPrinted(served, here.server.identity, { change });
+  onTestFinished(stop);
+  const page = await here.newWindow();
+  await page.goto(origin);
+  await chooseServer(page, here.server.origin);
+  await signIn(page, 'amara');
+  await canTalk(page);
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
+
+  const files = await filesOf(newer);
+  if (!isAsPrinted) files.reverse();
+  for (const [at, file] of files.entries()) {
+    await mkdir(dirname(join(served, file)), { recursive: true });
+    await copyFile(join(newer, file), join(served, file));
+    if (at !== 20 && at !== files.length - 2) continue;
+    await page.reload();
+    if (isAsPrinted) await canTalk(page);
+  }
+  for (const file of await filesOf(served)) if (!files.includes(file)) await rm(join(served, file));
+  await page.reload();
+  await canTalk(page);
+  expect(await page.title()).toBe('Newer');
+});
