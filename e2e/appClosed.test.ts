@@ -95,6 +95,30 @@ it('announces each thing once, though push and watch both bring it, and makes up
   expect([host.ringer.tone, chimes.length, said('Leave the valley').length]).toEqual([null, 1, 2]);
 });
 
+it('reads an alarm behind a hundred messages aloud once where notifications are off, and has its card at the next start', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone();
+  host.permissions.status.notifications = 'permanentlyDenied';
+  const said = () => host.speech.said.filter(({ text }) => text.includes('Leave the hall')).length;
+  await arriveAt(page, server);
+  await signIn(page, 'mei');
+  await eventually(() => server.requestsTo('/wake/pending').length).toBeGreaterThan(0);
+  await eventually(() => host.unseen.isWatching).toBe(true);
+  await closeTheApp(page);
+  onlyBy(server, [], () => {
+    for (let count = 1; count <= 100; count++) writes(server, 'amara', { to: 'mei' }, `Crate ${count}`);
+    systemWrites(server, 'mei', 'Leave the hall', { emergency_alert: { id: 3, status: 'active' } });
+  });
+  await host.unseen.letTheWatchRun();
+
+  // An emergency alert is said twice, and the watch looks every five seconds.
+  await eventually(said).toBe(2);
+  await page.waitForTimeout(7_000);
+  await page.goto(server.origin);
+  await page.getByRole('status', { name: 'Leave the hall' }).waitFor();
+  expect(said()).toBe(2);
+});
+
 it('leaves reading an alert aloud to an app in the pocket', async () => {
   const { server } = here;
   const { page, host } = await here.newPhone();

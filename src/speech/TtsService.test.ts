@@ -123,6 +123,16 @@ describe('taking turns', () => {
     },
   );
 
+  it('sounds no alarm anew that it has given up on', async () => {
+    here.engine = 'fails';
+    void says.emergency();
+    await pass(30_000);
+    const { length } = here.heard;
+    expect([await says.emergency(), missed().length]).toEqual([null, 1]);
+    await pass(30_000);
+    expect(here.heard).toHaveLength(length);
+  });
+
   it('pushes out the oldest ordinary message for the 101st, and lets the rest run out', async () => {
     here.air.hold('call', 'microphoneOpen');
     void says.high();

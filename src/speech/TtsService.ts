@@ -201,7 +201,8 @@ export class TtsService {
 
   private isSaidOrQueued({ key, account, markKey, markId, saidMarks }: SpeechItem): boolean {
     const said = new SaidMarks(this.store, account);
-    if (this.queue.holds(key)) return true;
+    // A key is noted where the queue has given up.
+    if (this.queue.holds(key) || said.alreadySaid(key)) return true;
     if (markKey) return said.readUpTo(markKey) >= markId;
     return (
       saidMarks.length > 0 && saidMarks.every((mark) => said.alreadySaid(mark) || this.queue.holdsMark(mark))

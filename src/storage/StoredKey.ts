@@ -139,6 +139,7 @@ type PlainName =
   | 'wake_cursor'
   | 'wake_cursor_owner'
   | 'wake_floor'
+  | 'wake_yet_to_see'
   | 'whisper';
 
 type OfAChosenKey =

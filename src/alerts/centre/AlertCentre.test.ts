@@ -1,5 +1,6 @@
 import { Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import { appVersion } from '../../host/appVersion.ts';
@@ -9,7 +10,9 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
+import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
 import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
+import { SaidOnce } from '../SaidOnce.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { AlertCentre } from './AlertCentre.ts';
 import { alertOfSosOnTheChannel } from './alertOfSosOnTheChannel.ts';
@@ -76,7 +79,7 @@ it('gives each kind of alert its ways, by whether somebody looks', async () => {
 it('tells later what nobody could be told of, and an emergency alert also after a restart', async () => {
   const { centre, outcome, notifications, server, store } = await start();
   const client = new WakeServiceClient(store);
-  const catchUp = (by = centre) => client.catchUp((alert) => by.raise(alert)).then(outcome);
+  const catchUp = (by = centre) => client.catchUp(by).then(outcome);
   await catchUp();
   centre.setOnScreen(false);
   notifications.areAllowed = false;
@@ -87,12 +90,44 @@ it('tells later what nobody could be told of, and an emergency alert also after 
   wakes(server, 'jonas', { ...notice, data: { emergency_alert: { id: 3, status: 'active' } } });
   expect(await outcome()).toBe('speech');
   // An emergency alert has its card at once, which waits until somebody looks.
-  expect(await catchUp()).toBe('card speech speech speech');
+  expect(await catchUp()).toBe('card speech speech');
 
   centre.setOnScreen(true);
   const restarted = new AlertCentre();
   restarted.setOnScreen(true);
   expect([await catchUp(), await catchUp(restarted)]).toEqual(['card card cue cue', '']);
+});
+
+it('keeps what nobody saw for the next start, and has it told of by nobody else meanwhile', async () => {
+  const { centre, outcome, notifications, server, store, posted } = await start();
+  const client = new WakeServiceClient(store);
+  await client.catchUp(centre);
+  centre.setOnScreen(false);
+  const comes = (kind: 'sos' | 'message', data: WakeNews['data'] = {}) => {
+    const news = { kind, title: 'Mei needs help', body: 'On the ridge', data };
+    return centre.raiseUnlessAnswered({ ...news, wake_id: wakes(server, 'jonas', news).id });
+  };
+  await store.setBoolValue('sound_sos_alert', false);
+  await comes('sos');
+  expect(await outcome()).toBe('card cue speech');
+  notifications.areAllowed = false;
+  await comes('message', { scope: 'branch', message_id: 50, emergency_alert: { id: 3, status: 'active' } });
+  // Its card tells of the message too, and waits.
+  expect([await outcome(), new SaidOnce(store).claim('branch', 50)]).toEqual(['card speech', false]);
+  await centre.raiseUnlessAnswered({ kind: 'sos', title: 'Without a number' });
+  expect([await outcome(), client.answered.place]).toEqual(['card cue speech', 0]);
+
+  notifications.areAllowed = true;
+  await client.catchUp(centre);
+  await announceWhatWasMissed(client);
+  expect([await outcome(), posted]).toEqual(['', []]);
+
+  const restarted = new AlertCentre();
+  restarted.setOnScreen(true);
+  await client.catchUp(restarted);
+  expect(await outcome()).toBe('card card cue notification speech speech');
+  await client.catchUp(restarted);
+  expect(await outcome()).toBe('');
 });
 
 it("acts once on a wake id, and again on the same number of another account's", async () => {

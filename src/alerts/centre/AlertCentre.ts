@@ -40,21 +40,26 @@ export class AlertCentre {
     const alert = AppAlert.tryParse(event);
     const answered = new AnsweredOnce(prefs());
     const id = wakeIdOf(event);
-    if (alert && (await answered.claim(id)) && !(await this.raise(alert))) await answered.giveBack(id);
+    if (alert && (await answered.claim(id))) await this.raise(alert);
   }
 
-  /** False where nobody could be told: the alert is to come again. */
-  async raise(alert: AppAlert): Promise<boolean> {
+  /** What no notification shows while nobody looks is left for them to see. */
+  async raise(alert: AppAlert): Promise<void> {
     const wakeId = alert.wakeId.trim();
-    if (alert.kind === 'update' && !isAnUpdateOfThisApp(alert)) return true;
-    if (!this.isFirstTime(wakeId)) return true;
+    if (alert.kind === 'update' && !isAnUpdateOfThisApp(alert)) return;
+    if (!this.isFirstTime(wakeId)) return;
     const isLooking = this.somebodyIsLooking;
-    if (alert.kind === 'emergency' || alert.emergencyAlert) return tellOfAnEmergency(alert, isLooking);
+    const isEmergency = AppAlert.isEmergency(alert);
+    if (isEmergency) showTheEmergency(alert);
     // It rings by itself.
-    if (alert.kind === 'call') return true;
-    const isTold = isLooking ? tellSomebodyLooking(alert) : await tellSomebodyAway(alert);
-    if (!isTold) this.forgetRaised(wakeId);
-    return isTold;
+    else if (alert.kind === 'call') return;
+    else if (isLooking) return tellSomebodyLooking(alert);
+
+    const answered = new AnsweredOnce(prefs());
+    if ((await tellOutsideTheApp(alert)) || isLooking) return;
+    // The card of an emergency is there already, unless the app is closed before anybody looks.
+    if (!isEmergency) this.forgetRaised(wakeId);
+    await answered.leaveToSee(alert);
   }
 
   /** Should it come again, it is news. */
@@ -77,34 +82,29 @@ const ofThisAccount = (wakeId: string) => `${wakeId}::${CustomerAccountScope.dat
 const isAnUpdateOfThisApp = ({ platform, version }: AppAlert) =>
   WhoseUpdate.worthSaying(platform) && !WhichBuildIsThis.alreadyHere(version);
 
-/** By every way there is. Its card waits for somebody who is away. */
-async function tellOfAnEmergency(alert: AppAlert, isLooking: boolean): Promise<boolean> {
+/** Its card waits for somebody who is away, and tells of its message too. */
+function showTheEmergency(alert: AppAlert): void {
   playCueOf(alert);
   showCardOf(alert);
-  if (isLooking) void new SaidOnce(prefs()).mark(alert);
-  return (await tellSomebodyAway(alert)) || isLooking;
+  void new SaidOnce(prefs()).mark(alert);
 }
 
-function tellSomebodyLooking(alert: AppAlert): true {
-  if (!isToldByOthers(alert)) {
+function tellSomebodyLooking(alert: AppAlert): void {
+  if (AppAlert.hasACard(alert) && !isBeingRead(alert)) {
     playCueOf(alert);
     showCardOf(alert);
   }
   if (alert.kind === 'message' && (alert.actorUserId ?? 0) < 1) void readOutWhenClosed(alert, prefs());
-  return true;
 }
 
-/** On screen an invitation has its own page, and a message its own announcement, unless it is a group's. */
-function isToldByOthers({ kind, scope, groupId, isInvite }: AppAlert): boolean {
-  if (kind !== 'message') return isInvite;
-  return scope !== 'group' || isOnScreen({ scope, groupId: groupId ?? 0 });
-}
+const isBeingRead = ({ kind, scope, groupId }: AppAlert) =>
+  kind === 'message' && scope === 'group' && isOnScreen({ scope, groupId: groupId ?? 0 });
 
-/** By a notification and, as the settings are, aloud. */
-async function tellSomebodyAway(alert: AppAlert): Promise<boolean> {
+/** By a notification and, as the settings are, aloud. Gives whether a notification shows it. */
+async function tellOutsideTheApp(alert: AppAlert): Promise<boolean> {
   const answered = new AnsweredOnce(prefs());
   const isShown = await notify(alert).catch(() => false);
-  if (!answered.isInForce) return true;
+  if (!answered.isInForce) return isShown;
   if (isShown) {
     void new SaidOnce(prefs()).mark(alert);
     // Where no notification could sound, the tone is still to come before the words.
@@ -114,7 +114,7 @@ async function tellSomebodyAway(alert: AppAlert): Promise<boolean> {
   return isShown;
 }
 
-/** False where no notification shows. */
+/** False where no notification shows it, be it that the phone allows none or that the person wants none. */
 async function notify(alert: AppAlert): Promise<boolean> {
   const { kind, isInvite, channelId, title, body } = alert;
   if (kind === 'call' || (kind === 'emergency' && !prefs().getBoolValue('sound_sos_alert', true)))

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
+import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { SaidOnce } from '../SaidOnce.ts';
@@ -60,6 +61,25 @@ it('sounds an SOS and an emergency alert once, though a later message of their c
   await announce();
   await announce();
   expect(posted).toEqual(['Help', 'Fire']);
+});
+
+it('reads an alarm aloud once where no notification can show it, however much came before', async () => {
+  const { client, notifications, announce, happens } = await start();
+  const reads = vi.spyOn(TtsService.prototype, 'speakEmergencyAlert').mockResolvedValue(null);
+  notifications.areAllowed = false;
+  for (let count = 0; count < 100; count++) happens('broadcast', 'Drill');
+  const alarm = happens('message', 'Fire', { data: { scope: 'branch', emergency_alert: { id: 3 } } });
+  await announce();
+  await announce();
+  expect([reads.mock.calls.length, client.answered.place]).toEqual([1, alarm]);
+
+  const raised: string[] = [];
+  const raise = async ({ title }: AppAlert) => void raised.push(title);
+  await client.catchUp({ somebodyIsLooking: false, raise });
+  expect(raised).toEqual([]);
+  await client.catchUp({ somebodyIsLooking: true, raise });
+  await client.catchUp({ somebodyIsLooking: true, raise });
+  expect([raised.length, raised.at(-1)]).toEqual([101, 'Fire']);
 });
 
 it('does not keep an SOS waiting while a message is read aloud', async () => {

@@ -13,8 +13,8 @@ import type { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
 import { readOutWhenClosed } from './readOutWhenClosed.ts';
 
-/** `unsettled`, where nobody could be told, is fetched again next time. */
-type Outcome = 'handled' | 'passedOver' | 'unsettled';
+/** `couldNotAsk`: what is to be shown is not known yet, and the event is fetched again next time. */
+type Outcome = 'handled' | 'passedOver' | 'couldNotAsk';
 
 const trace = (text: string) => traceOnDevice('CorvaneMissed', text);
 
@@ -29,7 +29,7 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
   const handled = new Set<number>();
   if (events.length === 0) return handled;
 
-  const unsettled: number[] = [];
+  let upTo = Math.max(...events.map(wakeIdOf));
   const reading: Promise<void>[] = [];
   // An SOS further down the list does not wait until a message has been read to its end.
   const readOut = (alert: AppAlert) => void reading.push(readOutWhenClosed(alert, store));
@@ -39,20 +39,22 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
     const isOurs = event.kind === 'invite' ? !answered.wasAnswered(id) : await answered.claim(id);
     if (!answered.isInForce) return handled;
     if (!isOurs) trace(`#${id} was already answered here`);
-    const outcome = isOurs ? await announce(event, store, readOut) : 'handled';
+    const outcome = isOurs ? await announce(event, client, readOut) : 'handled';
     if (id >= 1 && outcome === 'handled') handled.add(id);
-    if (id >= 1 && outcome === 'unsettled') unsettled.push(id);
+    if (id >= 1 && outcome === 'couldNotAsk') upTo = Math.min(upTo, id - 1);
   }
 
   await answered.remember(handled);
-  await answered.moveTo(Math.max(...events.map(wakeIdOf)), unsettled);
-  await Promise.all([answered.isInForce && client.markSeen(handled), ...reading]);
+  await answered.moveTo(upTo);
+  // The server lists no more what was seen.
+  const seen = [...handled].filter((id) => !answered.yetToSee.includes(id));
+  await Promise.all([answered.isInForce && client.markSeen(seen), ...reading]);
   return handled;
 }
 
 async function announce(
   event: JsonObject,
-  store: Store,
+  { answered, store }: WakeServiceClient,
   readOut: (alert: AppAlert) => void,
 ): Promise<Outcome> {
   const id = wakeIdOf(event);
@@ -68,19 +70,20 @@ async function announce(
 
   const said = new SaidOnce(store);
   // The mark also covers all that came before the message that was said: no alarm is kept silent on its word.
-  if (said.isMarked(alert) && alert.kind !== 'emergency' && !alert.emergencyAlert) {
+  const isEmergency = AppAlert.isEmergency(alert);
+  if (said.isMarked(alert) && !isEmergency) {
     trace(`#${id} was already said by the app`);
     return 'handled';
   }
   const isShown = await SystemNotices.instance.show(alert);
-  if (isShown) {
-    void said.mark(alert);
-    await EmergencyAlertTone.afterTheNotice(store, alert.emergencyAlert);
-  }
+  // The card of an emergency tells of its message, if nothing else does.
+  if (isShown || isEmergency) void said.mark(alert);
+  if (isShown) await EmergencyAlertTone.afterTheNotice(store, alert.emergencyAlert);
+  else await answered.leaveToSee(alert);
   // Where none has sounded, the speech brings its own tone.
   readOut(alert);
   trace(`${isShown ? 'showed' : 'could not show'} #${id}, a ${event.kind ?? '?'}`);
-  return isShown ? 'handled' : 'unsettled';
+  return 'handled';
 }
 
 async function showTheInvitation(alert: AppAlert | null, store: Store): Promise<Outcome> {
@@ -94,5 +97,5 @@ async function showTheInvitation(alert: AppAlert | null, store: Store): Promise<
     return 'handled';
   }
   const { reachable } = await settleTheInvitationNotice(store);
-  return reachable ? 'handled' : 'unsettled';
+  return reachable ? 'handled' : 'couldNotAsk';
 }

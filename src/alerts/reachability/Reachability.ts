@@ -36,7 +36,7 @@ export const Reachability = {
   },
 };
 
-const catchUp = () => new WakeServiceClient(prefs()).catchUp((alert) => centre.raise(alert));
+const catchUp = () => new WakeServiceClient(prefs()).catchUp(centre);
 
 const followLiveAlerts = () =>
   getIt

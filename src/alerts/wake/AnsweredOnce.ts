@@ -1,4 +1,5 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
@@ -9,8 +10,11 @@ const keys = {
   floor: 'wake_floor',
   answered: 'wake_answered',
   owner: 'wake_cursor_owner',
+  yetToSee: 'wake_yet_to_see',
 } as const;
 const mostAnswered = 300;
+/** Nobody reads more cards on their return. Beyond them, only emergencies are kept. */
+const mostNewsToSee = 100;
 
 /** What each running copy has claimed, by the account's scope id. A copy has one store. */
 const claims = new WeakMap<Store, Map<string, Set<number>>>();
@@ -37,9 +41,14 @@ export class AnsweredOnce {
     return this.store.hasKey(keys.cursor) && !this.isAnothers;
   }
 
-  /** The server is asked for what is newer than this. */
+  /** How far the list was fetched: the server is asked for what is newer than this. */
   get place(): number {
     return this.hasAPlace ? this.store.getIntValue(keys.cursor) : 0;
+  }
+
+  /** What was answered though no notification showed it and nobody looked: its card comes when they do. */
+  get yetToSee(): readonly number[] {
+    return this.isAnothers ? [] : this.store.getStringListValue(keys.yetToSee).map(Number);
   }
 
   readFresh(): Promise<void> {
@@ -84,21 +93,40 @@ export class AnsweredOnce {
     });
   }
 
-  /** Forward, past what was listed. What nobody could be told of is found again by the next catch-up. */
-  moveTo(wakeId: number, untold: readonly number[] = []): Promise<void> {
-    for (const id of untold) this.claimedHere.delete(id);
+  /** Forward only, past what was listed. */
+  moveTo(wakeId: number): Promise<void> {
     return this.change(async () => {
-      const { store } = this;
-      if (!this.hasAPlace) return;
-      const answered = store.getStringListValue(keys.answered);
-      const others = answered.filter((id) => !untold.includes(parseInteger(id) ?? 0));
-      const place = Math.min(Math.max(this.place, wakeId), ...untold.map((id) => id - 1));
-      await Promise.all([store.setStringList(keys.answered, others), store.setIntValue(keys.cursor, place)]);
+      if (this.hasAPlace && this.place < wakeId) await this.store.setIntValue(keys.cursor, wakeId);
     });
   }
 
+  /** For a claim that came to nothing: the next catch-up may take the event. */
   giveBack(wakeId: number): Promise<void> {
-    return this.moveTo(this.place, [wakeId]);
+    this.claimedHere.delete(wakeId);
+    return this.change(() => {
+      const answered = this.store.getStringListValue(keys.answered);
+      return this.store.setStringList(
+        keys.answered,
+        answered.filter((id) => id !== String(wakeId)),
+      );
+    });
+  }
+
+  async leaveToSee(alert: AppAlert): Promise<void> {
+    const id = parseInteger(alert.wakeId.trim()) ?? 0;
+    if (id < 1 || !AppAlert.hasACard(alert)) return;
+    await this.change(async () => {
+      const { yetToSee } = this;
+      if (yetToSee.includes(id) || (yetToSee.length >= mostNewsToSee && !AppAlert.isEmergency(alert))) return;
+      await this.store.setStringList(keys.yetToSee, [...yetToSee, id].map(String));
+    });
+  }
+
+  wasSeen(wakeIds: readonly number[]): Promise<void> {
+    return this.change(() => {
+      const others = this.yetToSee.filter((id) => !wakeIds.includes(id));
+      return this.store.setStringList(keys.yetToSee, others.map(String));
+    });
   }
 
   putBack(wakeId: number): Promise<void> {
@@ -150,7 +178,7 @@ export class AnsweredOnce {
   private async adopt(): Promise<void> {
     const { store, scopeId } = this;
     if (store.getStringValue(keys.owner) === scopeId) return;
-    const dropped = this.isAnothers ? [keys.cursor, keys.floor, keys.answered] : [];
+    const dropped = this.isAnothers ? [keys.cursor, keys.floor, keys.answered, keys.yetToSee] : [];
     await Promise.all([store.removeKeys(dropped), store.setStringValue(keys.owner, scopeId)]);
   }
 }

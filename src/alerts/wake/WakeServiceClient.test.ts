@@ -16,7 +16,8 @@ async function start() {
     ...app,
     client,
     raised,
-    catchUp: () => client.catchUp(async ({ title }) => raised.push(title) > 0),
+    catchUp: () =>
+      client.catchUp({ somebodyIsLooking: true, raise: async ({ title }) => void raised.push(title) }),
     happens: (kind: WakeNews['kind'], title: string, more: Partial<WakeNews> = {}, to = 'jonas') =>
       wakes(app.server, to, { kind, title, body: 'Words', ...more }).id,
   };

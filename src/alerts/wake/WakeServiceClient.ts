@@ -15,6 +15,11 @@ const timeout = 12_000;
 
 const catchingUp = new InFlight<number>();
 
+export interface RaisesAlerts {
+  readonly somebodyIsLooking: boolean;
+  raise(alert: AppAlert): Promise<void>;
+}
+
 /** The server's list of everything that this device should be told of. A push only says that it has grown. */
 export class WakeServiceClient {
   readonly store: SharedPrefsStorageService;
@@ -28,31 +33,31 @@ export class WakeServiceClient {
   }
 
   /**
-   * Hands each unanswered event to `raise`, which says whether the person was told, and gives their number. A call that
-   * comes meanwhile shares the run.
+   * Raises each unanswered event and, for somebody who looks, what they have yet to see. Gives the number of alerts. A
+   * call that comes meanwhile shares the run.
    */
-  catchUp(raise: (alert: AppAlert) => Promise<boolean>): Promise<number> {
+  catchUp(centre: RaisesAlerts): Promise<number> {
     return catchingUp.share(CustomerAccountScope.databaseScopeId(this.store), async () => {
       const { answered } = this;
+      const raising: Promise<void>[] = [];
+      const raise = (event: JsonObject) => {
+        const alert = TakenBack.applies(event) ? null : AppAlert.tryParse(event);
+        if (alert) raising.push(centre.raise(alert));
+      };
+      if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
       const events = await this.unanswered();
-      const raising: Promise<number | null>[] = [];
-      for (const event of events) {
-        if (!(await answered.claim(wakeIdOf(event))) || TakenBack.applies(event)) continue;
-        const alert = AppAlert.tryParse(event);
-        if (!alert) continue;
-        raising.push(raise(alert).then((isTold) => (isTold ? null : wakeIdOf(event))));
-      }
-      const untold = (await Promise.all(raising)).filter((id) => id !== null);
-      if (events.length > 0) await answered.moveTo(Math.max(...events.map(wakeIdOf)), untold);
+      for (const event of events) if (await answered.claim(wakeIdOf(event))) raise(event);
+      await Promise.all(raising);
+      if (events.length > 0) await answered.moveTo(Math.max(...events.map(wakeIdOf)));
       return raising.length;
     });
   }
 
-  /** What is newer than the device's place; nothing when the server can't be asked. Each is still to be claimed. */
+  /** All that is newer than the device's place, as far as the server can be asked. Each is still to be claimed. */
   async unanswered(): Promise<JsonObject[]> {
     await this.answered.readFresh();
     const { answered } = this;
-    return answered.hasAPlace ? ((await this.ask(answered.place)) ?? []) : this.startFromNow(answered);
+    return answered.hasAPlace ? (await this.listSince(answered.place)).events : this.startFromNow(answered);
   }
 
   /** Null when the server could not be asked. */
@@ -69,22 +74,47 @@ export class WakeServiceClient {
 
   /** To a device that is new here, all that is listed is old, but for an SOS. */
   private async startFromNow(answered: AnsweredOnce): Promise<JsonObject[]> {
-    const listed: JsonObject[] = [];
-    let since = 0;
-    for (let page = 0; page < mostPages; page++) {
-      const events = await this.ask(since);
-      if (!events) return [];
-      listed.push(...events);
-      const highest = Math.max(since, ...events.map(wakeIdOf));
-      if (highest === since) break;
-      since = highest;
-    }
-    const calls = listed.filter(({ kind }) => kind === 'sos');
-    const floor = Math.min(since, ...calls.map(wakeIdOf).flatMap((id) => (id >= 1 ? id - 1 : [])));
-    const passedOver = listed.filter(({ kind }) => kind !== 'sos').map(wakeIdOf);
-    await answered.startAt(since, floor);
+    const { events, upTo, isWhole } = await this.listSince(0);
+    if (!isWhole) return [];
+    const calls = events.filter(({ kind }) => kind === 'sos');
+    const floor = Math.min(upTo, ...calls.map(wakeIdOf).flatMap((id) => (id >= 1 ? id - 1 : [])));
+    const passedOver = events.filter(({ kind }) => kind !== 'sos').map(wakeIdOf);
+    await answered.startAt(upTo, floor);
     await answered.remember(passedOver.filter((id) => id > floor));
     return calls;
+  }
+
+  /** What the person has yet to see, and the server still lists. From now on it counts as seen. */
+  private async takeWhatWaits(): Promise<JsonObject[]> {
+    const { answered } = this;
+    const waiting = answered.yetToSee;
+    const found: JsonObject[] = [];
+    let unasked = waiting;
+    while (unasked.length > 0) {
+      const first = Math.min(...unasked);
+      const events = await this.ask(first - 1);
+      if (!events) break;
+      found.push(...events.filter((event) => unasked.includes(wakeIdOf(event))));
+      const upTo = events.length > 0 ? Math.max(first, ...events.map(wakeIdOf)) : Number.POSITIVE_INFINITY;
+      unasked = unasked.filter((id) => id > upTo);
+    }
+    await answered.wasSeen(waiting.filter((id) => !unasked.includes(id)));
+    return answered.isInForce ? found : [];
+  }
+
+  /** The list comes in pages: it asks on until one brings nothing new, or the server can't be asked. */
+  private async listSince(since: number): Promise<{ events: JsonObject[]; upTo: number; isWhole: boolean }> {
+    const events: JsonObject[] = [];
+    let upTo = since;
+    for (let page = 0; page < mostPages; page++) {
+      const more = await this.ask(upTo);
+      if (!more) return { events, upTo, isWhole: false };
+      events.push(...more);
+      const highest = Math.max(upTo, ...more.map(wakeIdOf));
+      if (highest === upTo) break;
+      upTo = highest;
+    }
+    return { events, upTo, isWhole: true };
   }
 
   private async ask(since: number): Promise<JsonObject[] | null> {

@@ -87,6 +87,17 @@ export const AppAlert = {
   /** One that the app makes by itself. */
   of: (known: Pick<AppAlert, 'kind' | 'title'> & Partial<AppAlert>): AppAlert => ({ ...blank, ...known }),
 
+  /** A colleague's SOS, or the branch's alarm: whatever else waits or is switched off, nobody may miss it. */
+  isEmergency: ({ kind, emergencyAlert }: AppAlert): boolean =>
+    kind === 'emergency' || emergencyAlert !== null,
+
+  /** Of the others their conversation tells, their ringing, or the page of an invitation. */
+  hasACard(alert: AppAlert): boolean {
+    const { kind, scope, isInvite } = alert;
+    if (AppAlert.isEmergency(alert)) return true;
+    return kind === 'message' ? scope === 'group' : kind !== 'call' && !isInvite;
+  },
+
   /** Null without a title. Any other field that can't be read is left empty: the person is still told. */
   tryParse(event: JsonObject): AppAlert | null {
     const title = trimmed(event.title);
