@@ -49,3 +49,26 @@ it('lets somebody write beside the talk button, to the channel and to one of its
   await press(page, "This channel's messages, closed by your manager");
   await sees(page, "This channel's messages is closed for your account.");
 });
+
+it('goes on to the next channel with them, where a call for help counts down before they are there', async () => {
+  const { server } = here;
+  const page = await here.newWindow({ viewport: { width: 1440, height: 860 } });
+  await comeOnTheChannel(page, server, 'amara');
+  await page.getByTestId('ptt-open-channel-chat').click();
+  const panel = page.getByRole('region', { name: 'Chat' });
+  await panel.getByText('Found them at the shelter.').waitFor();
+  writes(server, 'priya', { channel: '12' }, 'The bridge is open');
+
+  let admit = () => {};
+  server.disturb('/rtc/admission', { after: new Promise<void>((resolve) => (admit = resolve)) });
+  await page.getByTestId('ptt-channel-quick-pick').click();
+  await page.getByRole('dialog', { name: 'Channels' }).getByText('Valley team').click();
+  await press(page, 'Join Valley team');
+  await panel.getByText('The bridge is open').waitFor();
+  await press(page, 'SOS');
+  await page.getByRole('timer').waitFor();
+  admit();
+  await eventually(() => [...server.signaling.roomFor('12').alerts.values()].map(({ name }) => name)).toEqual(
+    ['Amara Okafor'],
+  );
+});

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
+import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
 import type { ChatResult } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
@@ -40,6 +42,7 @@ const asked = <Name extends keyof CustomerChatService>(name: Name) =>
 
 let running: Subscription;
 let visit: AccountVisit;
+let channel: SocketBloc;
 let isNarrow: boolean;
 let closePage: () => void;
 let places: ChatPlace[];
@@ -49,6 +52,7 @@ beforeEach(async () => {
   const store = await signedInPrefs();
   getIt.clear();
   getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  channel = aQuietChannel(store);
   vi.useFakeTimers();
   running = new Subscription();
   visit = new AccountVisit({ scopeId: 'ada', accountId: 'ada', serverId: 'harbour' });
@@ -240,17 +244,18 @@ describe.each([
   ['the pane', false],
   ['a page', true],
 ])('%s', (_, isPage) => {
-  it('goes along to the next channel, and away on none', async () => {
+  it('goes along to the next channel as soon as they set out for it, and away on none', async () => {
     isNarrow = isPage;
-    const join = (id: string) => prefs().setStringValue('room_name', id);
     const tab = await openTab();
-    await join('11');
+    await prefs().setStringValue('room_name', '11');
     pendingChatScope.next('channel');
     expect(shown(tab)).toBe('channel:11');
-    await join('12');
+    await prefs().removeKey('room_name');
+    await prefs().setStringValue('active_channel_id', '12');
+    channel.channelLink.next('connecting');
     await pass(2_000);
     expect(shown(tab)).toBe('channel:12');
-    await join('');
+    channel.channelLink.next('notOnAChannel');
     await pass(2_000);
     expect(shown(tab)).toBeNull();
   });

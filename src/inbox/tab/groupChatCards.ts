@@ -1,6 +1,6 @@
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
+import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
 import type { GroupChats } from '../../chat/GroupChats.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
@@ -9,7 +9,7 @@ import type { GroupChatCard } from './GroupChatCard.ts';
 export function groupChatCards(chats: GroupChats): GroupChatCard[] {
   const rights = AppPermissions.of(prefs());
   const ofTheStaff = GuestVisit.live.value ? [] : [teamCard(chats, rights), branchCard(chats, rights)];
-  return [...joinedChannelCards(), ...groupCards(chats), ...ofTheStaff];
+  return [...currentChannelCards(), ...groupCards(chats), ...ofTheStaff];
 }
 
 export function channelCard(channelId: string, name: string): GroupChatCard {
@@ -24,8 +24,8 @@ export function channelCard(channelId: string, name: string): GroupChatCard {
   };
 }
 
-function joinedChannelCards(): GroupChatCard[] {
-  const id = activeChannel(prefs());
+function currentChannelCards(): GroupChatCard[] {
+  const id = currentOrNextChannel(prefs());
   const name = prefs().getStringValue('active_channel_name')?.trim();
   return id ? [channelCard(id, name || id)] : [];
 }

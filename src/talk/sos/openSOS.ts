@@ -2,9 +2,9 @@ import SosIcon from '~icons/material-symbols/sos-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { activeChannel } from '../../channel/activeChannel.ts';
 import { ChannelListBloc, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -23,14 +23,13 @@ import { countDownToSos, endOwnSos, sendOwnSosAgain, showOwnSos } from './ownSos
 export async function openSOS(): Promise<void> {
   AppNotifications.instance.takeBack('sos-refused');
   if (OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)) return void showOwnSos();
-  // Also one that is still being taken up after a start.
-  const isJoined = activeChannel(prefs()) !== '';
-  const refusal = isJoined ? whyNot(prefs()) : null;
-  if (isJoined && refusal === null) return countDownToSos();
+  const hasAChannel = currentOrNextChannel(prefs()) !== '';
+  const refusal = hasAChannel ? whyNot(prefs()) : null;
+  if (hasAChannel && refusal === null) return countDownToSos();
 
   const conversation = openChat('branch') ?? openChat('channel');
   if (!conversation) {
-    const instead = t(isJoined ? 'sos.speakInstead' : 'sos.joinFirst');
+    const instead = t(hasAChannel ? 'sos.speakInstead' : 'sos.joinFirst');
     return AppNotifications.instance.critical(instead, 'sos-refused', { icon: SosIcon });
   }
   if (refusal && conversation.scope === 'branch') {
