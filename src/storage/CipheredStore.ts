@@ -10,6 +10,8 @@ const ivLength = 12;
  */
 export class CipheredStore implements SecureStore {
   private readonly database: SettingsDatabase;
+  /** What the disk had no room for. It counts as long as what lay there instead still does. */
+  private readonly unsaved = new Map<string, { readonly value: string; readonly over: string }>();
 
   constructor(database: SettingsDatabase) {
     this.database = database;
@@ -19,6 +21,8 @@ export class CipheredStore implements SecureStore {
     return inTurn(turnOf(key), () =>
       this.database.use(async ({ db, cipherKey }) => {
         const stored: unknown = await answer(readFrom(db, 'secure').get(key));
+        const unsaved = this.unsaved.get(key);
+        if (unsaved?.over === String(stored)) return unsaved.value;
         if (stored === undefined) return null;
         const value = await decipher(cipherKey, key, stored);
         if (value === null) await removeDamaged(db, key, stored);
@@ -35,14 +39,25 @@ export class CipheredStore implements SecureStore {
 
   write(key: string, value: string): Promise<void> {
     return inTurn(turnOf(key), () =>
-      this.database.use(async ({ db, cipherKey }) =>
-        write(db, 'secure', key, await encipher(cipherKey, key, value)),
-      ),
+      this.database.use(async ({ db, cipherKey }) => {
+        const sealed = await encipher(cipherKey, key, value);
+        try {
+          await write(db, 'secure', key, sealed);
+          this.unsaved.delete(key);
+        } catch (error) {
+          const over = String(await answer(readFrom(db, 'secure').get(key)));
+          this.unsaved.set(key, { value, over });
+          throw error;
+        }
+      }),
     );
   }
 
   remove(key: string): Promise<void> {
-    return inTurn(turnOf(key), () => this.database.use(({ db }) => write(db, 'secure', key, undefined)));
+    return inTurn(turnOf(key), () => {
+      this.unsaved.delete(key);
+      return this.database.use(({ db }) => write(db, 'secure', key, undefined));
+    });
   }
 }
 

@@ -11,6 +11,8 @@ export class PlainMirror implements PlainStore {
   private readonly database: SettingsDatabase;
   private readonly others: BroadcastChannel;
   private readonly entries = new Map<string, PlainEntry>();
+  /** As last read or written. Only what is new there is taken over: what the disk had no room for stays as it is here. */
+  private readonly onDisk = new Map<string, PlainEntry>();
   /** When an entry was written here, or last asked for: an answer to an earlier question is out of date. */
   private readonly asOf = new Map<string, number>();
   private now = 0;
@@ -55,24 +57,26 @@ export class PlainMirror implements PlainStore {
       const [keys, values] = await Promise.all([answer(store.getAllKeys()), answer(store.getAll())]);
       return new Map(keys.map((key, index) => [String(key), readEntry(values[index])]));
     });
-    const keys = [...new Set([...this.entries.keys(), ...stored.keys()])];
-    this.tell(keys.filter((key) => this.take(key, stored.get(key), asked)));
+    const keys = [...new Set([...this.onDisk.keys(), ...stored.keys()])];
+    this.tell(keys.filter((key) => this.find(key, stored.get(key), asked)));
   }
 
   private async lookUp(key: string): Promise<void> {
     const asked = ++this.now;
     const stored = await this.database.use(({ db }) => answer<unknown>(readFrom(db, 'plain').get(key)));
-    if (this.take(key, readEntry(stored), asked)) this.tell([key]);
+    if (this.find(key, readEntry(stored), asked)) this.tell([key]);
+  }
+
+  /** Whether what lies on the disk makes the entry another one. */
+  private find(key: string, stored: PlainEntry | undefined, asOf: number): boolean {
+    return put(this.onDisk, key, stored) && this.take(key, stored, asOf);
   }
 
   /** Whether the entry is another one now. */
   private take(key: string, entry: PlainEntry | undefined, asOf: number): boolean {
     if ((this.asOf.get(key) ?? 0) > asOf) return false;
     this.asOf.set(key, asOf);
-    const before = this.entries.get(key);
-    if (entry) this.entries.set(key, entry);
-    else this.entries.delete(key);
-    return JSON.stringify(before) !== JSON.stringify(entry);
+    return put(this.entries, key, entry);
   }
 
   private tell(keys: readonly string[]): void {
@@ -80,12 +84,22 @@ export class PlainMirror implements PlainStore {
   }
 
   private async save(key: string): Promise<void> {
-    const saved = this.database.use(({ db }) => write(db, 'plain', key, this.entries.get(key)));
+    const entry = this.entries.get(key);
+    const saved = this.database.use(({ db }) => write(db, 'plain', key, entry));
     // At once, since a page that is closing won't hear that its write is done; and then for who looked too early.
     this.others.postMessage(key);
     await saved;
+    put(this.onDisk, key, entry);
     this.others.postMessage(key);
   }
+}
+
+/** Whether another one stood there. */
+function put(entries: Map<string, PlainEntry>, key: string, entry: PlainEntry | undefined): boolean {
+  const before = entries.get(key);
+  if (entry) entries.set(key, entry);
+  else entries.delete(key);
+  return JSON.stringify(before) !== JSON.stringify(entry);
 }
 
 function readEntry(stored: unknown): PlainEntry | undefined {

@@ -208,6 +208,32 @@ describe('a browser that does not store', () => {
     expect(await prefs.getSecureStringValue('saved_logins')).toBe('secret');
   });
 
+  it('has no room: what it could not take stays as it was written, until another page writes there', async () => {
+    const [here, there] = [await openPage(), await openPage()];
+    await here.setStringValue('active_channel_name', 'Dock');
+    await here.setSecureStringValue('api_token', 'old');
+    const noRoom = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+      throw new DOMException('disk full', 'QuotaExceededError');
+    });
+    await expect(here.setStringValue('active_channel_name', 'Valley')).rejects.toThrow('disk full');
+    await expect(here.setStringValue('room_name', '12')).rejects.toThrow('disk full');
+    await expect(here.setSecureStringValue('api_token', 'new')).rejects.toThrow('disk full');
+    const seen = async () => {
+      await here.reload();
+      const plain = (['active_channel_name', 'room_name'] as const).map((key) => here.getStringValue(key));
+      return [...plain, await here.getSecureStringValue('api_token')];
+    };
+    expect(await seen()).toEqual(['Valley', '12', 'new']);
+
+    noRoom.mockRestore();
+    await there.setStringValue('active_channel_name', 'Quay');
+    await there.setStringValue('room_name', '13');
+    await there.setSecureStringValue('api_token', 'newest');
+    expect(await seen()).toEqual(['Quay', '13', 'newest']);
+    await here.removeKey('room_name');
+    expect(await seen()).toEqual(['Quay', null, 'newest']);
+  });
+
   it('deletes the database under us: the next write begins a new one', async () => {
     const prefs = await openPage();
     await prefs.setSecureStringValue('saved_logins', 'x');
