@@ -5,6 +5,7 @@ import { countSound, hearsMore, sendsNothing } from './sound.ts';
 import { eventually, press, sees, signOut } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
+import { turn } from './visibility.ts';
 
 const here = practice();
 
@@ -66,6 +67,28 @@ it('keeps a channel in the service, talks by headset and key, takes it up after 
   ]);
   await sendsNothing(page);
 }, 180_000);
+
+it('ends a talk with the key or the headset that holds it, wherever the app is meanwhile', async () => {
+  const { page, host } = await here.newPhone();
+  const { audio, headset, keys, talkService } = host;
+  await comeOnTheChannel(page, here.server, 'amara');
+  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
+
+  await turn(page, 'hidden');
+  await keys.down(keyCodes.volumeDown);
+  await eventually(speaker).toBe('Amara Okafor');
+  await turn(page, 'visible');
+  await keys.up(keyCodes.volumeDown);
+  await eventually(speaker).toBe(null);
+
+  await audio.connect();
+  await eventually(() => audio.route).toBe('bluetooth');
+  await turn(page, 'hidden');
+  await headset.tap();
+  await eventually(speaker).toBe('Amara Okafor');
+  await audio.disconnect();
+  await eventually(speaker).toBe(null);
+}, 60_000);
 
 it('starts the service at the next join where it failed, and obeys a "Leave" pressed while the app was gone', async () => {
   const { page, host } = await here.newPhone();

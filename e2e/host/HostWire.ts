@@ -62,6 +62,11 @@ export class HostWire {
     await page.addInitScript(handOverThePort);
   }
 
+  /** Whether somebody looks at the app. */
+  isInFront(): Promise<boolean> {
+    return this.page.evaluate(() => document.visibilityState === 'visible').catch(() => false);
+  }
+
   // For tests.
 
   /** The arguments of each such call so far. */

@@ -42,7 +42,6 @@ export class PracticeHost extends HostWire {
   readonly device = device(this);
   readonly files = files(this);
   readonly keyguard = keyguard(this);
-  readonly keys = keys(this);
   readonly links = links(this);
   readonly liveDebug = liveDebug(this, phoneFacts(this));
   readonly permissions = permissions(this);
@@ -64,5 +63,6 @@ export class PracticeHost extends HostWire {
   readonly speech = speech(this);
   readonly voiceService = voiceService(this);
   readonly talkService = talkService(this, this.liveDebug);
+  readonly keys = keys(this, this.talkService);
   readonly headset = headset(this.talkService.hear);
 }

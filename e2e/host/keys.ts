@@ -1,10 +1,11 @@
 import type { HostWire, Values } from './HostWire.ts';
+import type { talkService } from './talkService.ts';
 
 /** Android's numbers. */
 export const keyCodes = { volumeUp: 24, volumeDown: 25, camera: 27 };
 
-/** The phone's keys while the app is in front. Behind other apps the talk service hears them. */
-export function keys(wire: HostWire) {
+/** The phone's keys. Each edge goes the way that is open then: behind other apps the talk service hears it. */
+export function keys(wire: HostWire, service: ReturnType<typeof talkService>) {
   const tell = wire.events('hardware_keys');
 
   const phone = {
@@ -16,6 +17,7 @@ export function keys(wire: HostWire) {
   };
 
   async function send(action: number, keyCode: number, scanCode: number, repeat: number): Promise<void> {
+    if (!(await wire.isInFront())) return service.hearKey(keyCode, action === 0);
     // A volume key that the app has not asked for changes the volume.
     if (keyCode === keyCodes.volumeUp && !phone.intercepted.volumeUp) return;
     if (keyCode === keyCodes.volumeDown && !phone.intercepted.volumeDown) return;

@@ -68,6 +68,16 @@ export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>)
       await tellTheApp(action, corr);
     },
 
+    async hearKey(keyCode: number, isDown: boolean): Promise<void> {
+      const { notice } = service;
+      if (!service.isRunning || !notice) return;
+      if (notice.pttHotkeyEnabled && notice.pttHotkeyCode === keyCode) {
+        await service.press(isDown ? 'hotkeyDown' : 'hotkeyUp');
+      } else if (notice.sosHotkeyEnabled && notice.sosHotkeyCode === keyCode && isDown) {
+        await service.press('sosHotkey');
+      }
+    },
+
     /** What the headset sends, from which the service has yet to tell one tap from two. */
     async hear(edge: ButtonEdge): Promise<void> {
       const isRelease = edge.edge === 'UP';

@@ -156,14 +156,7 @@ describe('with a keyboard', () => {
     key('keydown');
     expect(aKeyIsRefused.value).toBe(true);
     key('keyup');
-    expect([aKeyIsRefused.value, heard]).toEqual([false, ['start hardware']]);
-  });
-
-  it('does not end what a finger on the talk button began', () => {
-    isTaken = true;
-    key('keydown');
-    key('keyup');
-    expect(heard).toEqual(['start hardware']);
+    expect(aKeyIsRefused.value).toBe(false);
   });
 });
 
@@ -178,6 +171,14 @@ it("talks by the phone's own key, which a dialog doesn't keep from being heard",
   HardwareKeys.events.next({ ...volumeDown, repeat: 1 });
   HardwareKeys.events.next({ ...volumeDown, isDown: false });
   expect(heard).toEqual(once);
+});
+
+it('ends the talk of a key that went down while the app was away', () => {
+  host.inAndroidHost = true;
+  hotkeys.open();
+  HardwareKeys.events.next({ keyCode: 25, scanCode: 114, isDown: true, repeat: 3 });
+  HardwareKeys.events.next({ keyCode: 25, scanCode: 114, isDown: false, repeat: 0 });
+  expect(heard).toEqual(['stop hardware']);
 });
 
 it('closes the microphone when the key that is held stops being the talk key', () => {

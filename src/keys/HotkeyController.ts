@@ -30,8 +30,6 @@ export class HotkeyController {
   private readonly following = new Subscription();
   /** The keyboard's key that is down. */
   private held: string | null = null;
-  /** False where a finger on the talk button was there first: then the key ends nothing. */
-  private isTalking = false;
 
   constructor(services: HotkeyServices) {
     this.services = services;
@@ -70,8 +68,10 @@ export class HotkeyController {
   private followThePhone(): Subscription {
     return HardwareKeys.events.subscribe((event) => {
       if (!talkKey.isOnThePhone(this.services.store, event)) return;
-      if (!event.isDown) this.hold.up('key', 'phone');
-      else if (event.repeat === 0) this.hold.down('key', 'phone');
+      if (event.isDown && event.repeat === 0) this.hold.down('key', 'phone');
+      else if (!event.isDown && this.hold.isOn) this.hold.up('key', 'phone');
+      // It went down while the app was away, and the phone's service told of that.
+      else if (!event.isDown) this.stop();
     });
   }
 
@@ -128,15 +128,12 @@ export class HotkeyController {
 
   private start(): void {
     const { session } = this.services;
-    const wasOn = session.pressedElsewhere.value;
     session.startRecord('hardware');
-    this.isTalking = !wasOn && session.pressedElsewhere.value;
     aKeyIsRefused.next(!session.pressedElsewhere.value);
   }
 
   private stop(): void {
-    if (this.isTalking) this.services.session.stopRecord('hardware');
-    this.isTalking = false;
+    this.services.session.stopRecord('hardware');
     aKeyIsRefused.next(false);
   }
 }

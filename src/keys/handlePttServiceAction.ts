@@ -30,8 +30,10 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       await openTheTalkScreen();
       break;
     case 'hotkeyDown':
-    case 'pttBegin':
       if (mayTalk) channel.startRecord('service');
+      break;
+    case 'pttBegin':
+      if (mayTalk) channel.startRecord('service', 'headset');
       break;
     case 'hotkeyUp':
     case 'pttEnd':

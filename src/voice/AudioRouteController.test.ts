@@ -95,6 +95,18 @@ describe('with a Bluetooth headset, a channel', () => {
     expect([sound.listensOverMedia, await ticked()]).toEqual([true, ['Rider']]);
   });
 
+  it('tells that the headset has gone, and not that another came or that it has another number', async () => {
+    const gone = vi.fn();
+    sound.headsetGone.subscribe(gone);
+    await sound.resetToChannelDefault();
+    phone.connected = [{ ...rider, id: '22' }, earphones];
+    await pass(4);
+    expect(gone).not.toHaveBeenCalled();
+    phone.connected = [earphones];
+    await pass(4);
+    expect(gone).toHaveBeenCalledOnce();
+  });
+
   it('keeps what the person chose over a restart of the app, but not over leaving', async () => {
     await sound.resetToChannelDefault();
     await choose('Phone earpiece');

@@ -208,7 +208,10 @@ export class PhoneRouting {
   /** Finds out what is connected, and forgets a choice that was made for something else. */
   private async look(): Promise<void> {
     this.readTheChoice();
+    const before = this.connected;
     this.connected = await this.listAccessories();
+    const areThere = new Set(this.connected.map(headsetIdOf));
+    if (!before.every((one) => areThere.has(headsetIdOf(one)))) this.sound.headsetGone.next();
     const devices = signatureOf(this.connected);
     this.applied.devicesAre(devices);
     const { choice, session } = this;

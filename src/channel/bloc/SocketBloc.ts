@@ -20,7 +20,7 @@ import { UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
-import { TalkPresses } from './TalkPresses.ts';
+import { type PressedOn, TalkPresses } from './TalkPresses.ts';
 
 const sosWaitsForTheChannel = 15_000;
 
@@ -77,6 +77,7 @@ export class SocketBloc {
       session.voiceWay.pipe(pairwise()).subscribe(([before, now]) => this.wayChanged(before, now)),
       session.closed.subscribe(() => this.sessionClosed()),
       session.floorControl.subscribe((floor) => this.presses.floorChanged(floor)),
+      AudioRouteController.instance.headsetGone.subscribe(() => this.presses.headsetGone()),
       session.whisperStarted.subscribe(() => AudioPlayerHelper.playWhisper()),
       session.sosStarted.subscribe((calls) => {
         AudioPlayerHelper.playAlert();
@@ -206,8 +207,8 @@ export class SocketBloc {
   }
 
   /** A press to talk begins. Whether the microphone opens is up to the rules and the service. */
-  startRecord(source: PttInputSource): void {
-    this.presses.start(source);
+  startRecord(source: PttInputSource, on?: PressedOn): void {
+    this.presses.start(source, on);
   }
 
   /** The press to talk ends, and closes the microphone. */

@@ -68,7 +68,7 @@ describe('a press', () => {
     expect(did).toEqual([]);
   });
 
-  it('counts once, however many buttons are down, and ends with the first that comes up', async () => {
+  it('counts once, however many buttons are down', async () => {
     const { presses, did, spoken } = await onTheChannel();
     presses.start('ui');
     presses.start('hardware');
@@ -93,6 +93,24 @@ it.each([
   presses.stop('ui');
   presses.stop('ui');
   expect(did).toEqual([asked, givenBack]);
+});
+
+it.each<[string, (presses: TalkPresses) => void, string]>([
+  ['a finger on the screen', (presses) => presses.start('ui'), 'finger'],
+  ['a key', (presses) => presses.start('hardware'), 'key'],
+  ['a key while the app was away', (presses) => presses.start('service'), 'key'],
+  ["a headset's button that is held", (presses) => presses.start('service', 'headset'), 'headset'],
+  ["a tap on a headset's button", (presses) => presses.toggle('service'), 'headset'],
+])('a talk by %s ends with what holds it, and with nothing else', async (_what, begin, holder) => {
+  for (const [gone, end] of [
+    ['key', (presses: TalkPresses) => presses.stop('hardware')],
+    ['headset', (presses: TalkPresses) => presses.headsetGone()],
+  ] as const) {
+    const { presses, did } = await onTheChannel();
+    begin(presses);
+    end(presses);
+    expect(did).toEqual(gone === holder ? [asked, givenBack] : [asked]);
+  }
 });
 
 it('gives an ended press back before the next one asks', async () => {
@@ -144,7 +162,8 @@ it.each([
 ])('shows a talk by a key or a tap only while it is one: %s', async (_when, floors, goesOn) => {
   for (const isTap of [false, true]) {
     const { presses, did } = await onTheChannel();
-    presses.start('service', isTap);
+    if (isTap) presses.toggle('service');
+    else presses.start('service');
     for (const floor of [mine('requesting'), ...floors]) presses.floorChanged(floor);
     expect(presses.pressedElsewhere.value).toBe(goesOn);
     expect(did).toEqual(isTap && !goesOn ? [asked, givenBack] : [asked]);

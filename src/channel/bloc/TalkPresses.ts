@@ -12,9 +12,12 @@ import { TheTalkFloor } from '../sound/TheTalkFloor.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import type { PttInputSource } from './SocketBloc.ts';
 
+/** A finger on the screen, a key, or a button of a headset. */
+export type PressedOn = 'screen' | 'key' | 'headset';
+
 /** A press that was let through and not yet released. */
 interface Press {
-  readonly isFromElsewhere: boolean;
+  readonly on: PressedOn;
   /** Began with a tap: no finger comes up that would end it. */
   readonly isToggled: boolean;
   /** `over`: refused or lost, while the button may still be down. */
@@ -41,7 +44,7 @@ export class TalkPresses {
     this.store = store;
   }
 
-  start(source: PttInputSource, isToggled = false): void {
+  start(source: PttInputSource, on: PressedOn = source === 'ui' ? 'screen' : 'key', isToggled = false): void {
     // A press would only end in closing the microphone.
     if (this.session.isHeardForSos) return;
     const { room, name, local_active } = this.facts();
@@ -51,18 +54,18 @@ export class TalkPresses {
       if (source !== 'ui' && room && !local_active) void sayYouMayNotTalkNow();
       return;
     }
-    if (this.press) this.stop(source);
-    this.become({ isFromElsewhere: source !== 'ui', isToggled, talk: 'asked' });
+    this.end();
+    this.become({ on, isToggled, talk: 'asked' });
     void this.playWhenTheHeadsetCanHear('press');
     VoiceTrace.event('bloc.push_called', { source, room, name });
     void this.session.push(room, name);
   }
 
-  /** Ends the press, whoever began it. */
+  /** Ends the press, whoever began it. Only a key of the phone that comes up ends no other's. */
   stop(source: PttInputSource): void {
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.stop_record_received', { source, room, name, local_active });
-    if (!this.press) {
+    if (!this.press || (source === 'hardware' && this.press.on !== 'key')) {
       VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
       return;
     }
@@ -77,12 +80,17 @@ export class TalkPresses {
     const becomes = local_active ? 'stop' : 'start';
     VoiceTrace.event('bloc.toggle_received', { source, local_active, becomes });
     if (local_active) this.stop(source);
-    else this.start(source, true);
+    else this.start(source, 'headset', true);
   }
 
   /** Something else takes over, whether the finger is still down or not. */
   end(): void {
     if (this.press) this.stop('service');
+  }
+
+  /** With it went the button that would end the talk, and the microphone may be the phone's own by now. */
+  headsetGone(): void {
+    if (this.press?.on === 'headset') this.stop('service');
   }
 
   /** Another channel, or none. */
@@ -99,14 +107,15 @@ export class TalkPresses {
     const { press } = this;
     const { status, local } = floor;
     if (!press) return;
+    const isFromElsewhere = press.on !== 'screen';
     const isRefused = local && (status === 'denied' || status === 'busy') && status !== before.status;
-    if (press.isFromElsewhere && PttFloorControlState.lacksAVoice(floor)) {
+    if (isFromElsewhere && PttFloorControlState.lacksAVoice(floor)) {
       void sayOutLoud('ptt.noVoice');
-    } else if (isRefused && press.isFromElsewhere && PttFloorControlState.lacksAMicrophone(floor)) {
+    } else if (isRefused && isFromElsewhere && PttFloorControlState.lacksAMicrophone(floor)) {
       void sayOutLoud('ptt.noMicrophone');
-    } else if (isRefused && press.isFromElsewhere) {
+    } else if (isRefused && isFromElsewhere) {
       void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });
-    } else if (status === 'reconnecting' && press.isFromElsewhere && press.talk === 'asked') {
+    } else if (status === 'reconnecting' && isFromElsewhere && press.talk === 'asked') {
       // The channel was not back yet, though its floor looked free.
       void sayYouMayNotTalkNow();
     }
@@ -132,7 +141,7 @@ export class TalkPresses {
 
   private become(press: Press | null): void {
     this.press = press;
-    const isElsewhere = this.isOn && press?.isFromElsewhere === true;
+    const isElsewhere = this.isOn && press?.on !== 'screen';
     if (this.pressedElsewhere.value !== isElsewhere) this.pressedElsewhere.next(isElsewhere);
   }
 
