@@ -1,7 +1,7 @@
-import { firstValueFrom, toArray } from 'rxjs';
+import { firstValueFrom, of, Subject, toArray } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { HostLink } from './HostLink.ts';
-import { hostPort } from './hostPort.ts';
+import { hostPorts } from './hostPorts.ts';
 
 const hosts: StandInHost[] = [];
 
@@ -36,9 +36,9 @@ afterEach(() => {
   for (const host of hosts.splice(0)) host.close();
 });
 
-it('gives each call its own answer, and undefined for a refusal', async () => {
+it('gives each call its own answer, and tells a refusal from one', async () => {
   const host = new StandInHost();
-  const link = new HostLink(Promise.resolve(host.appsPort));
+  const link = new HostLink(of(host.appsPort));
   const calls = ['first', 'second', 'third'].map((method) => link.call('corvane/test', method, { a: 1 }));
   await host.hears({ id: 2, channel: 'corvane/test', method: 'second', arguments: { a: 1 } });
 
@@ -46,12 +46,16 @@ it('gives each call its own answer, and undefined for a refusal', async () => {
   host.say({ id: 2 });
   host.say({ id: 1, result: { b: [true] } });
 
-  expect(await Promise.all(calls)).toEqual([{ b: [true] }, null, undefined]);
+  expect(await Promise.all(calls)).toEqual([
+    { kind: 'answered', value: { b: [true] } },
+    { kind: 'answered', value: null },
+    { kind: 'notAvailable' },
+  ]);
 });
 
 it('is not disturbed by rubbish, and gives up on silence', async () => {
   const host = new StandInHost();
-  const link = new HostLink(Promise.resolve(host.appsPort));
+  const link = new HostLink(of(host.appsPort));
   const answered = link.call('corvane/test', 'answered');
   const silent = link.call('corvane/test', 'silent', undefined, 30);
 
@@ -61,30 +65,30 @@ it('is not disturbed by rubbish, and gives up on silence', async () => {
   host.say({ channel: 'corvane/nobody_listens', event: 1 });
   host.say({ id: 1, result: 'good' });
 
-  expect(await answered).toBe('good');
-  expect(await silent).toBeUndefined();
+  expect(await answered).toEqual({ kind: 'answered', value: 'good' });
+  expect(await silent).toEqual({ kind: 'noAnswerYet' });
   host.say({ id: 2, result: 'too late' });
 });
 
 it('asks a late host only for what is still wanted', async () => {
   const host = new StandInHost();
-  let arrive: (port: MessagePort) => void = () => {};
-  const link = new HostLink(new Promise((resolve) => (arrive = resolve)));
+  const ports = new Subject<MessagePort>();
+  const link = new HostLink(ports);
   const givenUp = link.call('corvane/test', 'ring', undefined, 10);
   const wanted = link.call('corvane/test', 'isLocked');
-  expect(await givenUp).toBeUndefined();
+  expect(await givenUp).toEqual({ kind: 'noAnswerYet' });
 
-  arrive(host.appsPort);
+  ports.next(host.appsPort);
   await host.hears({ id: 2, channel: 'corvane/test', method: 'isLocked' });
   host.say({ id: 2, result: true });
 
-  expect(await wanted).toBe(true);
+  expect(await wanted).toEqual({ kind: 'answered', value: true });
   expect(host.heard).toHaveLength(1);
 });
 
 it('shares the events of a channel until nobody listens or the host has no more', async () => {
   const host = new StandInHost();
-  const events = new HostLink(Promise.resolve(host.appsPort)).events('corvane/test_events');
+  const events = new HostLink(of(host.appsPort)).events('corvane/test_events');
   const all = firstValueFrom(events.pipe(toArray()));
   const first = firstValueFrom(events);
   await host.hears({ channel: 'corvane/test_events', listen: true });
@@ -101,7 +105,7 @@ it('shares the events of a channel until nobody listens or the host has no more'
 
 it('answers the calls of the host, whatever the handler does', async () => {
   const host = new StandInHost();
-  const link = new HostLink(Promise.resolve(host.appsPort));
+  const link = new HostLink(of(host.appsPort));
   link.handleCalls('corvane/test', async (method, values) => {
     if (method === 'fail') throw new Error('no');
     return { method, count: Object.keys(values).length };
@@ -120,24 +124,34 @@ it('answers the calls of the host, whatever the handler does', async () => {
 
 it('answers at once where there is no host', async () => {
   const link = new HostLink(null);
-  expect(await link.call('corvane/test', 'isLocked')).toBeUndefined();
+  expect(await link.call('corvane/test', 'isLocked')).toEqual({ kind: 'notAvailable' });
   expect(await firstValueFrom(link.events('corvane/test_events').pipe(toArray()))).toEqual([]);
 });
 
-it('takes the first port that the host itself hands over, and no other', async () => {
+it('goes over to the newest port that the host itself hands over, with all that it listens to', async () => {
   const page = new EventTarget();
-  const port = hostPort(page as Window);
-  const offer = (from: MessageEventInit) => {
-    const { appsPort } = new StandInHost();
-    page.dispatchEvent(new MessageEvent('message', { data: 'corvane-host', ports: [appsPort], ...from }));
-    return appsPort;
+  const link = new HostLink(hostPorts(page as Window));
+  const offer = (from: MessageEventInit = {}) => {
+    const host = new StandInHost();
+    page.dispatchEvent(
+      new MessageEvent('message', { data: 'corvane-host', ports: [host.appsPort], ...from }),
+    );
+    return host;
   };
+  const events = firstValueFrom(link.events('corvane/test_events'));
+  const listens = { channel: 'corvane/test_events', listen: true };
+  const first = offer();
+  await first.hears(listens);
+  const asked = link.call('corvane/test', 'isLocked');
+  await first.hears({ id: 1, channel: 'corvane/test', method: 'isLocked' });
 
-  offer({ origin: 'https://elsewhere.example' });
-  offer({ data: 'something else' });
+  const second = offer();
+  const others = [offer({ origin: 'https://elsewhere.example' }), offer({ data: 'something else' })];
   page.dispatchEvent(new MessageEvent('message', { data: 'corvane-host' }));
-  const hosts = offer({});
-  offer({});
-
-  expect(await port).toBe(hosts);
+  await second.hears(listens);
+  second.say({ id: 1, result: true });
+  expect(await asked).toEqual({ kind: 'answered', value: true });
+  second.say({ channel: 'corvane/test_events', event: 'news' });
+  expect(await events).toBe('news');
+  expect([first.heard.length, ...others.map(({ heard }) => heard.length)]).toEqual([2, 0, 0]);
 });

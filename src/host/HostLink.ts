@@ -1,5 +1,5 @@
-import { Observable, type Subscriber, share } from 'rxjs';
-import { hostPort } from './hostPort.ts';
+import { Observable, ReplaySubject, type Subscriber, share, skip, take } from 'rxjs';
+import { hostPorts } from './hostPorts.ts';
 import { inAndroidHost } from './inAndroidHost.ts';
 import { readInt, readJson, readObject, readText } from './readers.ts';
 
@@ -7,7 +7,8 @@ import { readInt, readJson, readObject, readText } from './readers.ts';
  * What the app and its Android host say to each other.
  *
  * The host's web view names `CorvaneHost/` and a version in its user agent. Once the page has loaded, the host
- * posts the message `corvane-host` to it, with one port. From then on both sides send JSON texts over that port:
+ * posts the message `corvane-host` to it, with one port. From then on both sides send JSON texts over that port, or
+ * over the newest, should the host hand over another:
  *
  *     a call, either way      { id, channel, method, arguments }    arguments: an object, or left out
  *     its answer              { id, result } or { id, error }       error: a text; `not_available` for a call
@@ -22,39 +23,55 @@ import { readInt, readJson, readObject, readText } from './readers.ts';
 export type Json = string | number | boolean | null | readonly Json[] | { readonly [key: string]: Json };
 export type HostArguments = Readonly<Record<string, Json>>;
 
+/** What has become of a call. The reader says what each of them means to it. */
+export type HostAnswer =
+  | { readonly kind: 'answered'; readonly value: unknown }
+  /** This is a browser, or the host doesn't know the call, or it could not do it. */
+  | { readonly kind: 'notAvailable' }
+  /** The host is late. It may yet do what it was asked for. */
+  | { readonly kind: 'noAnswerYet' };
+
+/** For whoever needs a yes: nothing else counts as one, and silence neither. */
+export const saidYes = (answer: HostAnswer): boolean => whatItSaid(answer) === true;
+
+/** For whoever can do without: undefined where the phone has said nothing, whatever the reason. */
+export const whatItSaid = (answer: HostAnswer): unknown =>
+  answer.kind === 'answered' ? answer.value : undefined;
+
 /** Takes the host's calls on one channel and answers them. */
 export type HostCallHandler = (method: string, values: Record<string, unknown>) => Json | Promise<Json>;
 
-/**
- * The app's end of the port. Whatever the host does or leaves undone, nothing here throws or waits without end:
- * a call that gets no good answer in time gives undefined. In a browser there is no port, and every call gives
- * undefined at once.
- */
+/** The app's end of the port. Whatever the host does or leaves undone, nothing here throws or waits without end. */
 export class HostLink {
-  private readonly port: Promise<MessagePort> | null;
-  private readonly waiting = new Map<number, (answer: unknown) => void>();
+  /** Null in a browser. The newest port counts. */
+  private readonly port: ReplaySubject<MessagePort> | null;
+  private readonly waiting = new Map<number, (answer: HostAnswer) => void>();
   private readonly handlers = new Map<string, HostCallHandler>();
   private readonly listeners = new Map<string, Subscriber<unknown>>();
   private lastId = 0;
 
-  constructor(port: Promise<MessagePort> | null) {
-    this.port = port;
-    void port?.then((open) => {
-      open.onmessage = (event: MessageEvent<unknown>) => this.take(event.data);
+  constructor(ports: Observable<MessagePort> | null) {
+    this.port = ports && new ReplaySubject(1);
+    this.port?.subscribe((port) => {
+      port.onmessage = (event: MessageEvent<unknown>) => this.take(event.data);
     });
+    // What the host was asked to tell over an earlier port, it may have forgotten with that one.
+    this.port?.pipe(skip(1)).subscribe(() => {
+      for (const channel of this.listeners.keys()) this.send({ channel, listen: true });
+    });
+    if (this.port) ports?.subscribe(this.port);
   }
 
-  /** The host's answer, null when it answered nothing, undefined when the call is not available. */
-  call(channel: string, method: string, values?: HostArguments, timeoutMs = 5000): Promise<unknown> {
-    if (!this.port) return Promise.resolve(undefined);
+  call(channel: string, method: string, values?: HostArguments, timeoutMs = 5000): Promise<HostAnswer> {
+    if (!this.port) return Promise.resolve({ kind: 'notAvailable' });
     const id = ++this.lastId;
     return new Promise((resolve) => {
-      const settle = (answer: unknown) => {
+      const settle = (answer: HostAnswer) => {
         clearTimeout(timer);
         this.waiting.delete(id);
         resolve(answer);
       };
-      const timer = setTimeout(settle, timeoutMs, undefined);
+      const timer = setTimeout(settle, timeoutMs, { kind: 'noAnswerYet' });
       this.waiting.set(id, settle);
       // A host that comes late must not be asked for what the caller has given up.
       this.send({ id, channel, method, arguments: values }, () => this.waiting.has(id));
@@ -93,7 +110,10 @@ export class HostLink {
     const method = readText(message.method);
     if (channel !== null && method !== null) void this.answer(id, channel, method, message.arguments);
     else if (channel !== null) this.tell(channel, message);
-    else if (id !== null) this.waiting.get(id)?.('error' in message ? undefined : (message.result ?? null));
+    else if (id !== null) {
+      const answered = { kind: 'answered', value: message.result ?? null } as const;
+      this.waiting.get(id)?.('error' in message ? { kind: 'notAvailable' } : answered);
+    }
   }
 
   private tell(channel: string, message: Record<string, unknown>): void {
@@ -112,13 +132,13 @@ export class HostLink {
   }
 
   private send(message: object, stillWanted: () => boolean = () => true): void {
-    void this.port?.then((open) => {
-      if (stillWanted()) open.postMessage(JSON.stringify(message));
+    this.port?.pipe(take(1)).subscribe((port) => {
+      if (stillWanted()) port.postMessage(JSON.stringify(message));
     });
   }
 }
 
 /** The one link that all channels use. Workers have none: the host speaks to the page. */
 export const hostLink = new HostLink(
-  inAndroidHost && typeof window !== 'undefined' ? hostPort(window) : null,
+  inAndroidHost && typeof window !== 'undefined' ? hostPorts(window) : null,
 );

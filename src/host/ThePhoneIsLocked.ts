@@ -16,7 +16,7 @@ export class ThePhoneIsLocked {
       switchMap(() => from(isLocked()).pipe(takeUntil(told))),
     );
     return merge(told, asked).subscribe((locked) => {
-      if (locked !== this.locked.value) this.locked.next(locked);
+      if (locked !== null && locked !== this.locked.value) this.locked.next(locked);
     });
   }
 }

@@ -13,7 +13,10 @@ it.each([
   ['corvane://setup?domain=a', null, 'That is not an address this can open.'],
   ['http://[broken', null, 'That is not an address this can open.'],
 ])('asks the phone for %s, which answers %s', async (address, answer, reason) => {
-  const call = vi.spyOn(hostLink, 'call').mockReset().mockResolvedValue(answer);
+  const call = vi
+    .spyOn(hostLink, 'call')
+    .mockReset()
+    .mockResolvedValue(answer === undefined ? { kind: 'notAvailable' } : { kind: 'answered', value: answer });
   const otherwise = vi.fn();
   await openTheLink(address, otherwise);
   expect(call.mock.calls.map((given) => given[2])).toEqual(answer === null ? [] : [{ address }]);

@@ -119,6 +119,22 @@ describe('with a Bluetooth headset, a channel', () => {
     expect(sound.listensOverMedia).toBe(true);
   });
 
+  it('keeps the choice and the headset while the phone is late to tell of them', async () => {
+    await sound.resetToChannelDefault();
+    await choose('Phone earpiece');
+    restart();
+    const gone = vi.fn();
+    sound.headsetGone.subscribe(gone);
+    const list = vi.spyOn(phone.channel, 'listAudioRoutes').mockResolvedValue(null);
+    await sound.resetToChannelDefault();
+    expect(phone.at).toBe('earpiece');
+    list.mockRestore();
+    await pass(4);
+    list.mockResolvedValueOnce(null);
+    await pass(8);
+    expect([phone.at, gone.mock.calls]).toEqual(['earpiece', []]);
+  });
+
   it('leaves the headset alone when the person wants that', async () => {
     await store.setBoolValue('sound_to_connected_device', false);
     restart();

@@ -148,8 +148,9 @@ export class PhoneRouting {
     return applied.isTaken && applied.route === route && (applied.deviceId ?? deviceId) === deviceId;
   }
 
-  async listAccessories(): Promise<AudioOutputOption[]> {
-    return (await this.phone.listAudioRoutes()).map(fromPhone);
+  /** As the phone has told them last. */
+  async listAccessories(): Promise<readonly AudioOutputOption[]> {
+    return (await this.phone.listAudioRoutes())?.map(fromPhone) ?? this.connected;
   }
 
   private get headset(): AudioOutputOption | undefined {
@@ -208,15 +209,20 @@ export class PhoneRouting {
   /** Finds out what is connected, and forgets a choice that was made for something else. */
   private async look(): Promise<void> {
     this.readTheChoice();
-    const before = this.connected;
-    this.connected = await this.listAccessories();
-    const areThere = new Set(this.connected.map(headsetIdOf));
-    if (!before.every((one) => areThere.has(headsetIdOf(one)))) this.sound.headsetGone.next();
-    const devices = signatureOf(this.connected);
-    this.applied.devicesAre(devices);
+    const told = (await this.phone.listAudioRoutes())?.map(fromPhone);
+    if (told) this.nowConnected(told);
     const { choice, session } = this;
-    const counts = choice?.devices === devices && (choice.session ?? session) === session;
+    const isForOthers = told && choice?.devices !== signatureOf(told);
+    const counts = choice && !isForOthers && (choice.session ?? session) === session;
     this.choice = counts ? { ...choice, session } : null;
+  }
+
+  private nowConnected(accessories: readonly AudioOutputOption[]): void {
+    const areThere = new Set(accessories.map(headsetIdOf));
+    const hasOneGone = this.connected.some((one) => !areThere.has(headsetIdOf(one)));
+    this.connected = accessories;
+    this.applied.devicesAre(signatureOf(accessories));
+    if (hasOneGone) this.sound.headsetGone.next();
   }
 
   /** Once, so that a channel goes on as it was after the app was closed on it. */

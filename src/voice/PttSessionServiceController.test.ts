@@ -113,6 +113,16 @@ it('takes up a channel that the service has kept, unless the person wanted to le
   expect(await controller.restoreActiveSession()).toBe(false);
 });
 
+it('takes the channel up while the phone is late to tell, and starts the service anew', async () => {
+  vi.mocked(service.getSessionState).mockResolvedValue('noAnswerYet');
+  expect(await controller.restoreActiveSession()).toBe(true);
+  await controller.startSession('Harbour', 'Quiet');
+  expect(told).toEqual(['start Harbour: Quiet']);
+  vi.mocked(service.getSessionState).mockResolvedValue('notAvailable');
+  controller = new PttSessionServiceController();
+  expect(await controller.restoreActiveSession()).toBe(false);
+});
+
 it('keeps the presses until somebody can act on them', async () => {
   const received: unknown[] = [];
   controller.pressReceived = (...about) => received.push(about);

@@ -58,9 +58,10 @@ export class PttSessionServiceController {
     if (!service.isThere) return false;
     const wish = ++this.wish;
     const mayStart = (await MicrophoneReadiness.granted()) && (await mayShowNotices());
-    const state = this.isStarted && mayStart ? await service.getSessionState() : null;
+    const state = this.isStarted && mayStart ? await service.getSessionState() : 'notAvailable';
     if (wish !== this.wish) return false;
-    if (!mayStart || state?.running === false) this.isStarted = false;
+    const hasEnded = typeof state === 'object' && !state.running;
+    if (!mayStart || hasEnded) this.isStarted = false;
     if (!mayStart) return false;
     if (this.isStarted) {
       this.update();
@@ -97,7 +98,10 @@ export class PttSessionServiceController {
     void this.initializeActionBridge();
     const { isStarted: active, channelName, status } = this;
     const known = { active, running: false, channelName, content: status || null, leaveRequested: false };
-    return (await service.getSessionState()) ?? known;
+    const state = await service.getSessionState();
+    if (state === 'notAvailable') return known;
+    // The phone may have kept the channel, and nobody is taken off it because the answer is late.
+    return state === 'noAnswerYet' ? { ...known, active: true } : state;
   }
 
   /** Whether there is a session to take up. */
@@ -105,11 +109,13 @@ export class PttSessionServiceController {
     const { stops } = this;
     const { active, running, leaveRequested, channelName, content } = await this.activeSessionSnapshot();
     if (stops !== this.stops) return false;
-    this.isStarted = active && !leaveRequested;
-    if (!this.isStarted) return false;
+    const isKept = active && !leaveRequested;
+    // Where the service doesn't run, the next join starts it.
+    this.isStarted = isKept && running;
+    if (!isKept) return false;
     this.channelName = channelName ?? this.channelName;
     this.status = content ?? this.status;
-    this.shown = running ? JSON.stringify(this.notice()) : '';
+    this.shown = JSON.stringify(this.notice());
     return true;
   }
 

@@ -24,7 +24,7 @@ export const MicrophoneReadiness = {
     const { missedWhileLocked } = MicrophoneReadiness;
     let status = await PlatformPermissions.status('microphone');
     if (status !== 'granted') {
-      missedWhileLocked.next(await keyguardChannel.isLocked());
+      missedWhileLocked.next((await keyguardChannel.isLocked()) === true);
       if (missedWhileLocked.value && !waitsForTheUnlock) return status;
       status = await PlatformPermissions.request('microphone');
     }

@@ -170,16 +170,11 @@ export class SocketBloc {
     const [room, name] = [activeChannel(this.store), this.stored('display_name')];
     if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
 
-    const kept = await phone.activeSessionSnapshot();
     const isKept = await phone.restoreActiveSession();
     if (wish !== this.wish) return;
     if (!isKept) return this.leave();
     this.session.restoreJoinedSessionSnapshot(name, room);
     void this.session.ensureChannelSession();
-    phone.updateStatus(
-      kept.content ?? floorNotificationLine(this.floor.value),
-      kept.channelName ?? this.channelName,
-    );
     this.tell({ kind: 'SocketJoinedRoom', joined: false });
   }
 

@@ -25,7 +25,7 @@ const prefs = await memoryPrefs();
 getIt.lazySingleton(SharedPrefsStorageService, () => prefs);
 
 beforeEach(() => {
-  vi.spyOn(hostLink, 'call').mockResolvedValue(null);
+  vi.spyOn(hostLink, 'call').mockResolvedValue({ kind: 'answered', value: null });
   vi.mocked(askTheServer).mockReset();
   OneVoicePath.instance.hooks = onTheValleyChannel;
 });

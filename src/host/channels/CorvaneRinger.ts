@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes } from '../HostLink.ts';
 
 const name = 'com.quenlo.corvane/ringer';
 
@@ -6,12 +6,12 @@ const name = 'com.quenlo.corvane/ringer';
 export const CorvaneRinger = {
   /** Rings until it is stopped, a minute at most. Answers whether the phone rings. */
   async ring(tone: string): Promise<boolean> {
-    return (await hostLink.call(name, 'ring', { tone, vibrate: true, holdForSeconds: 60 })) === true;
+    return saidYes(await hostLink.call(name, 'ring', { tone, vibrate: true, holdForSeconds: 60 }));
   },
 
   /** Plays the tone once. Answers whether the phone did. */
   async chime(tone: string): Promise<boolean> {
-    return (await hostLink.call(name, 'chime', { tone, vibrate: true })) === true;
+    return saidYes(await hostLink.call(name, 'chime', { tone, vibrate: true }));
   },
 
   async stop(): Promise<void> {

@@ -1,6 +1,6 @@
 import { map } from 'rxjs';
 import { readJpeg } from '../files/readJpeg.ts';
-import { hostLink } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 import { readInt, readObject, readText } from '../readers.ts';
 
 const channel = 'com.quenlo.corvane/video';
@@ -29,7 +29,7 @@ export const CorvaneVideo = {
     .pipe(map((one) => (readInt(one) ?? 0) / 100)),
 
   async facts(path: string): Promise<VideoFacts | null> {
-    const said = readObject(await hostLink.call(channel, 'facts', { path }, longestLook));
+    const said = readObject(whatItSaid(await hostLink.call(channel, 'facts', { path }, longestLook)));
     const whole = (value: unknown) => (typeof value === 'number' ? Math.trunc(value) : 0);
     return (
       said && {
@@ -43,13 +43,13 @@ export const CorvaneVideo = {
   },
 
   async frame(path: string, atMs: number): Promise<Blob | null> {
-    return readJpeg(await hostLink.call(channel, 'frame', { path, atMs }, longestLook));
+    return readJpeg(whatItSaid(await hostLink.call(channel, 'frame', { path, atMs }, longestLook)));
   },
 
   /** Gives the path of the file that was written. */
   async shrink(path: string, toPath: string, { shortSide, bitrate }: VideoRung): Promise<string | null> {
     const asked = { path, toPath, shortSide, bitrate };
-    return readText(await hostLink.call(channel, 'shrink', asked, longestShrinking)) || null;
+    return readText(whatItSaid(await hostLink.call(channel, 'shrink', asked, longestShrinking))) || null;
   },
 
   async cancel(): Promise<void> {

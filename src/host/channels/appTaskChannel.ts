@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { readInt, readList } from '../readers.ts';
 
 const channel = 'corvane/app_task';
@@ -7,7 +7,7 @@ const channel = 'corvane/app_task';
 export const appTaskChannel = {
   /** The app runs on behind the phone's home screen. False where it can't. */
   async moveToBackground(): Promise<boolean> {
-    return (await hostLink.call(channel, 'moveToBackground')) === true;
+    return saidYes(await hostLink.call(channel, 'moveToBackground'));
   },
 
   /** From now on the host notes when the app is swept away. */
@@ -21,7 +21,7 @@ export const appTaskChannel = {
 
   /** When it was swept away, in milliseconds since the epoch. The host tells each time once. */
   async takeSweptAway(): Promise<number[]> {
-    const times = readList(await hostLink.call(channel, 'takeSweptAway'));
+    const times = readList(whatItSaid(await hostLink.call(channel, 'takeSweptAway')));
     return times.map((at) => readInt(at) ?? 0).filter((at) => at >= 1);
   },
 };

@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { readBool, readInt, readList, readObject, readText } from '../readers.ts';
 
@@ -61,17 +61,20 @@ export const audioModeChannel = {
 
   /** Whether the phone took it. */
   async setAudioRoute(route: AudioRoute, deviceId: string): Promise<boolean> {
-    return (await hostLink.call(name, 'setAudioRoute', { route, deviceId })) === true;
+    return saidYes(await hostLink.call(name, 'setAudioRoute', { route, deviceId }));
   },
 
   /** Null when the phone doesn't know. */
   async currentAudioRoute(): Promise<AudioRoute | null> {
-    const word = readText(await hostLink.call(name, 'currentAudioRoute'))?.trim();
+    const word = readText(whatItSaid(await hostLink.call(name, 'currentAudioRoute')))?.trim();
     return audioRoutes.find((route) => route === word) ?? null;
   },
 
-  async listAudioRoutes(): Promise<PhoneAccessory[]> {
-    return readList(await hostLink.call(name, 'listAudioRoutes')).flatMap((item) => {
+  /** Null where the phone has not told: that is no empty list. */
+  async listAudioRoutes(): Promise<PhoneAccessory[] | null> {
+    const answer = await hostLink.call(name, 'listAudioRoutes');
+    if (answer.kind !== 'answered') return null;
+    return readList(answer.value).flatMap((item) => {
       const accessory = readObject(item);
       const route = accessory?.route;
       if (!accessory || (route !== 'bluetooth' && route !== 'wired')) return [];
@@ -87,17 +90,17 @@ export const audioModeChannel = {
 
   /** The microphone's name among those that the page can open; null when it can't be told. */
   async inputIdFor(which: 'headset' | 'builtin'): Promise<string | null> {
-    return readText(await hostLink.call(name, 'inputIdFor', { which }));
+    return readText(whatItSaid(await hostLink.call(name, 'inputIdFor', { which })));
   },
 
   /** Whether a Bluetooth headset is ready to carry a voice; null when that is unknown. */
   async voiceLinkUp(): Promise<boolean | null> {
-    return readBool(await hostLink.call(name, 'voiceLinkUp'));
+    return readBool(whatItSaid(await hostLink.call(name, 'voiceLinkUp')));
   },
 
   /** Whether the next sound makes the phone begin its music anew, with a gap. */
   async mediaStreamWillRestart(): Promise<boolean> {
-    return (await hostLink.call(name, 'mediaStreamWillRestart')) === true;
+    return saidYes(await hostLink.call(name, 'mediaStreamWillRestart'));
   },
 
   async freshMediaStream(): Promise<void> {
@@ -106,6 +109,6 @@ export const audioModeChannel = {
 
   /** Counts the presses of a headset's call button, from `start` to `stop`. */
   callButtonCheck(action: 'start' | 'state' | 'stop'): Promise<unknown> {
-    return hostLink.call(name, 'callButtonCheck', { action });
+    return hostLink.call(name, 'callButtonCheck', { action }).then(whatItSaid);
   },
 };

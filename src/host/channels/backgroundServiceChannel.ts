@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import type { LocalNotification } from '../notifications/LocalNotification.ts';
 import { look } from './notificationsChannel.ts';
@@ -13,10 +13,11 @@ export const backgroundServiceChannel = {
       notification: { ...notice, ...look, showsTime: false },
       serviceType: 'specialUse',
     });
-    if (answer === undefined && inAndroidHost) throw new Error('The phone did not set the call watch up.');
+    if (answer.kind !== 'answered' && inAndroidHost)
+      throw new Error('The phone did not set the call watch up.');
   },
 
-  isRunning: async (): Promise<boolean> => (await hostLink.call(name, 'isRunning')) === true,
+  isRunning: async (): Promise<boolean> => saidYes(await hostLink.call(name, 'isRunning')),
 
   async start(): Promise<void> {
     await hostLink.call(name, 'start');

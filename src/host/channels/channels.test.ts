@@ -35,10 +35,10 @@ it('pretends nothing in a browser', async () => {
 
   expect(await app.deviceProxyChannel.current()).toBeUndefined();
   expect(await app.pttSessionServiceChannel.startSession({})).toBe(false);
-  expect(await app.pttSessionServiceChannel.getSessionState()).toBeNull();
+  expect(await app.pttSessionServiceChannel.getSessionState()).toBe('notAvailable');
   expect(await app.CorvaneRinger.ring('corvane_ring_soft')).toBe(false);
   expect(await app.audioModeChannel.setAudioRoute('speaker', '')).toBe(false);
-  expect(await app.audioModeChannel.listAudioRoutes()).toEqual([]);
+  expect(await app.audioModeChannel.listAudioRoutes()).toBeNull();
   expect(await app.keyguardChannel.isLocked()).toBe(false);
   expect(await firstValueFrom(app.keyguardChannel.locked.pipe(toArray()))).toEqual([false]);
   expect(await app.firstFrameOverKeyguardChannel.takePressed()).toBeNull();

@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 import { readObject, readText } from '../readers.ts';
 
 export interface AndroidDeviceInfo {
@@ -11,7 +11,7 @@ export interface AndroidDeviceInfo {
 export const deviceInfoChannel = {
   /** Null unless the host tells all three; a browser hides them. */
   async read(): Promise<AndroidDeviceInfo | null> {
-    const info = readObject(await hostLink.call('corvane/device_info', 'read'));
+    const info = readObject(whatItSaid(await hostLink.call('corvane/device_info', 'read')));
     const manufacturer = readText(info?.manufacturer);
     const model = readText(info?.model);
     const release = readText(info?.release);
@@ -21,7 +21,7 @@ export const deviceInfoChannel = {
 
   /** The wireless network as the phone words it; a browser knows none of it. */
   async wifi(): Promise<Record<'ssid' | 'bssid' | 'ip', string | null>> {
-    const told = readObject(await hostLink.call('corvane/device_info', 'wifi'));
+    const told = readObject(whatItSaid(await hostLink.call('corvane/device_info', 'wifi')));
     return { ssid: readText(told?.ssid), bssid: readText(told?.bssid), ip: readText(told?.ip) };
   },
 };

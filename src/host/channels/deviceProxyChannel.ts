@@ -12,8 +12,8 @@ export const deviceProxyChannel = {
   /** Null when the phone has no proxy; undefined when it can't be asked, as in a browser. */
   async current(): Promise<SystemProxy | null | undefined> {
     const answer = await hostLink.call('corvane/device_proxy', 'current');
-    if (answer === undefined) return undefined;
-    const proxy = readObject(answer);
+    if (answer.kind !== 'answered') return undefined;
+    const proxy = readObject(answer.value);
     return (
       proxy && {
         host: readText(proxy.host),

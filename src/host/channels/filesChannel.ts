@@ -1,5 +1,5 @@
 import { startDownload } from '../files/startDownload.ts';
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { readText } from '../readers.ts';
 
@@ -19,11 +19,11 @@ export type SaveOutcome = 'saved' | 'failed' | 'downloading';
 export const filesChannel = {
   /** Copies a file to the host's temporary folder, and gives its path there; null when that failed. */
   async handOver(file: Blob, name: string): Promise<string | null> {
-    const path = readText(await hostLink.call(channel, 'create', { name: plainName(name) }));
+    const path = readText(whatItSaid(await hostLink.call(channel, 'create', { name: plainName(name) })));
     if (path === null) return null;
     for (let at = 0; at < file.size; at += pieceBytes) {
       const data = await base64Of(file.slice(at, at + pieceBytes));
-      if (data === null || (await hostLink.call(channel, 'append', { path, data })) !== true) return null;
+      if (data === null || !saidYes(await hostLink.call(channel, 'append', { path, data }))) return null;
     }
     return path;
   },
@@ -36,7 +36,7 @@ export const filesChannel = {
 
   /** A file that was handed over. */
   async open(path: string): Promise<OpenOutcome> {
-    const answer = await hostLink.call(channel, 'open', { path }, longestQuestion);
+    const answer = whatItSaid(await hostLink.call(channel, 'open', { path }, longestQuestion));
     return answer === 'opened' || answer === 'noApp' || answer === 'denied' ? answer : 'failed';
   },
 
@@ -51,7 +51,7 @@ export const filesChannel = {
     const path = await filesChannel.handOver(file, name);
     if (path === null) return 'failed';
     const values = { path, kind, album: album ?? null };
-    return (await hostLink.call(channel, 'saveToLibrary', values, longestQuestion)) === true
+    return saidYes(await hostLink.call(channel, 'saveToLibrary', values, longestQuestion))
       ? 'saved'
       : 'failed';
   },

@@ -1,5 +1,5 @@
 import { filter, map, type Observable } from 'rxjs';
-import { type HostArguments, hostLink } from '../HostLink.ts';
+import { type HostArguments, hostLink, saidYes } from '../HostLink.ts';
 import { readInt, readObject, readText } from '../readers.ts';
 
 /** One of the phone's own keys, or a key of something connected to it, went down or came up. */
@@ -41,7 +41,7 @@ export const hardwareKeysChannel = {
 
   /** Which keys are the app's, for when it is away. Gives whether the phone took it. */
   async rememberHotkeys(keys: HostArguments): Promise<boolean> {
-    return (await hostLink.call(name, 'rememberHotkeys', keys)) === true;
+    return saidYes(await hostLink.call(name, 'rememberHotkeys', keys));
   },
 };
 

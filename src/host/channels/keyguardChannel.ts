@@ -1,5 +1,5 @@
 import { endWith, map, type Observable } from 'rxjs';
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes } from '../HostLink.ts';
 
 const locked: Observable<boolean> = hostLink.events('corvane/keyguard_events').pipe(
   map((event) => event === true),
@@ -8,8 +8,10 @@ const locked: Observable<boolean> = hostLink.events('corvane/keyguard_events').p
 
 /** Whether the phone is locked. A browser can't know and counts as not locked. */
 export const keyguardChannel = {
-  async isLocked(): Promise<boolean> {
-    return (await hostLink.call('corvane/keyguard', 'isLocked')) === true;
+  /** Null while a phone is late to tell. */
+  async isLocked(): Promise<boolean | null> {
+    const answer = await hostLink.call('corvane/keyguard', 'isLocked');
+    return answer.kind === 'noAnswerYet' ? null : saidYes(answer);
   },
 
   /** Every change from now on; a last false when the phone stops telling. */

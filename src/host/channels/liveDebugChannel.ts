@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { readObject } from '../readers.ts';
 
@@ -24,11 +24,12 @@ export const liveDebugChannel = {
   },
 
   /** Hands each row over once. */
-  drain: async (): Promise<Facts> => readObject(await hostLink.call(channel, 'drain')) ?? {},
+  drain: async (): Promise<Facts> => readObject(whatItSaid(await hostLink.call(channel, 'drain'))) ?? {},
 
-  header: async (): Promise<Facts> => readObject(await hostLink.call(channel, 'header')) ?? {},
+  header: async (): Promise<Facts> => readObject(whatItSaid(await hostLink.call(channel, 'header'))) ?? {},
 
-  audioNow: async (): Promise<Facts> => readObject(await hostLink.call(channel, 'audioNow')) ?? {},
+  audioNow: async (): Promise<Facts> =>
+    readObject(whatItSaid(await hostLink.call(channel, 'audioNow'))) ?? {},
 
   /** On: presses of the headset are written as rows, and nothing is done about them. */
   async headsetListenOnly(on: boolean): Promise<void> {
@@ -44,11 +45,11 @@ export const liveDebugChannel = {
 
   /** False: this phone has no such screen. */
   openSettings: async (which: PhoneSettingsScreen): Promise<boolean> =>
-    (await hostLink.call(channel, 'openSettings', { which })) === true,
+    saidYes(await hostLink.call(channel, 'openSettings', { which })),
 
   /** Of the screens that only some phones have. */
   async settingsAvailable(): Promise<PhoneSettingsScreen[]> {
-    const offered = readObject(await hostLink.call(channel, 'settingsAvailable'));
+    const offered = readObject(whatItSaid(await hostLink.call(channel, 'settingsAvailable')));
     return optionalScreens.filter((which) => offered?.[which] === true);
   },
 };

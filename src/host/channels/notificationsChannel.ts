@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { type NotificationPress, readNotificationPress } from '../notifications/LocalNotification.ts';
 import { type NotificationTray, readShownNotification } from '../notifications/NotificationTray.ts';
 import { readList } from '../readers.ts';
@@ -17,21 +17,22 @@ hostLink.handleCalls(name, (method, values) => {
 
 /** The phone's notifications. A web view has none of its own. */
 export const notificationsChannel: NotificationTray = {
-  makeChannel: async (channel) => (await hostLink.call(name, 'makeChannel', channel)) === true,
+  makeChannel: async (channel) => saidYes(await hostLink.call(name, 'makeChannel', channel)),
 
   async deleteChannel(id) {
     await hostLink.call(name, 'deleteChannel', { id });
   },
 
-  show: async (notification) => (await hostLink.call(name, 'show', { ...notification, ...look })) === true,
+  show: async (notification) => saidYes(await hostLink.call(name, 'show', { ...notification, ...look })),
 
   async cancel(id) {
     await hostLink.call(name, 'cancel', { id });
   },
 
-  showing: async () => readList(await hostLink.call(name, 'showing')).flatMap(readShownNotification),
+  showing: async () =>
+    readList(whatItSaid(await hostLink.call(name, 'showing'))).flatMap(readShownNotification),
 
   presses,
 
-  takeKeptPress: async () => readNotificationPress(await hostLink.call(name, 'takePressed')),
+  takeKeptPress: async () => readNotificationPress(whatItSaid(await hostLink.call(name, 'takePressed'))),
 };

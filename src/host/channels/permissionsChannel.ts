@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { readBool } from '../readers.ts';
 
 /** As the phone words it. `denied` can still be asked for, `permanentlyDenied` only be changed in the settings. */
@@ -13,22 +13,22 @@ const answerTakes = 600_000;
 /** What the phone lets the app use. A browser answers by itself, so here it gives undefined. */
 export const permissionsChannel = {
   status: async (permission: string): Promise<PermissionStatus | undefined> =>
-    readStatus(await hostLink.call(channel, 'status', { permission })),
+    readStatus(whatItSaid(await hostLink.call(channel, 'status', { permission }))),
 
   /** Lets the phone ask the person. */
   request: async (permission: string): Promise<PermissionStatus | undefined> =>
-    readStatus(await hostLink.call(channel, 'request', { permission }, answerTakes)),
+    readStatus(whatItSaid(await hostLink.call(channel, 'request', { permission }, answerTakes))),
 
   /** Whether the app's page in the phone's settings was opened. */
-  openSettings: async (): Promise<boolean> => (await hostLink.call(channel, 'openSettings')) === true,
+  openSettings: async (): Promise<boolean> => saidYes(await hostLink.call(channel, 'openSettings')),
 
   /** The phone's own switch, which holds for every app. */
   isLocationOn: async (): Promise<boolean | undefined> =>
-    readBool(await hostLink.call(channel, 'isLocationOn')) ?? undefined,
+    readBool(whatItSaid(await hostLink.call(channel, 'isLocationOn'))) ?? undefined,
 
   /** Whether the page with that switch was opened. */
   openLocationSettings: async (): Promise<boolean> =>
-    (await hostLink.call(channel, 'openLocationSettings')) === true,
+    saidYes(await hostLink.call(channel, 'openLocationSettings')),
 };
 
 function readStatus(answer: unknown): PermissionStatus | undefined {

@@ -1,5 +1,5 @@
 import { readJpeg } from '../files/readJpeg.ts';
-import { hostLink } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 import { PhoneFiles } from '../PhoneFiles.ts';
 import { readInt, readList, readObject, readText } from '../readers.ts';
 
@@ -22,7 +22,7 @@ export interface LibraryItem {
 /** The phone's pictures and videos. A browser has no such library. Null is the answer to whatever fails. */
 export const photoLibraryChannel = {
   async requestAccess(kinds: LibraryKinds): Promise<LibraryAccess> {
-    const answer = await hostLink.call(channel, 'requestAccess', { kinds }, longestWait);
+    const answer = whatItSaid(await hostLink.call(channel, 'requestAccess', { kinds }, longestWait));
     return accesses.find((access) => access === answer) ?? 'notDetermined';
   },
 
@@ -33,17 +33,21 @@ export const photoLibraryChannel = {
 
   /** Their ids. The first holds everything. */
   async albums(kinds: LibraryKinds): Promise<string[] | null> {
-    const answer = await hostLink.call(channel, 'albums', { kinds }, longestLook);
+    const answer = whatItSaid(await hostLink.call(channel, 'albums', { kinds }, longestLook));
     return Array.isArray(answer) ? readList(answer).flatMap((id) => readText(id) ?? []) : null;
   },
 
   async page(album: string, kinds: LibraryKinds, page: number, size: number): Promise<LibraryItem[] | null> {
-    const answer = await hostLink.call(channel, 'page', { album, kinds, page, size }, longestLook);
+    const answer = whatItSaid(
+      await hostLink.call(channel, 'page', { album, kinds, page, size }, longestLook),
+    );
     return Array.isArray(answer) ? readList(answer).flatMap((item) => readItem(item) ?? []) : null;
   },
 
   async thumbnail(id: string): Promise<Blob | null> {
-    return readJpeg(await hostLink.call(channel, 'thumbnail', { id, side: 200, quality: 80 }, longestLook));
+    return readJpeg(
+      whatItSaid(await hostLink.call(channel, 'thumbnail', { id, side: 200, quality: 80 }, longestLook)),
+    );
   },
 
   /** As it was first recorded, else as it is now. */
@@ -53,7 +57,7 @@ export const photoLibraryChannel = {
 };
 
 async function fileOf(id: string, original: boolean): Promise<File | null> {
-  const path = readText(await hostLink.call(channel, 'file', { id, original }, longestWait));
+  const path = readText(whatItSaid(await hostLink.call(channel, 'file', { id, original }, longestWait)));
   return path ? PhoneFiles.read(path) : null;
 }
 

@@ -1,4 +1,4 @@
-import { type HostArguments, hostLink } from '../HostLink.ts';
+import { type HostArguments, hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { readObject, readText } from '../readers.ts';
 
@@ -31,9 +31,10 @@ const name = 'corvane/ptt_session_service';
 export const pttSessionServiceChannel = {
   isThere: inAndroidHost,
 
-  /** Whether the service started. */
+  /** Whether the service started. One that is late to say so may yet do it, and is to be kept up to date. */
   async startSession(notification: HostArguments): Promise<boolean> {
-    return (await hostLink.call(name, 'startSession', notification)) === true;
+    const answer = await hostLink.call(name, 'startSession', notification);
+    return answer.kind === 'noAnswerYet' || saidYes(answer);
   },
 
   async updateSession(notification: HostArguments): Promise<void> {
@@ -44,28 +45,28 @@ export const pttSessionServiceChannel = {
     await hostLink.call(name, 'stopSession');
   },
 
-  /** Null when the service can't be asked. */
-  async getSessionState(): Promise<PttServiceSessionSnapshot | null> {
-    const state = readObject(await hostLink.call(name, 'getSessionState'));
-    return (
-      state && {
-        active: state.active === true,
-        running: state.running === true,
-        channelName: readText(state.channelName),
-        content: readText(state.content),
-        leaveRequested: state.leaveRequested === true,
-      }
-    );
+  async getSessionState(): Promise<PttServiceSessionSnapshot | 'notAvailable' | 'noAnswerYet'> {
+    const answer = await hostLink.call(name, 'getSessionState');
+    if (answer.kind !== 'answered') return answer.kind;
+    const state = readObject(answer.value);
+    if (!state) return 'notAvailable';
+    return {
+      active: state.active === true,
+      running: state.running === true,
+      channelName: readText(state.channelName),
+      content: readText(state.content),
+      leaveRequested: state.leaveRequested === true,
+    };
   },
 
   /** The action that opened the app, if one did. The host forgets it. */
   async consumeInitialAction(): Promise<PttServiceAction | null> {
-    return readPttServiceAction(await hostLink.call(name, 'consumeInitialAction'));
+    return readPttServiceAction(whatItSaid(await hostLink.call(name, 'consumeInitialAction')));
   },
 
   /** Whether the user asked from the notification to leave the channel. The host forgets it. */
   async consumePendingLeaveRequest(): Promise<boolean> {
-    return (await hostLink.call(name, 'consumePendingLeaveRequest')) === true;
+    return saidYes(await hostLink.call(name, 'consumePendingLeaveRequest'));
   },
 
   /** The word comes as the host wrote it, so that an unknown one can be recorded too. */

@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import { hostLink } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 import { readText } from '../readers.ts';
 
 const name = 'corvane/push';
@@ -20,7 +20,7 @@ hostLink.handleCalls(name, (method, values) => {
 /** The phone's push service. A browser has none, and so no token. */
 export const pushChannel = {
   token: async (): Promise<string | null> =>
-    readText(await hostLink.call(name, 'token', undefined, tokenTakes))?.trim() || null,
+    readText(whatItSaid(await hostLink.call(name, 'token', undefined, tokenTakes)))?.trim() || null,
 
   async deleteToken(): Promise<void> {
     await hostLink.call(name, 'deleteToken');

@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 
 export type UprightOrientation = 'portraitUp' | 'portraitDown';
@@ -7,7 +7,7 @@ export const screenOrientationChannel = {
   /** Which ways the screen may turn; an empty list allows any. False when the phone did not take it. */
   async allow(orientations: readonly UprightOrientation[]): Promise<boolean> {
     if (inAndroidHost) {
-      return (await hostLink.call('corvane/screen_orientation', 'allow', { orientations })) === true;
+      return saidYes(await hostLink.call('corvane/screen_orientation', 'allow', { orientations }));
     }
     try {
       if (orientations.length > 0) await screen.orientation.lock('portrait');

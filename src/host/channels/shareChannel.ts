@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, saidYes } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { filesChannel } from './filesChannel.ts';
 
@@ -17,8 +17,8 @@ export const shareChannel = {
     const path = file && (await filesChannel.handOver(file, file.name));
     if (path === null) return 'nowhere';
     const answer = await hostLink.call(channel, 'share', { text, ...(path && { path }) }, longestChoice);
-    if (answer === undefined) return 'nowhere';
-    return answer === true ? 'shared' : 'dismissed';
+    if (answer.kind !== 'answered') return 'nowhere';
+    return saidYes(answer) ? 'shared' : 'dismissed';
   },
 };
 

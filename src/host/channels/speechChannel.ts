@@ -1,5 +1,5 @@
 import { NEVER } from 'rxjs';
-import { hostLink } from '../HostLink.ts';
+import { type HostAnswer, hostLink, whatItSaid } from '../HostLink.ts';
 import { readObject, readText } from '../readers.ts';
 import type { TextToSpeech } from '../speech/TextToSpeech.ts';
 
@@ -15,7 +15,7 @@ export const speechChannel: TextToSpeech = {
   setUp: (settings) => needed(hostLink.call(channel, 'setUp', settings, engineStart)),
 
   async speak(text) {
-    const answer = await hostLink.call(channel, 'speak', { text }, longestUtterance);
+    const answer = whatItSaid(await hostLink.call(channel, 'speak', { text }, longestUtterance));
     const { end, message } = readObject(answer) ?? {};
     if (end === 'completed' || end === 'cancelled' || end === 'refused') return end;
     throw new Error(readText(message) ?? 'no answer');
@@ -23,14 +23,14 @@ export const speechChannel: TextToSpeech = {
 
   stop: () => needed(hostLink.call(channel, 'stop')),
   setLanguage: (tag) => needed(hostLink.call(channel, 'setLanguage', { tag })),
-  isLanguageAvailable: (tag) => hostLink.call(channel, 'isLanguageAvailable', { tag }),
-  isLanguageInstalled: (tag) => hostLink.call(channel, 'isLanguageInstalled', { tag }),
-  areLanguagesInstalled: (tags) => hostLink.call(channel, 'areLanguagesInstalled', { tags }),
-  getVoices: () => hostLink.call(channel, 'getVoices', undefined, engineStart),
-  getLanguages: () => hostLink.call(channel, 'getLanguages'),
+  isLanguageAvailable: (tag) => hostLink.call(channel, 'isLanguageAvailable', { tag }).then(whatItSaid),
+  isLanguageInstalled: (tag) => hostLink.call(channel, 'isLanguageInstalled', { tag }).then(whatItSaid),
+  areLanguagesInstalled: (tags) => hostLink.call(channel, 'areLanguagesInstalled', { tags }).then(whatItSaid),
+  getVoices: () => hostLink.call(channel, 'getVoices', undefined, engineStart).then(whatItSaid),
+  getLanguages: () => hostLink.call(channel, 'getLanguages').then(whatItSaid),
   voicesChanged: NEVER,
 };
 
-async function needed(answer: Promise<unknown>): Promise<void> {
-  if ((await answer) === undefined) throw new Error('the speech engine did not answer');
+async function needed(answer: Promise<HostAnswer>): Promise<void> {
+  if ((await answer).kind !== 'answered') throw new Error('the speech engine did not answer');
 }

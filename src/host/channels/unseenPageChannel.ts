@@ -1,4 +1,4 @@
-import { hostLink } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 import { type NotificationPress, readNotificationPress } from '../notifications/LocalNotification.ts';
 import { readObject } from '../readers.ts';
 
@@ -15,7 +15,7 @@ export type UnseenTask =
 export const unseenPageChannel = {
   /** Null where no host has opened it. */
   async task(): Promise<UnseenTask | null> {
-    const task = readObject(await hostLink.call(name, 'task', undefined, patience));
+    const task = readObject(whatItSaid(await hostLink.call(name, 'task', undefined, patience)));
     if (task?.kind === 'watch') return { kind: 'watch' };
     if (task?.kind === 'push') return { kind: 'push', data: readObject(task.data) ?? {} };
     const press = task?.kind === 'press' ? readNotificationPress(task) : null;

@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import { hostLink } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 
 const name = 'corvane/voice_service';
 const handOverTakesAtMost = 20_000;
@@ -19,9 +19,8 @@ export const voiceServiceChannel = {
 
   /** `queue` is a JSON text. Answers whether a player took it. */
   async playQueue(queue: string, from: number, speed: number): Promise<boolean> {
-    return (
-      (await hostLink.call(name, 'playQueue', { queue, from, speed }, handOverTakesAtMost)) !== undefined
-    );
+    const answer = await hostLink.call(name, 'playQueue', { queue, from, speed }, handOverTakesAtMost);
+    return answer.kind === 'answered';
   },
 
   play: () => hostLink.call(name, 'play', {}),
@@ -29,7 +28,7 @@ export const voiceServiceChannel = {
   stop: () => hostLink.call(name, 'stop', {}),
   seek: (ms: number) => hostLink.call(name, 'seek', { ms: Math.trunc(ms) }),
   setSpeed: (speed: number) => hostLink.call(name, 'setSpeed', { speed }),
-  state: () => hostLink.call(name, 'state', {}),
+  state: () => hostLink.call(name, 'state', {}).then(whatItSaid),
   /** `art` is a `data:` address. */
   artForSender: (senderId: number, art: string) => hostLink.call(name, 'artForSender', { senderId, art }),
 };

@@ -1,4 +1,5 @@
 import { installedSignerChannel } from '../../host/channels/installedSignerChannel.ts';
+import { whatItSaid } from '../../host/HostLink.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
@@ -20,7 +21,7 @@ export class InstalledSigner {
     this.history = history;
   }
 
-  /** Asked once a run. */
+  /** Asked until the phone has answered. */
   static read(): Promise<InstalledSigner> {
     InstalledSigner.ofThisRun ??= InstalledSigner.ask();
     return InstalledSigner.ofThisRun;
@@ -28,7 +29,9 @@ export class InstalledSigner {
 
   private static async ask(): Promise<InstalledSigner> {
     if (!inAndroidHost) return new InstalledSigner('notAndroid');
-    return InstalledSigner.fromNative(await installedSignerChannel.read());
+    const answer = await installedSignerChannel.read();
+    if (answer.kind === 'noAnswerYet') InstalledSigner.ofThisRun = undefined;
+    return InstalledSigner.fromNative(whatItSaid(answer));
   }
 
   static fromNative(answer: unknown): InstalledSigner {

@@ -10,6 +10,7 @@ export function useHasAccelerometer(): boolean {
   useEffect(() => {
     const store = prefs();
     void SensorInfo.hasAccelerometer().then((answer) => {
+      if (answer === null) return;
       setHasOne(answer);
       return store.setIntValue(storedKey, Number(answer));
     });

@@ -21,7 +21,9 @@ function learnedBefore(): number[] {
 }
 
 async function learn(): Promise<number[]> {
-  const found = [...(await DeviceKeys.deviceHasKeys())].flatMap(([code, isThere]) => (isThere ? code : []));
+  const told = await DeviceKeys.deviceHasKeys();
+  if (!told) return learnedBefore();
+  const found = [...told].flatMap(([code, isThere]) => (isThere ? code : []));
   const keys = found.length > 0 ? found : volumeKeys;
   void prefs().setStringValue(storedKey, keys.join(','));
   return keys;
