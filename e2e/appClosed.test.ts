@@ -5,6 +5,7 @@ import { systemWrites, writes } from '../server/chat/verbs.fixture.ts';
 import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { onlyBy, pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { noteWhatIsShown, pressInTheBrowser } from './browserNotifications.ts';
+import { clock, status } from './calling.ts';
 import { arriveAt, eventually, isIn, signIn, signOut } from './steps.ts';
 import { practice } from './support.ts';
 import { turn } from './visibility.ts';
@@ -53,6 +54,23 @@ it('rings by the watch with a session that has run out, takes Decline and Answer
 
   await signOut(page);
   await eventually(() => [host.unseen.isWatching, page.context().pages().length]).toEqual([false, 1]);
+});
+
+it('goes by "Answer" on the lock screen, though the phone took it for a press that the app opened', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone();
+  await arriveAt(page, server);
+  await signIn(page, 'jonas');
+  await eventually(() => host.unseen.isWatching).toBe(true);
+  await closeTheApp(page);
+  const id = colleagueCalls(server, 'mei', 'jonas');
+  await eventually(() => host.notifications.shown.map(({ title }) => title)).toEqual(['Mei Chen']);
+  await host.notifications.takeTheFullScreen('Mei Chen');
+  await host.keyguard.pressOnThePanel({ kind: 'call', id, action: 'answer' });
+  await page.goto(server.origin);
+  await status(page, clock);
+  colleagueHangsUp(server, 'mei');
+  await isIn(page, 'Jonas Lindqvist');
 });
 
 it('announces each thing once, though push and watch both bring it, and makes up for a lost push', async () => {

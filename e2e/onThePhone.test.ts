@@ -1,3 +1,4 @@
+import { setTimeout as after } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { keyCodes } from './host/keys.ts';
@@ -88,6 +89,30 @@ it('ends a talk with the key or the headset that holds it, wherever the app is m
   await eventually(speaker).toBe('Amara Okafor');
   await audio.disconnect();
   await eventually(speaker).toBe(null);
+}, 60_000);
+
+it('goes on with a phone that hands over another port, and keeps the channel when that is late to tell of it', async () => {
+  const { page, host } = await here.newPhone();
+  const { keys, talkService } = host;
+  await comeOnTheChannel(page, here.server, 'mei');
+  await eventually(() => talkService.notice).toMatchObject({ pttHotkeyCode: keyCodes.volumeDown });
+  await host.handOverAnotherPort();
+  await eventually(() => host.listensTo('hardware_keys')).toBe(true);
+  await keys.down(keyCodes.volumeDown);
+  await eventually(speaker).toBe('Mei Chen');
+  await keys.up(keyCodes.volumeDown);
+  await eventually(speaker).toBe(null);
+
+  const hurry = host.change(service, 'getSessionState', async (values, usual) => {
+    await after(6_000);
+    return usual(values);
+  });
+  await page.reload();
+  await talkButton(page).waitFor();
+  await sees(page, 'Nobody is speaking.');
+  hurry();
+  expect(host.told(service, 'stopSession')).toEqual([]);
+  await eventually(() => talkService.isRunning).toBe(true);
 }, 60_000);
 
 it('starts the service at the next join where it failed, and obeys a "Leave" pressed while the app was gone', async () => {

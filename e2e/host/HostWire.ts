@@ -16,6 +16,7 @@ declare global {
   interface Window {
     toTheHost(load: string, text: string | null): Promise<void>;
     fromTheHost?(load: string, text: string): boolean;
+    handOverAnotherPort?(): void;
   }
 }
 
@@ -60,6 +61,12 @@ export class HostWire {
     page.on('close', () => this.pageChanged(''));
     page.on('popup', () => this.faults.push('The app opened a window, which a web view does not do.'));
     await page.addInitScript(handOverThePort);
+  }
+
+  /** As hosts do that take a step within the page for a new page. What comes by the earlier port is not heard. */
+  handOverAnotherPort(): Promise<void> {
+    this.listened.clear();
+    return this.page.evaluate(() => window.handOverAnotherPort?.());
   }
 
   /** Whether somebody looks at the app. */
@@ -186,13 +193,19 @@ function handOverThePort(): void {
   void window.toTheHost(load, null);
   // Anywhere else the app is gone, and nobody would answer.
   if (location.protocol !== 'https:') return;
-  const { port1: hosts, port2: apps } = new MessageChannel();
-  hosts.onmessage = ({ data }) => void window.toTheHost(load, data);
+  let { port1: hosts, port2: apps } = new MessageChannel();
+  const handOver = () => {
+    hosts.onmessage = ({ data }) => void window.toTheHost(load, data);
+    window.dispatchEvent(new MessageEvent('message', { data: 'corvane-host', ports: [apps] }));
+  };
   window.fromTheHost = (meantFor, text) => {
     if (meantFor === load) hosts.postMessage(text);
     return meantFor === load;
   };
-  window.addEventListener('load', () => {
-    window.dispatchEvent(new MessageEvent('message', { data: 'corvane-host', ports: [apps] }));
-  });
+  window.handOverAnotherPort = () => {
+    hosts.close();
+    ({ port1: hosts, port2: apps } = new MessageChannel());
+    handOver();
+  };
+  window.addEventListener('load', handOver);
 }

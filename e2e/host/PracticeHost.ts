@@ -54,6 +54,7 @@ export class PracticeHost extends HostWire {
   readonly notifications = notifications(
     this,
     () => this.permissions.status.notifications === 'granted',
+    () => this.keyguard.show(),
     (press) => this.unseen.run({ kind: 'press', ...press }),
   );
   readonly push = push(this, (data) => this.unseen.run({ kind: 'push', data }));

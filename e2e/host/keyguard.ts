@@ -1,5 +1,6 @@
 import type { PanelPress } from '../../src/host/channels/firstFrameOverKeyguardChannel.ts';
 import { readObject } from '../../src/host/readers.ts';
+import { turn } from '../visibility.ts';
 import type { HostWire } from './HostWire.ts';
 
 const panelChannel = 'corvane/first_frame_over_keyguard';
@@ -12,11 +13,17 @@ export function keyguard(wire: HostWire) {
   const phone = {
     isLocked: false,
     appMayShowOverIt: false,
+    /** As a phone does it: the app is away while it may not show over the lock screen. Most tests look at it all the same. */
+    hidesTheApp: false,
     panel: 'away' as 'away' | 'holding' | 'drawing',
     panelWords: {} as Readonly<Record<string, unknown>>,
 
     lock: () => setLocked(true),
     unlock: () => setLocked(false),
+
+    /** The app's window comes up, also over the lock screen. */
+    show: (isShown = true) =>
+      phone.hidesTheApp ? turn(wire.page, isShown ? 'visible' : 'hidden') : undefined,
 
     holdThePanel: () => movePanel('holding', 'holding'),
     letTheAppDraw: () => movePanel('drawing', 'drawingBegan'),
@@ -27,9 +34,10 @@ export function keyguard(wire: HostWire) {
     },
   };
 
-  function setLocked(isLocked: boolean): Promise<void> {
+  async function setLocked(isLocked: boolean): Promise<void> {
     phone.isLocked = isLocked;
-    return tell(isLocked);
+    await tell(isLocked);
+    await phone.show(!isLocked || phone.appMayShowOverIt);
   }
 
   async function movePanel(panel: typeof phone.panel, word: string): Promise<void> {
@@ -43,11 +51,13 @@ export function keyguard(wire: HostWire) {
 
   wire.answer('corvane/keyguard', { isLocked: () => phone.isLocked });
   wire.answer('corvane/over_keyguard', {
-    allow() {
+    async allow() {
       phone.appMayShowOverIt = true;
+      if (phone.isLocked) await phone.show();
     },
-    refuse() {
+    async refuse() {
       phone.appMayShowOverIt = false;
+      if (phone.isLocked) await phone.show(false);
     },
   });
   wire.answer(panelChannel, {

@@ -11,6 +11,7 @@ const name = 'corvane/notifications';
 export function notifications(
   wire: HostWire,
   isAllowed: () => boolean,
+  bringTheAppUp: () => unknown,
   pressUnseen: (press: NotificationPress) => Promise<void>,
 ) {
   const shade = new Map<number, { notification: LocalNotification; until: number }>();
@@ -32,12 +33,23 @@ export function notifications(
       const button = notification?.buttons?.find((one) => one.label === label);
       if (!notification || (label && !button)) throw new Error(`Nothing to press: ${title} ${label ?? ''}`);
       if (button || !notification.ongoing) shade.delete(notification.id);
-      const press = { payload: notification.payload ?? '', actionId: button?.id ?? null };
-      if ((await wire.callTheApp(name, 'pressed', press)) === true) return;
-      if (button?.opensTheApp === false) await pressUnseen(press);
-      else phone.keptPress = press;
+      await hand({ payload: notification.payload ?? '', actionId: button?.id ?? null }, button?.opensTheApp);
+    },
+
+    /** Opens the app over the lock screen by itself. Many phones can't tell that from a press on the notification. */
+    async takeTheFullScreen(title: string): Promise<void> {
+      const notification = phone.shown.find((one) => one.title === title && one.fullScreen);
+      if (!notification) throw new Error(`Nothing takes the full screen: ${title}`);
+      await bringTheAppUp();
+      await hand({ payload: notification.payload ?? '', actionId: null });
     },
   };
+
+  async function hand(press: NotificationPress, opensTheApp = true): Promise<void> {
+    if ((await wire.callTheApp(name, 'pressed', { ...press })) === true) return;
+    if (opensTheApp) phone.keptPress = press;
+    else await pressUnseen(press);
+  }
 
   function makeChannel(channel: NotificationChannel): true {
     phone.channels.set(channel.id, channel);

@@ -17,7 +17,6 @@ export interface ButtonEdge {
 /** The foreground service that keeps a channel alive, with its notice, and the headset's button that it hears. */
 export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>) {
   let isLeaveRequested = false;
-  let initialAction: PttServiceAction | null = null;
   let presses = 0;
   /** The headset's presses that have not been let go yet. */
   const heldDown: string[] = [];
@@ -47,7 +46,9 @@ export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>)
     if (answer !== undefined) return;
     // A talk that began long after its press would surprise.
     if (action === 'leaveChannel') isLeaveRequested = true;
-    else if (['openSession', 'sosHotkey', 'headsetSos'].includes(action)) initialAction = action;
+    else if (['openSession', 'sosHotkey', 'headsetSos'].includes(action)) {
+      service.initialAction = { action, at: Date.now() };
+    }
   }
 
   const service = {
@@ -55,6 +56,8 @@ export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>)
     notice: null as Values | null,
     /** False beside a notice: the phone has ended the service, and the session is only remembered. */
     isRunning: false,
+    /** What the app did not take, until a page asks for it. */
+    initialAction: null as { action: PttServiceAction; at: number } | null,
 
     /** On the notice, a key or a headset. Over when the app has acted on it, or is not there to. */
     async press(action: PttServiceAction): Promise<void> {
@@ -125,9 +128,9 @@ export function talkService(wire: HostWire, debug: ReturnType<typeof liveDebug>)
       leaveRequested: isLeaveRequested,
     }),
     consumeInitialAction() {
-      const action = initialAction;
-      initialAction = null;
-      return action;
+      const { initialAction: kept } = service;
+      service.initialAction = null;
+      return kept && { action: kept.action, ageMs: Date.now() - kept.at };
     },
     consumePendingLeaveRequest() {
       const wasRequested = isLeaveRequested;

@@ -34,6 +34,9 @@ export type HostAnswer =
 /** For whoever needs a yes: nothing else counts as one, and silence neither. */
 export const saidYes = (answer: HostAnswer): boolean => whatItSaid(answer) === true;
 
+/** For whoever would bother the person over a no: a phone that is late has not said one. */
+export const mayBeYes = (answer: HostAnswer): boolean => answer.kind === 'noAnswerYet' || saidYes(answer);
+
 /** For whoever can do without: undefined where the phone has said nothing, whatever the reason. */
 export const whatItSaid = (answer: HostAnswer): unknown =>
   answer.kind === 'answered' ? answer.value : undefined;

@@ -11,7 +11,7 @@ import { withLock } from '../../storage/withLock.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { ChannelInvite } from './ChannelInvite.ts';
-import { pendingActionKey } from './InvitePress.ts';
+import { InvitePress, pendingActionKey } from './InvitePress.ts';
 
 const notificationId = 4711;
 const payloadStart = 'invite|';
@@ -108,7 +108,11 @@ export class ChannelInviteNotifications {
     const action = actionId?.trim() || 'invite-open';
     const press = `${action}|${payload.slice(payloadStart.length)}`;
     trace(`pressed ${action}`);
-    await write(store, [[pendingActionKey, press]]);
+    const waiting = InvitePress.waiting(store);
+    const isForThis = payload.startsWith(`${payloadStart}${waiting?.invitationId}|`);
+    // On some phones, that the app opens for it counts as a press too, and must not take the answer's place.
+    const isAnswered = waiting !== null && isForThis && InvitePress.isAnAnswer(waiting);
+    if (!isAnswered || InvitePress.isAnAnswer({ action })) await write(store, [[pendingActionKey, press]]);
     await this.takeDown(store);
     this.pressed.next(press);
   }

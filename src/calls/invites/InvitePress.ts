@@ -23,7 +23,8 @@ export const InvitePress = {
     return invitationId > 0 ? { action, invitationId, channelId } : null;
   },
 
-  isAnAnswer: ({ action }: InvitePress): boolean => action === 'invite-join' || action === 'invite-decline',
+  isAnAnswer: ({ action }: Pick<InvitePress, 'action'>): boolean =>
+    action === 'invite-join' || action === 'invite-decline',
 
   /** Needs no screen. False when the server did not take the answer: the press then stays written down. */
   async tellTheServer(

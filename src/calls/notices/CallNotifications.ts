@@ -103,8 +103,15 @@ export class CallNotifications {
       await ChannelInviteNotifications.instance.takePress(onThePanel.id, onThePanel.action, store);
     }
     const pending = await takePendingPress(store).catch(() => null);
-    if (launch) return pressOf(launch.actionId, launch.payload.trim());
-    return onThePanel?.kind === 'call' && onThePanel.id ? pressOf(onThePanel.action, onThePanel.id) : pending;
+    const presses = [
+      launch ? pressOf(launch.actionId, launch.payload.trim()) : null,
+      onThePanel?.kind === 'call' && onThePanel.id ? pressOf(onThePanel.action, onThePanel.id) : null,
+      pending,
+    ].filter((press) => press !== null);
+    const [first = null] = presses;
+    // On some phones, that the app opens for a call counts as a press too.
+    const reply = presses.find(({ action, callId }) => action !== 'open' && callId === first?.callId);
+    return reply ?? first;
   }
 
   async takeUpAnyPressThatDidNotLand(): Promise<void> {

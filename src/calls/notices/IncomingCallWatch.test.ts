@@ -7,6 +7,7 @@ import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { pushPage } from '../../ui/pages/pushPage.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
+import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { InvitePress } from '../invites/InvitePress.ts';
 import { CallState } from '../records/CallState.ts';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
@@ -167,6 +168,26 @@ it('opens the app on a ring for a minute, and takes a written press up once', as
   }
 });
 
+it.each<[string, string | null, string]>([
+  ['7', null, 'answer'],
+  ['7', 'decline', 'decline'],
+  // Somebody else calls by now.
+  ['8', null, 'open'],
+])(
+  'goes by the reply on the lock screen, not by a press that only opened the app: call %s, %s',
+  async (payload, actionId, action) => {
+    const notices = CallNotifications.instance;
+    const launched = vi
+      .spyOn(LocalNotifications, 'takeLaunchPress')
+      .mockResolvedValueOnce({ payload, actionId });
+    const replied = vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed');
+    replied.mockResolvedValueOnce({ kind: 'call', id: '7', action: 'answer' });
+    expect(await notices.pressedWhileAway()).toEqual({ action, callId: payload });
+    launched.mockRestore();
+    replied.mockRestore();
+  },
+);
+
 it('keeps an answer to an invitation that was given on the lock screen while the app was opening', async () => {
   const press = { kind: 'invite', id: 'invite|31|12', action: 'invite-join' };
   vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed').mockResolvedValueOnce(press);
@@ -176,4 +197,8 @@ it('keeps an answer to an invitation that was given on the lock screen while the
     invitationId: 31,
     channelId: '12',
   });
+  await ChannelInviteNotifications.instance.takePress('invite|31|12', null);
+  expect(InvitePress.waiting(here.api.store)?.action).toBe('invite-join');
+  await ChannelInviteNotifications.instance.takePress('invite|32|12', null);
+  expect(InvitePress.waiting(here.api.store)).toMatchObject({ action: 'invite-open', invitationId: 32 });
 });

@@ -52,6 +52,7 @@ describe('in the Android host', () => {
   let app: Awaited<ReturnType<typeof load>>;
   let answers: Record<string, unknown> = {};
   const told: unknown[] = [];
+  const aged = (action: string, ageMs: number) => ({ action, ageMs });
 
   beforeEach(async () => {
     if (app) return;
@@ -69,7 +70,6 @@ describe('in the Android host', () => {
     answers = {
       current: { host: 'proxy.example', port: 3128, exclusions: ['.Example.com', 7, null] },
       getSessionState: { active: true, running: 'yes', channelName: 'Dock', leaveRequested: 1 },
-      consumeInitialAction: 'PttBegin',
       takePressed: { kind: 'call', id: 12 },
       read: { manufacturer: 'acme', model: 'Rover 7', release: '14' },
       status: 'permanentlyDenied',
@@ -90,7 +90,13 @@ describe('in the Android host', () => {
       content: null,
       leaveRequested: false,
     });
-    expect(await app.pttSessionServiceChannel.consumeInitialAction()).toBeNull();
+    const actions = ['PttBegin', 'headsetSos', aged('headsetSos', 599_000), aged('headsetSos', 601_000)];
+    const taken: unknown[] = [];
+    for (const consumeInitialAction of actions) {
+      answers = { ...answers, consumeInitialAction };
+      taken.push(await app.pttSessionServiceChannel.consumeInitialAction());
+    }
+    expect(taken).toEqual([null, 'headsetSos', 'headsetSos', null]);
     expect(await app.firstFrameOverKeyguardChannel.takePressed()).toEqual({
       kind: 'call',
       id: '',

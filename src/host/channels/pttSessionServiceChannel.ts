@@ -1,6 +1,6 @@
-import { type HostArguments, hostLink, saidYes, whatItSaid } from '../HostLink.ts';
+import { type HostArguments, hostLink, mayBeYes, saidYes, whatItSaid } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
-import { readObject, readText } from '../readers.ts';
+import { readInt, readObject, readText } from '../readers.ts';
 
 /** What the phone's push-to-talk service asks of the app, each by the word the host uses. */
 export const pttServiceActions = [
@@ -26,6 +26,8 @@ export interface PttServiceSessionSnapshot {
 }
 
 const name = 'corvane/ptt_session_service';
+/** Who called for help longer ago has found another way, and an SOS that goes out now would send people astray. */
+const actionStandsFor = 10 * 60_000;
 
 /** The service that keeps a talk channel alive while the app is away. A browser has none. */
 export const pttSessionServiceChannel = {
@@ -33,8 +35,7 @@ export const pttSessionServiceChannel = {
 
   /** Whether the service started. One that is late to say so may yet do it, and is to be kept up to date. */
   async startSession(notification: HostArguments): Promise<boolean> {
-    const answer = await hostLink.call(name, 'startSession', notification);
-    return answer.kind === 'noAnswerYet' || saidYes(answer);
+    return mayBeYes(await hostLink.call(name, 'startSession', notification));
   },
 
   async updateSession(notification: HostArguments): Promise<void> {
@@ -59,9 +60,12 @@ export const pttSessionServiceChannel = {
     };
   },
 
-  /** The action that opened the app, if one did. The host forgets it. */
+  /** The action that opened the app, if one did and it is not from long ago. The host forgets it. */
   async consumeInitialAction(): Promise<PttServiceAction | null> {
-    return readPttServiceAction(whatItSaid(await hostLink.call(name, 'consumeInitialAction')));
+    const told = whatItSaid(await hostLink.call(name, 'consumeInitialAction'));
+    // Some hosts tell the word alone.
+    const { action, ageMs } = readObject(told) ?? { action: told };
+    return (readInt(ageMs) ?? 0) > actionStandsFor ? null : readPttServiceAction(action);
   },
 
   /** Whether the user asked from the notification to leave the channel. The host forgets it. */
