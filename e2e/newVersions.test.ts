@@ -45,6 +45,16 @@ async function filesOf(folder: string): Promise<string[]> {
 
 const isLast = (file: string) => /^[^/]+\.html$|^serviceWorker\.js$/.test(file);
 
+/** The browser looks for a newer service worker, and that one keeps its version or gives up. */
+async function newWorkerHasTried(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const registration = await navigator.serviceWorker.ready;
+    await registration.update().catch(() => {});
+    const worker = registration.installing;
+    while (worker?.state === 'installing') await new Promise((look) => setTimeout(look, 100));
+  });
+}
+
 it.each([
   ['as the page for operators says', true],
   // Until the scripts are there, nothing can help. From then on, nothing must be left of it.
@@ -71,6 +81,7 @@ it.each([
     if (at !== 20 && at !== files.length - 2) continue;
     await page.reload();
     if (isAsPrinted) await canTalk(page);
+    else await newWorkerHasTried(page);
   }
   for (const file of await filesOf(served)) if (!files.includes(file)) await rm(join(served, file));
   await page.reload();
