@@ -118,8 +118,8 @@ it('keeps what nobody saw for the next start, and has it told of by nobody else 
   expect([await outcome(), client.answered.place]).toEqual(['card cue speech', 0]);
 
   notifications.areAllowed = true;
-  await client.catchUp(centre);
   await announceWhatWasMissed(client);
+  await client.catchUp(centre);
   expect([await outcome(), posted]).toEqual(['', []]);
 
   const restarted = new AlertCentre();

@@ -1,9 +1,10 @@
 import { NEVER } from 'rxjs';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -155,6 +156,8 @@ it('leaves nothing behind when the organisation takes the channel away', async (
   AppNotifications.instance.hostIsPresent();
   await join();
   expect(PresenceHeartbeat.instance.channelId).toBe('Harbour');
+  appLifecycle.next('hidden');
+  onTestFinished(() => appLifecycle.next('resumed'));
   requestRtcAdmission.mockImplementation(async () => refuse('customer_channel_denied'));
   service.breakConnection();
   await pass(10);
@@ -163,6 +166,9 @@ it('leaves nothing behind when the organisation takes the channel away', async (
   expect(store.getStringValue('room_name')).toBeNull();
   expect(PresenceHeartbeat.instance.channelId).toBe('');
   expect(stopSession).toHaveBeenCalledOnce();
+  // It waits until somebody looks.
+  await pass(60);
+  appLifecycle.next('resumed');
   const told = AppNotifications.instance.showing.value.map(({ message }) => message);
   expect(told).toEqual(['Your manager has taken you off the channel.']);
 });

@@ -7,5 +7,5 @@ import { activeChannel } from '../activeChannel.ts';
 export function leaveChannelThatWasTakenAway(store: SharedPrefsStorageService, leave: () => void): void {
   if (!activeChannel(store)) return;
   leave();
-  AppNotifications.instance.warning(t('ptt.takenOffChannel'), { whenLocked: true });
+  AppNotifications.instance.warning(t('ptt.takenOffChannel'), { whenLocked: true, waitsForThem: true });
 }

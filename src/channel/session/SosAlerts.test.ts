@@ -1,6 +1,7 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
@@ -52,7 +53,11 @@ it.each<[string, object, number | null, string[]]>([
   ['goes with a word when nobody knows of it any more', {}, null, []],
 ])("after a break, another's call for help %s", async (_what, answer, toldAgainAfter, left) => {
   const { service, alerts } = await onAChannelWithSos(pass);
-  const shown = vi.spyOn(AppNotifications.instance, 'show').mockClear();
+  AppNotifications.instance.clear();
+  onTestFinished(AppNotifications.instance.hostIsPresent());
+  // The phone is in the pocket, and nobody looks for a minute.
+  appLifecycle.next('hidden');
+  onTestFinished(() => appLifecycle.next('resumed'));
   service.tell('ptt-start-sos', ada);
   service.answers['ptt-join-request'] = ({ room }) => {
     queueMicrotask(() => {
@@ -65,7 +70,12 @@ it.each<[string, object, number | null, string[]]>([
   service.breakConnection();
   await pass(15);
   expect(alerts()).toEqual(left);
-  expect(shown.mock.calls.filter(([words]) => words.startsWith('Ada called'))).toHaveLength(1 - left.length);
+  await pass(60);
+  appLifecycle.next('resumed');
+  const told = AppNotifications.instance.showing.value.filter(({ message }) =>
+    message.startsWith('Ada called'),
+  );
+  expect(told).toHaveLength(1 - left.length);
 });
 
 it('takes the end of a call that goes by another connection since a break', async () => {

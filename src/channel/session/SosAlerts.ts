@@ -111,7 +111,7 @@ export class SosAlerts extends SessionPart {
       if (isThere || this.isCertain(alert)) continue;
       this.ended({ room, name, socket_id: socketId });
       const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
-      AppNotifications.instance.show(words, { type: 'warning', duration: 20_000, whenLocked: true });
+      AppNotifications.instance.warning(words, { duration: 20_000, whenLocked: true, waitsForThem: true });
     }
     this.settleTheFloor();
   }

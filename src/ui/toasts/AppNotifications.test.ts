@@ -179,13 +179,17 @@ it('waits while nobody can see it, and drops what is old news by then', () => {
   appLifecycle.next('hidden');
   onTestFinished(() => appLifecycle.next('resumed'));
   toasts.info('Rejoin?', { waitsForThem: true });
+  toasts.info('Offline');
   critical('Fire');
   vi.advanceTimersByTime(20_000);
   toasts.info('Sent');
+  toasts.info('Offline');
   expect(seen()).toEqual([]);
   vi.advanceTimersByTime(20_000);
   appLifecycle.next('resumed');
-  expect(seen()).toEqual(['Fire', 'Rejoin?', 'Sent']);
+  expect(seen()).toEqual(['Fire', 'Rejoin?', 'Offline ×2']);
+  dismiss('Fire');
+  expect(seen()).toContain('Sent');
 });
 
 it('forgets everything when the account changes', () => {

@@ -40,7 +40,8 @@ export interface ToastData {
   readonly priority: AppToastPriority;
   readonly icon: AppToastIcon | undefined;
   readonly duration: number;
-  readonly createdAt: number;
+  /** When the event happened last. */
+  happenedAt: number;
   readonly waitsForThem: boolean;
   readonly outlastsTheAccount: boolean;
   readonly action: { readonly label: string; readonly run: () => void } | undefined;
@@ -87,12 +88,13 @@ export class AppNotifications {
       this.showing.value.find((toast) => toast.key === key) ??
       this.showing.value.find((toast) => toast.message === text) ??
       this.waiting.find((toast) => toast.key === key || toast.message === text);
+    const now = Date.now();
     if (same) {
+      same.happenedAt = now;
       same.repeatCount.countUp();
       return;
     }
 
-    const now = Date.now();
     const unseen = this.suppressed.get(key) ?? 0;
     if (priority !== 'critical' && (this.quietUntil.get(key) ?? 0) > now) {
       this.suppressed.set(key, unseen + 1);
@@ -109,7 +111,7 @@ export class AppNotifications {
       priority,
       icon: options.icon,
       duration,
-      createdAt: now,
+      happenedAt: now,
       waitsForThem: options.waitsForThem ?? priority === 'critical',
       outlastsTheAccount: options.outlastsTheAccount ?? false,
       action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
@@ -222,7 +224,7 @@ export class AppNotifications {
   /** What waits never has the key of a card on screen: a repeat is counted there and makes no new toast. */
   private promoteFromQueue(showing: readonly ToastData[]): void {
     const oldest = Date.now() - staleAfter;
-    const fresh = this.waiting.filter((toast) => toast.waitsForThem || toast.createdAt >= oldest);
+    const fresh = this.waiting.filter((toast) => toast.waitsForThem || toast.happenedAt >= oldest);
     const next = fresh
       .filter(canBeSeen)
       .toSorted(byRank)
