@@ -31,18 +31,34 @@ it('silences whoever speaks for the calls of others, and follows them to their e
   expect(lists).toEqual([1, 1, 2, -1, -0]);
 });
 
-it('keeps the channel for the caller while they are on it, and the alert for longer', async () => {
-  const { service, session, alerts } = await onAChannelWithSos(pass);
+it('lets others speak during a call for help, as far as the service does', async () => {
+  const { service, session, alerts, isOpen } = await onAChannelWithSos(pass);
   const floor = () => session.state.currentFloorState;
   service.tell('ptt-start-sos', ada);
+  session.floorEvents.applyFloorHolderFromState({ socket_id: 'ada', name: 'Ada' });
+  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
   session.floorEvents.applyFloorHolderFromState(undefined);
-  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
-  service.tell('user-pushed-ptt-button', ben);
-  expect(floor()).toMatchObject({ status: 'granted', name: 'Ben' });
-  service.tell('user-released-ptt-button', ben);
-  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
-  service.tell('peer-disconnected', ada);
   expect([floor().status, alerts()]).toEqual(['idle', ['Ada']]);
+  void session.floor.push('', '');
+  await pass();
+  expect(isOpen()).toBe(true);
+  await session.floor.release();
+  expect([floor().status, alerts()]).toEqual(['released', ['Ada']]);
+});
+
+it('frees the floor of a caller who has gone, but keeps their alert', async () => {
+  const { service, session, alerts } = await onAChannelWithSos(pass);
+  service.tell('ptt-start-sos', ada);
+  service.tell('peer-disconnected', ada);
+  expect([session.state.currentFloorState.status, alerts()]).toEqual(['idle', ['Ada']]);
+});
+
+it('takes no call of a channel that was left', async () => {
+  const { service, session, store, alerts } = await onAChannelWithSos(pass);
+  await store.removeKey('room_name');
+  session.state.wantedRoom = null;
+  service.tell('ptt-start-sos', ada);
+  expect([alerts(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
 });
 
 it.each<[string, object, number | null, string[]]>([

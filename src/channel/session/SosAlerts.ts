@@ -20,13 +20,11 @@ export class SosAlerts extends SessionPart {
     return this.state.activeSos.filter((alert) => !this.session.sos.isOwn(alert));
   }
 
-  /** While nobody presses to talk, the channel belongs to whoever is on it and calls for help. */
-  get floor(): PttFloorControlState | null {
+  /** While nobody presses to talk, whoever is heard for their own call has the floor. */
+  get ownFloor(): PttFloorControlState | null {
     const { sos } = this.session;
-    const hasTheFloor = (one: SosModel) =>
-      sos.isOwn(one) ? sos.isOnTheAir : this.isHere(one) && (this.isCertain(one) || !!this.nextLook);
-    const alert = this.state.activeSos.findLast(hasTheFloor);
-    return alert ? this.floorOf(alert) : null;
+    const alert = this.state.activeSos.find((one) => sos.isOwn(one));
+    return alert && sos.isOnTheAir ? this.floorOf(alert) : null;
   }
 
   requestIdOf(socketId: string): string | null {
@@ -36,7 +34,8 @@ export class SosAlerts extends SessionPart {
   started(payload: unknown): void {
     const { state, session } = this;
     const alert = SosModel.fromJson(payload);
-    if (!alert) return;
+    // It may have been under way when the person left.
+    if (!alert || !state.rejoinRoom) return;
     const { name, socketId } = alert;
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
     const { requestId } = call;
@@ -74,12 +73,14 @@ export class SosAlerts extends SessionPart {
     session.events.sosEnded.next(state.activeSos);
   }
 
-  /** Somebody in distress is heard from now on, or no longer. */
+  /** Somebody in distress is heard from now on, or no longer. What others may say meanwhile is up to the service. */
   settleTheFloor(): void {
-    const { state, session } = this;
-    const { reasonCode } = state.currentFloorState;
-    const mayBeTheirs = PttFloorControlState.isFree(state.currentFloorState) && this.floor !== null;
-    if (mayBeTheirs || reasonCode === forAnSos) session.floor.emitFloorState(PttFloorControlState.idle);
+    const { ownFloor } = this;
+    const floor = this.state.currentFloorState;
+    if (floor.reasonCode !== forAnSos && !(ownFloor && PttFloorControlState.isFree(floor))) return;
+    const another = this.ofColleagues.findLast((one) => this.isHere(one));
+    const theirs = another ? this.floorOf(another) : PttFloorControlState.idle;
+    this.session.floor.emitFloorState(ownFloor ?? theirs);
   }
 
   /** Back on the channel. An end that was told during the break is never told again. */
@@ -113,7 +114,6 @@ export class SosAlerts extends SessionPart {
       const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
       AppNotifications.instance.warning(words, { duration: 20_000, whenLocked: true, waitsForThem: true });
     }
-    this.settleTheFloor();
   }
 
   /** Heard of over this connection, which would have brought its end too. */

@@ -1,5 +1,5 @@
 import type { Consumer } from 'mediasoup-client/types';
-import type { Subscription } from 'rxjs';
+import { merge, type Subscription } from 'rxjs';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoicePlayer } from '../../voice/VoicePlayer.ts';
 import { SessionPart } from '../session/SessionPart.ts';
@@ -25,6 +25,8 @@ export class ChannelOutput extends SessionPart {
       this.setChannelAudioMuted(routes.speakerOutputMuted);
       this.publishOwnListenStatus();
     });
+    const { sosStarted, sosEnded } = this.session.events;
+    this.following.add(merge(sosStarted, sosEnded).subscribe(() => this.letThrough()));
     routes.voiceHushers.add(this.hushVoices);
   }
 
@@ -102,13 +104,19 @@ export class ChannelOutput extends SessionPart {
     this.letThrough();
   };
 
+  /** Whoever calls for help is heard in a whisper too. */
   private letThrough(): void {
-    const { consumers, focusedProducers } = this.state;
+    const { consumers, focusedProducers, roomProducers, activeSos } = this.state;
+    const isForHelp = (producerId: string) => {
+      const voice = roomProducers.find((one) => one.producerId === producerId);
+      return activeSos.some(({ socketId }) => socketId === voice?.socketId);
+    };
     const isOpen = !this.channelAudioMuted && !this.isHushed;
     const isThere = [...(focusedProducers ?? [])].some((producerId) => consumers.has(producerId));
     const focus = isThere || !this.focusNeedsAVoice ? focusedProducers : null;
     for (const [producerId, { track }] of consumers) {
-      track.enabled = isOpen && producerId !== this.shutOutVoice && (focus?.has(producerId) ?? true);
+      const isWanted = !focus || focus.has(producerId) || isForHelp(producerId);
+      track.enabled = isOpen && producerId !== this.shutOutVoice && isWanted;
     }
   }
 }

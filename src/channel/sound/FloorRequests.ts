@@ -149,7 +149,7 @@ export class FloorRequests extends SessionPart {
       session.recovery.isSoundLost && told.status !== 'denied' && told.status !== 'reconnecting';
     const floor = isUnheard
       ? PttFloorControlState.reconnecting(state.displayName, 'media_closed', told.room)
-      : (PttFloorControlState.isFree(told) && session.alerts.floor) || told;
+      : (PttFloorControlState.isFree(told) && session.alerts.ownFloor) || told;
     state.currentFloorState = { ...floor, myPriority: state.myPriority ?? floor.myPriority };
     session.events.floorControl.next(state.currentFloorState);
   }

@@ -113,6 +113,17 @@ it('lets only the whisperer through, and nobody while the person has cut the sou
   expect(told).toEqual([false, true, false]);
 });
 
+it('lets whoever calls for help through a whisper', async () => {
+  const { session, service, heard } = await onTheChannel([ada, ben]);
+  session.output.start();
+  session.speakers.focusOnProducer('ada-1');
+  service.tell('ptt-start-sos', ben);
+  expect(heard()).toEqual(['ada-1', 'ben-1']);
+  service.tell('ptt-end-sos', ben);
+  expect(heard()).toEqual(['ada-1']);
+  session.output.dispose();
+});
+
 it('silences the others for a whisper only while its voice is there', async () => {
   const { service, heard, appear } = await onTheChannel([ben]);
   service.tell('ptt-whispering', { socket_id: 'ada', target: 'socket-1', producer_id: 'ada-1' });
