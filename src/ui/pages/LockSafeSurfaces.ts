@@ -34,12 +34,12 @@ export const LockSafeSurfaces = {
     return () => move(covering, -1);
   },
 
-  /** For the moment between a press and the page that it opens. It ends by itself when that page comes, or never does. */
-  handOver(): LockSafeHandOver {
-    LockSafeSurfaces.enter();
+  /** For the moment before a page opens. It ends by itself when that page comes, or never does. */
+  handOver(atMost = longestHandOver): LockSafeHandOver {
+    move(depth, 1);
     move(handingOver, 1);
     const before = arrivals.value;
-    const waiting = merge(arrivals.pipe(filter((now) => now > before)), timer(longestHandOver))
+    const waiting = merge(arrivals.pipe(filter((now) => now > before)), timer(atMost))
       .pipe(take(1))
       .subscribe();
     waiting.add(() => {

@@ -7,6 +7,8 @@ import { useIsInFront } from './thisPage.ts';
 
 /** Pages and sheets come and go within this time. What moves for longer belongs to the page itself. */
 const longestTransition = 400;
+/** A page that takes the place of another may have to be loaded first. */
+const isReplacedWithin = 2_000;
 
 /** For a page that may be seen and used on a locked phone. */
 export function useLockSafeScreen(): void {
@@ -16,8 +18,11 @@ export function useLockSafeScreen(): void {
 
   useLayoutEffect(() => {
     LockSafeSurfaces.enter();
-    // A page that takes this one's place enters first, or the phone would put the window away in between.
-    return () => queueMicrotask(LockSafeSurfaces.leave);
+    return () => {
+      // Else the phone would put the window away in between.
+      LockSafeSurfaces.handOver(isReplacedWithin);
+      LockSafeSurfaces.leave();
+    };
   }, []);
 
   useLayoutEffect(() => {
