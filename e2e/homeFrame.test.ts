@@ -11,6 +11,11 @@ const here = practice();
 const back = (page: Page) => page.evaluate(() => history.back());
 const isOn = (page: Page, name: string) => tab(page, name).and(page.locator('[aria-current]')).waitFor();
 const signInForm = (page: Page) => page.getByLabel('Password', { exact: true }).waitFor();
+/** Without one the map would ask for it. */
+const withAPosition = {
+  geolocation: { latitude: 54.6, longitude: -3.13 },
+  permissions: ['microphone', 'geolocation'],
+};
 const contentOf = {
   Chat: (page: Page) => page.getByRole('searchbox', { name: 'Search people and messages' }),
   Users: (page: Page) => page.getByRole('searchbox', { name: 'Search by name or ID' }),
@@ -18,15 +23,36 @@ const contentOf = {
   Me: (page: Page) => page.getByRole('heading', { name: 'Amara Okafor' }),
 };
 
+it('a tab and a map that were first opened without a line are there once it is back', async () => {
+  const page = await here.newWindow({ serviceWorkers: 'block', ...withAPosition });
+  await arriveAt(page, here.server);
+  await signIn(page, 'amara');
+  await press(page, /^Join a channel to/);
+  await talkButton(page).waitFor();
+  await page.route(/MapEngine/, (route) => route.abort());
+  for (const [name, script] of [
+    ['Chat', /ChatScopesScreen/],
+    ['Users', /PeopleScreen/],
+    ['Map', /UserMapScreen/],
+  ] as const) {
+    await page.route(script, (route) => route.abort());
+    await openTab(page, name);
+    await sees(page, 'This page could not be shown. Try again in a moment.');
+    await page.unroute(script);
+    await contentOf[name](page).waitFor();
+  }
+  await sees(page, 'The map could not be loaded yet.');
+  await page.unroute(/MapEngine/);
+  await page.locator('.ol-viewport').waitFor();
+});
+
 it.each([
   ['watch', { width: 227, height: 227 }, ['Chat', 'Users', 'Map', 'Me']],
   ['phone', phone, ['Chat', 'Users', 'Map', 'Me']],
   ['tablet', { width: 1024, height: 768 }, ['Chat', 'Users', 'Map', 'Me']],
   ['desktop', { width: 1440, height: 900 }, ['Map', 'Me']],
 ] as const)('on a %s every tab opens, keeps its place and goes back', async (_, viewport, tabs) => {
-  // Without a position the map would ask for one.
-  const geolocation = { latitude: 54.6, longitude: -3.13 };
-  const page = await here.newWindow({ viewport, geolocation, permissions: ['microphone', 'geolocation'] });
+  const page = await here.newWindow({ viewport, ...withAPosition });
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   await press(page, /^Join a channel to/);

@@ -1,15 +1,17 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { useEffect } from 'react';
 import ErrorIcon from '~icons/material-symbols/error-rounded';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LivingWindow } from '../host/LivingWindow.ts';
 import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
+import { WhenLoaded } from '../ui/elements/WhenLoaded.tsx';
+import { LaterCode } from '../ui/LaterCode.ts';
 import { useValue } from '../ui/useValue.ts';
 import styles from './AppStartup.module.css';
 import type { Startup } from './Startup.ts';
 
-const MyApp = lazy(() => import('./MyApp.tsx'));
-const OpenInAnotherWindow = lazy(() => import('./OpenInAnotherWindow.tsx'));
-const AppGateApp = lazy(() => import('../entry/AppGateApp.tsx'));
+const app = new LaterCode(() => import('./MyApp.tsx'));
+const elsewhere = new LaterCode(() => import('./OpenInAnotherWindow.tsx'));
+const gate = new LaterCode(() => import('../entry/AppGateApp.tsx'));
 
 /** The root of the page for the life of the app: it shows what the start-up has come to. */
 export function AppStartup({ startup }: { startup: Startup }) {
@@ -25,25 +27,32 @@ export function AppStartup({ startup }: { startup: Startup }) {
 
   if (typeof where === 'object') {
     return (
-      <Suspense fallback={<StartupSplash />}>
-        <OpenInAnotherWindow {...where} onBringItHere={() => LivingWindow.instance.bringItHere()} />
-      </Suspense>
+      <WhenLoaded later={elsewhere} meanwhile={<StartupSplash />}>
+        {({ OpenInAnotherWindow }) => (
+          <OpenInAnotherWindow {...where} onBringItHere={() => LivingWindow.instance.bringItHere()} />
+        )}
+      </WhenLoaded>
     );
   }
   if (phase === 'failed') return <StartupErrorApp failure={failure} />;
   if (phase === 'settingUp') return <StartupSplash slow={slow} />;
+  if (phase === 'ready') {
+    return (
+      <WhenLoaded later={app} meanwhile={<StartupSplash />}>
+        {({ MyApp }) => <MyApp />}
+      </WhenLoaded>
+    );
+  }
   return (
-    <Suspense fallback={<StartupSplash />}>
-      {phase === 'ready' ? (
-        <MyApp />
-      ) : (
+    <WhenLoaded later={gate} meanwhile={<StartupSplash />}>
+      {({ AppGateApp }) => (
         <AppGateApp
           answer={answer}
           onAskAgain={() => startup.askAgainFromTheGate()}
           onCarryOn={answer.stopsTheApp ? undefined : () => startup.carryOnWithoutUpdating()}
         />
       )}
-    </Suspense>
+    </WhenLoaded>
   );
 }
 

@@ -4,7 +4,7 @@ import { followAppLinks } from './followAppLinks.ts';
 import { getGoRouter } from './router.tsx';
 
 /** The app itself, once the start-up is done. */
-export default function MyApp() {
+export function MyApp() {
   useEffect(() => {
     const links = followAppLinks(getGoRouter());
     return () => links.unsubscribe();

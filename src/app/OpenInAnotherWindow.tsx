@@ -16,7 +16,7 @@ const whatRuns: Record<Unmovable, string> = {
 };
 
 /** All that a second window shows. */
-export default function OpenInAnotherWindow({ elsewhere, onBringItHere }: OpenInAnotherWindowProps) {
+export function OpenInAnotherWindow({ elsewhere, onBringItHere }: OpenInAnotherWindowProps) {
   const [isMoving, setIsMoving] = useState(false);
 
   const bringItHere = async () => {

@@ -1,27 +1,20 @@
-import { type ComponentType, lazy, Suspense } from 'react';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { WhenLoaded } from '../ui/elements/WhenLoaded.tsx';
+import { LaterCode } from '../ui/LaterCode.ts';
 import { useValue } from '../ui/useValue.ts';
 
-const Indicator = lazy<ComponentType>(async () => {
-  try {
-    const [{ LiveDebugIndicator }, { openTheCheck }] = await Promise.all([
-      import('../diagnostics/LiveDebugIndicator.tsx'),
-      import('../headset/openTheCheck.ts'),
-    ]);
-    return { default: () => <LiveDebugIndicator openTheCheck={openTheCheck} /> };
-  } catch {
-    // The page under it says that the app did not load.
-    return { default: () => null };
-  }
-});
+const code = new LaterCode(async () => ({
+  ...(await import('../diagnostics/LiveDebugIndicator.tsx')),
+  ...(await import('../headset/openTheCheck.ts')),
+}));
 
 /** Only somebody who is signed in can have a support session, so the first page does without its code. */
 export function SupportIndicator() {
   return (
     useValue(AccountVisit.current) && (
-      <Suspense>
-        <Indicator />
-      </Suspense>
+      <WhenLoaded later={code}>
+        {({ LiveDebugIndicator, openTheCheck }) => <LiveDebugIndicator openTheCheck={openTheCheck} />}
+      </WhenLoaded>
     )
   );
 }

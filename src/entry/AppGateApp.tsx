@@ -19,7 +19,7 @@ interface AppGateAppProps {
 }
 
 /** Stands in place of the app while it is closed or a newer version has something to say. */
-export default function AppGateApp({ answer, onAskAgain, onCarryOn }: AppGateAppProps) {
+export function AppGateApp({ answer, onAskAgain, onCarryOn }: AppGateAppProps) {
   const [checking, setChecking] = useState(false);
   const [askedInVain, setAskedInVain] = useState(false);
   const { closed, title, must } = answer.fields;

@@ -1,13 +1,16 @@
-import { lazy, memo, Suspense } from 'react';
+import { memo } from 'react';
 import { ListSkeleton } from '../ui/elements/ListSkeleton.tsx';
+import { PartDidNotLoad } from '../ui/elements/PartDidNotLoad.tsx';
+import { WhenLoaded } from '../ui/elements/WhenLoaded.tsx';
+import { LaterCode } from '../ui/LaterCode.ts';
 import type { PeopleScreenProps } from './PeopleScreen.tsx';
 
-const PeopleScreen = lazy(async () => ({ default: (await import('./PeopleScreen.tsx')).PeopleScreen }));
+const code = new LaterCode(() => import('./PeopleScreen.tsx'));
 
 export const LazyPeopleScreen = memo(function LazyPeopleScreen(props: PeopleScreenProps) {
   return (
-    <Suspense fallback={<ListSkeleton rows={6} avatars />}>
-      <PeopleScreen {...props} />
-    </Suspense>
+    <WhenLoaded later={code} meanwhile={<ListSkeleton rows={6} avatars />} whenLate={<PartDidNotLoad />}>
+      {({ PeopleScreen }) => <PeopleScreen {...props} />}
+    </WhenLoaded>
   );
 });

@@ -1,16 +1,18 @@
-import { lazy, Suspense } from 'react';
 import { shownTab } from '../navigation/shownTab.ts';
 import { LoadingView } from '../ui/elements/LoadingView.tsx';
+import { PartDidNotLoad } from '../ui/elements/PartDidNotLoad.tsx';
+import { WhenLoaded } from '../ui/elements/WhenLoaded.tsx';
+import { LaterCode } from '../ui/LaterCode.ts';
 import { useValue } from '../ui/useValue.ts';
 
-const UserMapScreen = lazy(async () => ({ default: (await import('./UserMapScreen.tsx')).UserMapScreen }));
+const code = new LaterCode(() => import('./UserMapScreen.tsx'));
 
 /** The map tab. Its code comes when it is first shown. */
 export function LazyUserMapScreen() {
   const isSelected = useValue(shownTab) === 'map';
   return (
-    <Suspense fallback={<LoadingView />}>
-      <UserMapScreen isSelected={isSelected} />
-    </Suspense>
+    <WhenLoaded later={code} meanwhile={<LoadingView />} whenLate={<PartDidNotLoad />}>
+      {({ UserMapScreen }) => <UserMapScreen isSelected={isSelected} />}
+    </WhenLoaded>
   );
 }

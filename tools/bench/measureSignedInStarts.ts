@@ -1,4 +1,4 @@
-import { type BrowserContext, chromium, type LaunchOptions } from 'playwright-core';
+import { type BrowserContext, chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { arriveAt, signIn } from '../../e2e/steps.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { type Measurement, median } from './Measurement.ts';
@@ -6,6 +6,7 @@ import { phone } from './pages.ts';
 import { asOnASlowPhone } from './slowPhone.ts';
 
 interface Start {
+  page: Page;
   /** Until there is a channel that they can join. */
   milliseconds: number;
   scripts: number;
@@ -13,8 +14,9 @@ interface Start {
 
 const starts = 7;
 const farServer = 150;
+const tabs = { chat: 'Chat', people: 'Users', map: 'Map' };
 
-/** Somebody opens the app again who is signed in, on a slow phone. */
+/** Somebody opens the app again who is signed in, and at full speed goes on to each tab. */
 export async function measureSignedInStarts(
   server: PracticeServer,
   options: LaunchOptions,
@@ -23,22 +25,38 @@ export async function measureSignedInStarts(
   try {
     const context = await browser.newContext({ viewport: phone, permissions: ['microphone'] });
     await comeInOnce(context, server);
-    const near: Start[] = [];
-    const far: Start[] = [];
+    const quick: number[] = [];
+    const near: number[] = [];
+    const far: number[] = [];
+    const scriptsOf: number[] = [];
+    const openings: number[][] = [];
     for (let count = 0; count < starts; count++) {
-      near.push(await startOnASlowPhone(context, server));
-      far.push(await startOnASlowPhone(context, server, farServer));
+      const { page, milliseconds } = await start(context, server);
+      quick.push(milliseconds);
+      const opened: number[] = [];
+      for (const tab of Object.entries(tabs)) opened.push(await page.evaluate(openForTheFirstTime, tab));
+      openings.push(opened);
+      await page.close();
+      const slow = await start(context, server, (page) => asOnASlowPhone(page));
+      near.push(slow.milliseconds);
+      scriptsOf.push(slow.scripts);
+      await slow.page.close();
+      const slowAndFar = await start(context, server, (page) => asOnASlowPhone(page, { latency: farServer }));
+      far.push(slowAndFar.milliseconds);
+      await slowAndFar.page.close();
     }
     const name = 'From a signed-in start on a slow phone until one can join';
-    const middle = (of: Start[]) => median(of.map(({ milliseconds }) => milliseconds));
     return [
-      { name, unit: 'ms', value: middle(near), aim: 3_000 },
-      { name: `${name}, each answer ${farServer} ms later`, unit: 'ms', value: middle(far) },
-      {
-        name: 'Scripts of a signed-in start',
-        unit: 'files',
-        value: median(near.map(({ scripts }) => scripts)),
-      },
+      { name: 'From a signed-in start until one can join', unit: 'ms', value: median(quick), aim: 700 },
+      { name, unit: 'ms', value: median(near), aim: 3_000 },
+      { name: `${name}, each answer ${farServer} ms later`, unit: 'ms', value: median(far) },
+      { name: 'Scripts of a signed-in start', unit: 'files', value: median(scriptsOf) },
+      ...Object.values(tabs).map((tab, place) => ({
+        name: `First opening of "${tab}"`,
+        unit: 'ms',
+        value: median(openings.map((opened) => opened[place] ?? Number.NaN)),
+        aim: 200,
+      })),
     ];
   } finally {
     await browser.close();
@@ -55,10 +73,10 @@ async function comeInOnce(context: BrowserContext, server: PracticeServer): Prom
   await page.close();
 }
 
-async function startOnASlowPhone(
+async function start(
   context: BrowserContext,
   { origin }: PracticeServer,
-  latency = 0,
+  prepare?: (page: Page) => Promise<unknown>,
 ): Promise<Start> {
   // Not the same page loaded again: that would time the old one's leaving, too.
   const page = await context.newPage();
@@ -67,12 +85,11 @@ async function startOnASlowPhone(
     if (request.resourceType() === 'script') scripts++;
   });
   await page.addInitScript(noteWhenOneCanJoin);
-  await asOnASlowPhone(page, { latency });
+  await prepare?.(page);
   await page.goto(origin, { waitUntil: 'commit' });
   const joinable = await page.waitForFunction(() => window.joinable);
   const milliseconds = (await joinable.jsonValue()) ?? Number.NaN;
-  await page.close();
-  return { milliseconds, scripts };
+  return { page, milliseconds, scripts };
 }
 
 /** Runs in the page: from outside, one would look for the button every half second only. */
@@ -85,6 +102,20 @@ function noteWhenOneCanJoin(): void {
     // The frame that shows it is to be through.
     requestAnimationFrame(() => setTimeout(() => (window.joinable = performance.now())));
   }).observe(document, { subtree: true, childList: true });
+}
+
+/** Runs in the page. Gives how long it took until the tab had something in it that one can press. */
+async function openForTheFirstTime([tab, label]: [string, string]): Promise<number> {
+  const entries = document.querySelectorAll<HTMLButtonElement>('nav[aria-label="Sections"] button');
+  const entry = [...entries].find(({ textContent }) => textContent.includes(label));
+  if (!entry) throw new Error(`There is no tab "${label}".`);
+  const pressed = performance.now();
+  entry.click();
+  do await new Promise(requestAnimationFrame);
+  while (!document.querySelector(`[data-testid="home-tab-${tab}"] :is(button, input)`));
+  // The frame that shows it is to be through.
+  await new Promise((resolve) => setTimeout(resolve));
+  return performance.now() - pressed;
 }
 
 declare global {

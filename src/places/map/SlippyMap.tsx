@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { buildSettings } from '../../network/buildSettings.ts';
+import { LaterCode, useCode } from '../../ui/LaterCode.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import type { MapCamera } from './MapCamera.ts';
 import type { MapEngine } from './MapEngine.ts';
@@ -7,6 +8,8 @@ import styles from './SlippyMap.module.css';
 import type { TileLook } from './tileLooks.ts';
 import { useIsDark } from './useIsDark.ts';
 import { ThisMap } from './useMap.ts';
+
+const engine = new LaterCode(() => import('./MapEngine.ts'));
 
 export interface SlippyMapProps {
   /** What a screen reader calls it. */
@@ -53,19 +56,13 @@ export function SlippyMap({
   const shownLook = look ?? themeLook;
 
   const setup = useEffectEvent(() => ({ centre, zoom, minZoom, maxZoom, interactive }));
+  const { code, isLate } = useCode(engine);
   useEffect(() => {
-    let made: MapEngine | undefined;
-    let isWanted = true;
-    void import('./MapEngine.ts').then(({ MapEngine }) => {
-      if (!isWanted || !target.current) return;
-      made = new MapEngine(target.current, setup());
-      setMap(made);
-    });
-    return () => {
-      isWanted = false;
-      made?.dispose();
-    };
-  }, []);
+    if (!code || !target.current) return;
+    const made = new code.MapEngine(target.current, setup());
+    setMap(made);
+    return () => made.dispose();
+  }, [code]);
 
   const tell = useEffectEvent((camera: MapCamera | null) => onCamera?.(camera));
   useEffect(() => {
@@ -92,6 +89,7 @@ export function SlippyMap({
         data-base-ui-swipe-ignore={interactive || undefined}
         {...(interactive ? { role: 'application', tabIndex: 0, ...named } : { role: 'img', ...named })}
       />
+      {isLate && !code && <p className={styles.late}>The map could not be loaded yet.</p>}
       {map && <ThisMap value={map}>{children}</ThisMap>}
       <small className={styles.credit}>
         {[buildSettings.mapCredit, alsoCredit].filter(Boolean).join(' · ')}

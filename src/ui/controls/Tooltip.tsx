@@ -1,24 +1,10 @@
 import { mergeProps } from '@base-ui/react/merge-props';
-import {
-  type ComponentProps,
-  type ComponentType,
-  cloneElement,
-  lazy,
-  type ReactElement,
-  Suspense,
-  useEffect,
-  useRef,
-  useState,
-} from 'react';
-import type { TooltipPopupProps } from './TooltipPopup.tsx';
+import { type ComponentProps, cloneElement, type ReactElement, useEffect, useRef, useState } from 'react';
+import { WhenLoaded } from '../elements/WhenLoaded.tsx';
+import { LaterCode } from '../LaterCode.ts';
 
 /** What draws and places it is large, and comes when the first one is shown. Without a network there may be none. */
-const TooltipPopup = lazy<ComponentType<TooltipPopupProps>>(() =>
-  import('./TooltipPopup.tsx').then(
-    ({ TooltipPopup }) => ({ default: TooltipPopup }),
-    () => ({ default: () => null }),
-  ),
-);
+const popup = new LaterCode(() => import('./TooltipPopup.tsx'));
 
 const opensAfter = 350;
 /** Long enough for the pointer to cross from the control to the text. */
@@ -69,9 +55,11 @@ export function Tooltip({ label, children }: TooltipProps) {
     <>
       {cloneElement(children, mergeProps<'button'>(listeners, children.props))}
       {shown && (
-        <Suspense>
-          <TooltipPopup {...shown} label={label} onClose={close} onEnter={stay} onLeave={closeSoon} />
-        </Suspense>
+        <WhenLoaded later={popup}>
+          {({ TooltipPopup }) => (
+            <TooltipPopup {...shown} label={label} onClose={close} onEnter={stay} onLeave={closeSoon} />
+          )}
+        </WhenLoaded>
       )}
     </>
   );
