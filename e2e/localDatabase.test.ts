@@ -99,7 +99,8 @@ it.each([
   await tab.reload();
   await damage(tab);
 
-  expect(await channelsIn(tab)).toEqual([]);
+  // Damage in what nobody asks for is found a little later.
+  await expect.poll(() => channelsIn(tab), { timeout: 20_000 }).toEqual([]);
   await addChannel(tab, 'Gate');
   await tab.reload();
   expect(await channelsIn(tab)).toEqual([{ name: 'Gate' }]);

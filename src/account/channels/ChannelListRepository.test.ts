@@ -48,12 +48,12 @@ async function signedIn(openDatabase: () => Promise<LocalDatabase> = memoryDatab
     },
     store,
   );
-  /** The channels as "row id name", or the failure. */
+  /** The channels as "id name", or the failure. */
   const ask = async (says: CustomerChannelListResponseModel | Error) => {
     server.says = says;
     const channels = await repository.getAllChannels();
     return channels.ok
-      ? channels.value.map(({ id, serverChannelId, name }) => `${id} ${serverChannelId} ${name}`)
+      ? channels.value.map(({ serverChannelId, name }) => `${serverChannelId} ${name}`)
       : channels.failure;
   };
   return { store, localStore, local, server, repository, ask };
@@ -61,16 +61,22 @@ async function signedIn(openDatabase: () => Promise<LocalDatabase> = memoryDatab
 
 describe('the channel list', () => {
   it.each([
-    ['a new name', ['a Dock', 'b Gate'], ['a Pier', 'b Gate'], ['1 a Pier', '2 b Gate']],
-    ['a swapped pair', ['a Dock', 'b Gate'], ['a Gate', 'b Dock'], ['1 a Gate', '2 b Dock']],
-    ['a name that a deleted channel had', ['a Dock', 'b Gate'], ['b Dock'], ['2 b Dock']],
+    ['a new name', ['a Dock', 'b Gate'], ['a Pier', 'b Gate'], ['a Pier', 'b Gate']],
+    ['a swapped pair', ['a Dock', 'b Gate'], ['a Gate', 'b Dock'], ['a Gate', 'b Dock']],
+    ['a name that a deleted channel had', ['a Dock', 'b Gate'], ['b Dock'], ['b Dock']],
     [
       'a name that moved on',
       ['a Dock', 'b Gate'],
       ['a Gate', 'b Yard', 'c Dock'],
-      ['1 a Gate', '2 b Yard', '3 c Dock'],
+      ['a Gate', 'b Yard', 'c Dock'],
     ],
-    ['a channel made anew', ['a Dock', 'b Gate'], ['b Gate', 'c Dock'], ['1 c Dock', '2 b Gate']],
+    ['a channel made anew', ['a Dock', 'b Gate'], ['b Gate', 'c Dock'], ['c Dock', 'b Gate']],
+    [
+      'a new channel, which comes last',
+      ['a Dock', 'b Gate'],
+      ['c Yard', 'b Gate', 'a Dock'],
+      ['a Dock', 'b Gate', 'c Yard'],
+    ],
     ['an empty list', ['a Dock', 'b Gate'], [], []],
   ])('follows the server through %s', async (_what, before, after, expected) => {
     const { ask } = await signedIn();
@@ -87,8 +93,10 @@ describe('the channel list', () => {
       { sql: `${row} ('harbour::ada', NULL, 'Dock', 0, 0), ('harbour::ada', NULL, 'Yard', 0, 0)` },
       { sql: `${row} ('harbour::ben', 'a', 'Pier', 0, 0)` },
     );
-    expect(await ask(answerWith('a Dock', 'b Gate'))).toEqual(['1 a Dock', '2 null Yard', '4 b Gate']);
-    expect(await ask(answerWith('a Dock', 'b Yard'))).toEqual(['1 a Dock', '4 b Yard']);
+    await ask(answerWith('a Dock', 'b Gate'));
+    expect(await ask(offline)).toEqual(['a Dock', 'null Yard', 'b Gate']);
+    await ask(answerWith('a Dock', 'b Yard'));
+    expect(await ask(offline)).toEqual(['a Dock', 'b Yard']);
     const others = await (await localStore.database).run({
       sql: "SELECT name FROM channels WHERE account_scope_id = 'harbour::ben'",
     });
@@ -98,10 +106,10 @@ describe('the channel list', () => {
   it("is the server's own where it can't be stored, and never the old one", async () => {
     const { ask } = await signedIn();
     await ask(answerWith('a Dock'));
-    expect(await ask(answerWith('b Gate', 'c Gate'))).toEqual(['1 b Gate', '2 c Gate']);
+    expect(await ask(answerWith('b Gate', 'c Gate'))).toEqual(['b Gate', 'c Gate']);
 
     const broken = await signedIn(() => Promise.reject(new Error('no database')));
-    expect(await broken.ask(answerWith('a Dock'))).toEqual(['1 a Dock']);
+    expect(await broken.ask(answerWith('a Dock'))).toEqual(['a Dock']);
     expect(await broken.ask(offline)).toEqual({
       kind: 'DatabaseFailure',
       message: 'The channels could not be read on this device.',
@@ -122,7 +130,7 @@ describe('the channel list', () => {
       message: 'Check your connection and try again.',
     });
     await ask(answerWith('a Dock'));
-    expect(await ask(refusal(code, status))).toEqual(kind ? expect.objectContaining({ kind }) : ['1 a Dock']);
+    expect(await ask(refusal(code, status))).toEqual(kind ? expect.objectContaining({ kind }) : ['a Dock']);
   });
 
   it('is that of the account in force, also when it changes meanwhile', async () => {
@@ -134,7 +142,25 @@ describe('the channel list', () => {
     server.says = answerWith('c Yard');
     expect(await asking).toMatchObject({ ok: true, value: [{ serverChannelId: 'c' }] });
     await CustomerAccountScope.setActiveAccountForServer(store, 'ada', 'harbour');
-    expect(await ask(offline)).toEqual(['1 a Dock']);
+    expect(await ask(offline)).toEqual(['a Dock']);
+  });
+
+  it('is there before the database has opened, in the order that it had in there', async () => {
+    const earlier = await signedIn();
+    await earlier.ask(answerWith('a Dock', 'b Gate'));
+    const neverOpen = new LocalStore(() => new Promise(() => {}));
+    const local = new ChannelsLocalDataSource(neverOpen, earlier.store);
+    const listChannels = async () => answerWith('c Yard', 'b Gate', 'a Dock');
+    const list = await new ChannelListRepository(local, { listChannels }, earlier.store).getAllChannels();
+    expect(list.ok && list.value.map(({ name }) => name)).toEqual(['Dock', 'Gate', 'Yard']);
+  });
+
+  it('keeps the order of a database from before the settings had it', async () => {
+    const { ask, store } = await signedIn();
+    await ask(answerWith('a Dock', 'b Gate'));
+    await ask(offline);
+    await store.removeKey('channel_order::harbour::ada');
+    expect(await ask(answerWith('b Gate', 'a Dock'))).toEqual(['a Dock', 'b Gate']);
   });
 
   it('leaves what the voice service and the map read', async () => {

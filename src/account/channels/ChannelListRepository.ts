@@ -7,12 +7,6 @@ import type { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemote
 import { ChannelEntity } from './ChannelEntity.ts';
 import type { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
 
-interface Synced {
-  fromServer: ChannelEntity[];
-  /** Whether the local database has the same list now. */
-  isStored: boolean;
-}
-
 /** The channels the signed-in person may use: as the server says, and without a network as it said last. */
 export class ChannelListRepository {
   private readonly local: ChannelsLocalDataSource;
@@ -38,27 +32,21 @@ export class ChannelListRepository {
 
   private async channelsNow(): Promise<Result<ChannelEntity[]>> {
     const synced = await this.sync();
-    if (synced.ok && !synced.value.isStored) return { ok: true, value: synced.value.fromServer };
     // Where the server has refused, the stored list must not be used either.
-    if (!synced.ok && synced.failure.kind !== 'NetworkFailure') return synced;
+    if (synced.ok || synced.failure.kind !== 'NetworkFailure') return synced;
     try {
       const stored = await this.local.getAllChannels();
-      if (stored.length > 0) return { ok: true, value: stored };
-      return synced.ok ? { ok: true, value: synced.value.fromServer } : synced;
+      return stored.length > 0 ? { ok: true, value: stored } : synced;
     } catch {
-      if (synced.ok) return { ok: true, value: synced.value.fromServer };
       return failed('DatabaseFailure', 'The channels could not be read on this device.');
     }
   }
 
-  private async sync(): Promise<Result<Synced>> {
+  private async sync(): Promise<Result<ChannelEntity[]>> {
     try {
       const answer = await this.remote.listChannels();
-      const isStored = await this.local.replaceServerApprovedChannels(answer).then(
-        () => true,
-        () => false,
-      );
-      return { ok: true, value: { fromServer: ChannelEntity.fromAnswer(answer), isStored } };
+      const kept = await this.local.replaceServerApprovedChannels(answer);
+      return { ok: true, value: ChannelEntity.fromAnswer(kept) };
     } catch (error) {
       return whyNotSynced(error);
     }

@@ -1,9 +1,12 @@
+import { readJson, readList, readObject, readText } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { LocalStore } from '../../storage/database/LocalStore.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
+import { inTheKnownOrder, type KnownChannel } from './inTheKnownOrder.ts';
 import { replaceChannels, rights, type WhoseChannels } from './replaceChannels.ts';
 
 const tileTemplateKey = 'approved_map_tile_url_template';
@@ -12,7 +15,7 @@ const tileTemplateKey = 'approved_map_tile_url_template';
 export class ChannelsLocalDataSource {
   private readonly localStore: LocalStore;
   private readonly store: SharedPrefsStorageService;
-  private waiting: { whose: WhoseChannels; list: CustomerChannelListResponseModel } | null = null;
+  private waiting: { whose: WhoseChannels; answer: string } | null = null;
   private writing: Promise<void> | null = null;
 
   constructor(localStore: LocalStore, store: SharedPrefsStorageService) {
@@ -21,6 +24,7 @@ export class ChannelsLocalDataSource {
   }
 
   async getAllChannels(): Promise<ChannelEntity[]> {
+    await this.writing;
     const database = await this.localStore.database;
     const rows = await database.run({
       sql: `SELECT id, remote_channel_id, name, policy_revision, ${rights} FROM channels
@@ -30,35 +34,41 @@ export class ChannelsLocalDataSource {
     return rows.map(ChannelEntity.fromRow);
   }
 
-  /** Of the answers that come while another one is being written, only the newest is written. */
-  replaceServerApprovedChannels(list: CustomerChannelListResponseModel): Promise<void> {
-    this.waiting = { whose: this.whoseChannels(), list };
+  /**
+   * Keeps the server's answer, and gives its channels in the order of the stored ones. That order stands in the
+   * settings too, so that a start need not wait for the database.
+   */
+  async replaceServerApprovedChannels(
+    list: CustomerChannelListResponseModel,
+  ): Promise<CustomerChannelListResponseModel> {
+    const whose = this.whoseChannels();
+    const known = this.knownChannels(whose) ?? (await this.getAllChannels().catch(() => []));
+    const ordered = { ...list, channels: inTheKnownOrder(list.channels, known) };
+    if (whose.scopeId !== CustomerAccountScope.databaseScopeId(this.store)) return ordered;
+    const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(ordered));
+    await quietly(() => this.keepInTheSettings(whose, ordered, answer));
+    this.waiting = { whose, answer };
     this.writing ??= this.writeWhatWaits();
-    return this.writing;
+    return ordered;
   }
 
+  /** Of the answers that come while another one is being written, only the newest is written. */
   private async writeWhatWaits(): Promise<void> {
-    try {
-      while (this.waiting) {
-        // To read a long answer has kept the page busy. It may draw before we go on.
-        await new Promise((resolve) => setTimeout(resolve));
-        const { whose, list } = this.waiting;
-        this.waiting = null;
-        // An account that has left in the meantime may be deleted, and must not come back.
-        if (whose.scopeId === CustomerAccountScope.databaseScopeId(this.store)) await this.keep(whose, list);
-      }
-    } finally {
-      this.writing = null;
+    while (this.waiting) {
+      // The page may draw the channels before we go on.
+      await new Promise((resolve) => setTimeout(resolve));
+      const { whose, answer } = this.waiting;
+      this.waiting = null;
+      await quietly(async () => {
+        const database = await this.localStore.database;
+        // An account that was deleted in the meantime must not come back. Its settings go first.
+        if (!this.store.hasKey(orderKey(whose))) return;
+        await this.localStore.timed('replacing the channel list', () =>
+          database.run(...replaceChannels(whose, answer)),
+        );
+      });
     }
-  }
-
-  private async keep(whose: WhoseChannels, list: CustomerChannelListResponseModel): Promise<void> {
-    const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(list));
-    await quietly(() => this.keepForOthers(answer, list.approvedMapTileUrlTemplate));
-    const database = await this.localStore.database;
-    await this.localStore.timed('replacing the channel list', () =>
-      database.run(...replaceChannels(whose, answer)),
-    );
+    this.writing = null;
   }
 
   private whoseChannels(): WhoseChannels {
@@ -69,11 +79,29 @@ export class ChannelsLocalDataSource {
     };
   }
 
-  /** The voice service and the map read these. */
-  private async keepForOthers(answer: string, tiles: string | null): Promise<void> {
+  /** Null where only the database can tell. */
+  private knownChannels(whose: WhoseChannels): KnownChannel[] | null {
+    const text = this.store.getStringValue(orderKey(whose));
+    if (!text) return null;
+    return readList(readJson(text)).map((channel) => {
+      const { id, name } = readObject(channel) ?? {};
+      return { serverChannelId: readText(id), name: readText(name) ?? '' };
+    });
+  }
+
+  /** The voice service and the map read the answer. */
+  private async keepInTheSettings(
+    whose: WhoseChannels,
+    { channels, approvedMapTileUrlTemplate: tiles }: CustomerChannelListResponseModel,
+    answer: string,
+  ): Promise<void> {
+    const order = channels.map(({ channelId, name }) => ({ id: channelId, name }));
     await Promise.all([
       this.store.setStringValue('customer_channel_cache', answer),
+      this.store.setStringValue(orderKey(whose), JSON.stringify(order)),
       tiles ? this.store.setStringValue(tileTemplateKey, tiles) : this.store.removeKey(tileTemplateKey),
     ]);
   }
 }
+
+const orderKey = ({ scopeId }: WhoseChannels): PlainKey => `channel_order::${scopeId}`;

@@ -1,6 +1,6 @@
 import loadSqlite, { type Sqlite3Static } from '@evolu/sqlite-wasm';
 import wasmFile from '@evolu/sqlite-wasm/sqlite3.wasm?url';
-import { type Connection, prepare } from './sqlite.ts';
+import { type Connection, isOfDamage, prepare } from './sqlite.ts';
 import { unlock } from './unlock.ts';
 
 declare global {
@@ -13,15 +13,18 @@ declare global {
 const folderName = 'corvane_database';
 const filesAreFreeWithin = 10_000;
 
+/** Opens the newest file, or the next one in place of a damaged one, which stays where it is. */
+export type OpenNewest = (isDamaged?: boolean) => Promise<Connection>;
+
 /** Only one worker at a time can do this. Where the browser keeps no files for us, all is forgotten with the worker. */
-export async function openDatabaseFile(password: string): Promise<Connection> {
+export async function findDatabaseFile(password: string): Promise<OpenNewest> {
   // It warns of a kind of storage that we don't use.
   Object.assign(globalThis, { sqlite3ApiConfig: { warn: () => {} } });
   const sqlite = await loadSqlite({ locateFile: () => wasmFile });
   const folder = await openFolder();
-  const connection = folder === null ? new sqlite.oo1.DB(':memory:') : await openIn(folder, sqlite, password);
-  prepare(connection);
-  return connection;
+  return folder === null
+    ? async () => prepare(new sqlite.oo1.DB(':memory:'))
+    : findIn(folder, sqlite, password);
 }
 
 async function openFolder(): Promise<FileSystemDirectoryHandle | null> {
@@ -34,7 +37,11 @@ async function openFolder(): Promise<FileSystemDirectoryHandle | null> {
   }
 }
 
-async function openIn(folder: FileSystemDirectoryHandle, sqlite: Sqlite3Static, password: string) {
+async function findIn(
+  folder: FileSystemDirectoryHandle,
+  sqlite: Sqlite3Static,
+  password: string,
+): Promise<OpenNewest> {
   await untilTheFilesAreFree(folder, performance.now() + filesAreFreeWithin);
   const pool = await sqlite.installOpfsSAHPoolVfs({ name: folderName, directory: folderName });
   const files = pool.getFileNames();
@@ -42,11 +49,14 @@ async function openIn(folder: FileSystemDirectoryHandle, sqlite: Sqlite3Static, 
 
   let newest = 1;
   while (files.includes(fileName(newest + 1))) newest++;
-  const open = (number: number) => openFile(sqlite, fileName(number), password);
-  // A file that can't be read any more stays where it is, and the next one is the newest from now on.
-  const connection = (await open(newest)) ?? (await open(newest + 1));
-  if (!connection) throw new Error('Not even a new database can be read.');
-  return connection;
+  return async (isDamaged = false) => {
+    if (isDamaged) newest++;
+    const open = () => openFile(sqlite, fileName(newest), password);
+    const connection = await open();
+    if (connection) return connection;
+    newest++;
+    return (await open()) ?? Promise.reject(new Error('Not even a new database can be read.'));
+  };
 }
 
 const fileName = (number: number) => `/app_database${number > 1 ? `_${number}` : ''}.db`;
@@ -75,8 +85,7 @@ async function openFile(
   filename: string,
   password: string,
 ): Promise<Connection | null> {
-  const { oo1, capi } = sqlite;
-  const connection = new oo1.DB({ filename, flags: 'c', vfs: `multipleciphers-${folderName}` });
+  const connection = new sqlite.oo1.DB({ filename, flags: 'c', vfs: `multipleciphers-${folderName}` });
   try {
     await unlock(connection, sqlite, password);
     // After a crash in the middle of a write, these files are only put right from a write-ahead log. Then a power cut
@@ -84,11 +93,10 @@ async function openFile(
     connection.exec(
       'PRAGMA locking_mode = EXCLUSIVE; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL',
     );
-    if (connection.selectValue('PRAGMA quick_check(1)') === 'ok') return connection;
+    return prepare(connection);
   } catch (error) {
-    const code = error instanceof Error && 'resultCode' in error ? Number(error.resultCode) & 0xff : 0;
-    if (code !== capi.SQLITE_NOTADB && code !== capi.SQLITE_CORRUPT) throw error;
+    connection.close();
+    if (!isOfDamage(error)) throw error;
+    return null;
   }
-  connection.close();
-  return null;
 }

@@ -1,0 +1,26 @@
+import type { CustomerChannelModel } from '../contract/CustomerChannelListResponseModel.ts';
+
+export interface KnownChannel {
+  readonly serverChannelId: string | null;
+  readonly name: string;
+}
+
+/**
+ * The server's channels in the order that the person knows, new ones last. As in the database, a channel that was made
+ * anew under the name of one that is gone stands in its place.
+ */
+export function inTheKnownOrder(
+  channels: readonly CustomerChannelModel[],
+  known: readonly KnownChannel[],
+): CustomerChannelModel[] {
+  const byId = new Map(channels.map((channel) => [channel.channelId, channel]));
+  const places = new Map<string, number>();
+  const placesOfGone = new Map<string, number>();
+  for (const [place, { serverChannelId: id, name }] of known.entries()) {
+    if (id !== null && byId.has(id)) places.set(id, place);
+    else placesOfGone.set(name, place);
+  }
+  const placeOf = ({ channelId, name }: CustomerChannelModel) =>
+    places.get(channelId) ?? placesOfGone.get(name) ?? known.length;
+  return [...byId.values()].sort((one, other) => placeOf(one) - placeOf(other));
+}
