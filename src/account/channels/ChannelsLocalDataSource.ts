@@ -42,6 +42,8 @@ export class ChannelsLocalDataSource {
     list: CustomerChannelListResponseModel,
   ): Promise<CustomerChannelListResponseModel> {
     const whose = this.whoseChannels();
+    // To read a long answer has kept the page busy. It may draw before we go on.
+    await aMoment();
     const known = this.knownChannels(whose) ?? (await this.getAllChannels().catch(() => []));
     const ordered = { ...list, channels: inTheKnownOrder(list.channels, known) };
     if (whose.scopeId !== CustomerAccountScope.databaseScopeId(this.store)) return ordered;
@@ -55,8 +57,8 @@ export class ChannelsLocalDataSource {
   /** Of the answers that come while another one is being written, only the newest is written. */
   private async writeWhatWaits(): Promise<void> {
     while (this.waiting) {
-      // The page may draw the channels before we go on.
-      await new Promise((resolve) => setTimeout(resolve));
+      // The same for the channels.
+      await aMoment();
       const { whose, answer } = this.waiting;
       this.waiting = null;
       await quietly(async () => {
@@ -105,3 +107,4 @@ export class ChannelsLocalDataSource {
 }
 
 const orderKey = ({ scopeId }: WhoseChannels): PlainKey => `channel_order::${scopeId}`;
+const aMoment = () => new Promise((resolve) => setTimeout(resolve));

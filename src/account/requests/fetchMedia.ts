@@ -29,6 +29,7 @@ export interface MediaRequest {
   visit?: AccountVisit | null;
   signal?: AbortSignal;
   size?: Transfer['size'];
+  canWait?: Transfer['canWait'];
   /** Asked when its turn has come. */
   isWanted?: () => boolean;
   /** How many milliseconds may pass without a byte, once its turn has come. */
@@ -44,10 +45,11 @@ export interface MediaRequest {
  * throws. The session goes in a header, and to the customer's server only.
  */
 export async function fetchMedia(address: string, request: MediaRequest = {}): Promise<FetchedMedia> {
-  const { visit = AccountVisit.current.value, size = 'medium', isWanted } = request;
+  const { visit = AccountVisit.current.value, size = 'medium', canWait, isWanted } = request;
   const stop = AbortSignal.any([visit?.signal, request.signal].filter((one) => one !== undefined));
-  const answer = await TransferTurns.instance.take({ way: 'down', size }, stop, async () =>
-    isWanted?.() === false ? null : fetchNow(address, request, stop),
+  const transfer: Transfer = { way: 'down', size, ...(canWait && { canWait }) };
+  const answer = await TransferTurns.instance.take(transfer, stop, async (makesWay) =>
+    isWanted?.() === false ? null : fetchNow(address, request, AbortSignal.any([stop, makesWay])),
   );
   return answer ?? { kind: 'stopped' };
 }
