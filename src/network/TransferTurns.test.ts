@@ -60,6 +60,31 @@ it('keeps a turn from videos and files, and another from those that are sent', a
   expect(await begunWhenEnds('down long 1')).toEqual(['up long 2']);
 });
 
+it('lets what somebody opens go before what nobody waits for, which begins anew', async () => {
+  const watched = new Set<string>();
+  const open = (name: string) => {
+    watched.clear();
+    watched.add(name);
+    const transfer = { way: 'down', size: 'long', canWait: () => !watched.has(name) } as const;
+    return turns.take(transfer, undefined, (makesWay) => {
+      begun.push(name);
+      return new Promise<string>((resolve, reject) => {
+        ends.set(name, () => resolve(name));
+        makesWay.addEventListener('abort', reject);
+      });
+    });
+  };
+  void open('first');
+  const second = open('second');
+  await settled();
+  const third = open('third');
+  await settled();
+  expect(begun.splice(0)).toEqual(['first', 'second', 'third']);
+  expect(await begunWhenEnds('third')).toEqual(['second']);
+  ends.get('second')?.();
+  expect([await second, await third]).toEqual(['second', 'third']);
+});
+
 it('stops one that waits at once, and one that fails gives its turn back', async () => {
   const stop = new AbortController();
   await begunAfter('up medium 1', 'up medium 2');

@@ -2,9 +2,15 @@ export interface Transfer {
   readonly way: 'up' | 'down';
   /** `small`: a face or a thumbnail. `long`: a video or a file, which may take minutes. */
   readonly size: 'small' | 'medium' | 'long';
+  /** Nobody waits for it now: it makes way for what somebody has opened, and begins anew later. */
+  readonly canWait?: () => boolean;
 }
 
-interface Waiting extends Transfer {
+interface Turn extends Transfer {
+  readonly makesWay: AbortController;
+}
+
+interface Waiting extends Turn {
   begin(): void;
 }
 
@@ -15,26 +21,34 @@ interface Waiting extends Transfer {
 export class TransferTurns {
   static readonly instance = new TransferTurns();
 
-  private readonly running = new Set<Transfer>();
+  private readonly running = new Set<Turn>();
   private readonly line = new Set<Waiting>();
 
-  /** Begins the work when its turn has come. Null, and at once, when it is stopped before that. */
+  /**
+   * Begins the work when its turn has come. Null, and at once, when it is stopped before that. The work ends early by
+   * the signal that it is given, and is then called again.
+   */
   async take<T>(
     transfer: Transfer,
     signal: AbortSignal | undefined,
-    work: () => Promise<T>,
+    work: (makesWay: AbortSignal) => Promise<T>,
   ): Promise<T | null> {
     const turn = await this.turnFor(transfer, signal);
     if (!turn) return null;
+    const makesWay = turn.makesWay.signal;
     try {
-      return await work();
+      const result = await work(makesWay);
+      if (!makesWay.aborted) return result;
+    } catch (error) {
+      if (!makesWay.aborted) throw error;
     } finally {
       this.running.delete(turn);
       this.callTheNext();
     }
+    return this.take(transfer, signal, work);
   }
 
-  private turnFor(transfer: Transfer, signal?: AbortSignal): Promise<Transfer | null> {
+  private turnFor(transfer: Transfer, signal?: AbortSignal): Promise<Turn | null> {
     return new Promise((resolve) => {
       if (signal?.aborted) return resolve(null);
       const begin = () => {
@@ -42,7 +56,7 @@ export class TransferTurns {
         signal?.removeEventListener('abort', leave);
         resolve(waiting);
       };
-      const waiting = { ...transfer, begin };
+      const waiting = { ...transfer, makesWay: new AbortController(), begin };
       const leave = () => this.line.delete(waiting) && resolve(null);
       signal?.addEventListener('abort', leave, { once: true });
       this.line.add(waiting);
@@ -50,17 +64,33 @@ export class TransferTurns {
     });
   }
 
-  private callTheNext(): void {
-    // Somebody looks for what comes down. What goes up does so behind their back.
-    const inOrder = [...this.line].sort((a, b) => Number(a.way === 'up') - Number(b.way === 'up'));
-    for (const next of inOrder) {
-      if (!hasRoomFor(next, [...this.running])) continue;
-      this.line.delete(next);
-      this.running.add(next);
-      next.begin();
+  /** Also for whoever begins to wait for something, or no longer does. */
+  callTheNext(): void {
+    for (const next of [...this.line].sort((a, b) => rankOf(a) - rankOf(b))) {
+      if (hasRoomFor(next, [...this.running])) {
+        this.line.delete(next);
+        this.running.add(next);
+        next.begin();
+      } else if (next.size === 'long' && rankOf(next) === 0) this.makeWayFor(next);
     }
   }
+
+  /** The one that began last has the least to lose. */
+  private makeWayFor(next: Transfer): void {
+    const running = [...this.running];
+    if (running.some(({ makesWay }) => makesWay.signal.aborted)) return;
+    const gives = (one: Turn) =>
+      one.canWait?.() &&
+      hasRoomFor(
+        next,
+        running.filter((other) => other !== one),
+      );
+    running.findLast(gives)?.makesWay.abort();
+  }
 }
+
+/** Somebody looks for what comes down. What goes up does so behind their back. */
+const rankOf = ({ way, canWait }: Transfer) => (way === 'up' ? 2 : canWait?.() ? 1 : 0);
 
 function hasRoomFor({ way, size }: Transfer, running: readonly Transfer[]): boolean {
   const small = running.filter((one) => one.size === 'small');

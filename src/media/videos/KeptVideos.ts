@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import { fetchMedia } from '../../account/requests/fetchMedia.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
+import { TransferTurns } from '../../network/TransferTurns.ts';
 import { KeptFiles } from '../../storage/KeptFiles.ts';
 import { HowFastIsThis } from './HowFastIsThis.ts';
 import { notHere, type VideoSize, type VideoState } from './VideoState.ts';
@@ -31,6 +32,8 @@ interface Download {
   readonly stop: AbortController;
   readonly keep: boolean;
   readonly result: Promise<Blob | null>;
+  /** By a player, or by whoever hands it over. */
+  isWaitedFor: boolean;
   soFar?: () => Blob;
 }
 
@@ -91,15 +94,30 @@ export class KeptVideos {
     return (await this.fileFor(messageId, size)) ?? (download && new Blob());
   }
 
-  /** Starts the copy's download, or joins it. Null when it failed or was stopped. */
+  /** Starts the copy's download, or joins it, for somebody who waits for it. Null when it failed or was stopped. */
   want(video: WantedVideo): Promise<Blob | null> {
-    if (video.messageId < 1 || !video.address.trim()) return Promise.resolve(null);
+    this.nobodyWaitsFor(video.messageId);
+    const download = this.start(video);
+    if (!download) return Promise.resolve(null);
+    download.isWaitedFor = true;
+    TransferTurns.instance.callTheNext();
+    return download.result;
+  }
+
+  /** The same for somebody who does other things meanwhile. */
+  fetchForLater(video: WantedVideo): void {
+    this.start(video);
+  }
+
+  private start(video: WantedVideo): Download | null {
+    if (video.messageId < 1 || !video.address.trim()) return null;
     const slot = this.slot(video.messageId, video.size);
     if (!slot.download) {
       const stop = new AbortController();
-      slot.download = { stop, keep: video.keep, result: this.fetch(slot, video, stop.signal) };
+      const result = this.fetch(slot, video, stop.signal);
+      slot.download = { stop, keep: video.keep, result, isWaitedFor: false };
     }
-    return slot.download.result;
+    return slot.download;
   }
 
   stopAnySize(messageId: number): void {
@@ -108,10 +126,18 @@ export class KeptVideos {
 
   /** For a player that closes: of a video that may not be kept, nothing stays and nothing more comes. */
   letGo(messageId: number): void {
+    this.nobodyWaitsFor(messageId);
     for (const size of sizes) {
       const slot = this.slot(messageId, size);
       if (slot.download?.keep === false) this.stop(slot);
       if (slot.inMemory) this.forget(slot);
+    }
+  }
+
+  private nobodyWaitsFor(messageId: number): void {
+    for (const size of sizes) {
+      const { download } = this.slot(messageId, size);
+      if (download) download.isWaitedFor = false;
     }
   }
 
@@ -155,6 +181,7 @@ export class KeptVideos {
       visit: this.visit,
       signal,
       size: 'long',
+      canWait: () => !slot.download?.isWaitedFor,
       patience,
       onProgress({ got, total, soFar }) {
         // Not before: it may have waited for its turn.

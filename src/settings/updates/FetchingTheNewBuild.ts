@@ -34,7 +34,9 @@ export class FetchingTheNewBuild {
     const { signal } = this.underWay;
     this.state.next({ ...idle, standing: 'fetching' });
     const filePath = await TransferTurns.instance
-      .take({ way: 'down', size: 'long' }, signal, () => this.download(url, signal))
+      .take({ way: 'down', size: 'long', canWait: () => true }, signal, (makesWay) =>
+        this.download(url, AbortSignal.any([signal, makesWay])),
+      )
       .catch(() => null);
     // After a stop, the next download may have begun.
     if (signal.aborted) return;
