@@ -97,3 +97,10 @@ it.each<['ringing' | 'connected', FakeAnswer, boolean]>([
   api.answer = () => answer;
   expect([await guard.stillBusy(), guard.canStartCall]).toEqual([isBusy, !isBusy]);
 });
+
+it('gives the very same past calls for the same answer, so that none is drawn anew', async () => {
+  api.answer = () => ({ data: JSON.stringify({ ok: true, data: { calls: [{ call_id: '7' }] } }) });
+  const [before] = (await service.history()).entries;
+  expect(before).toMatchObject({ callId: '7' });
+  expect((await service.history()).entries[0]).toBe(before);
+});

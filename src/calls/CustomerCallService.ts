@@ -7,6 +7,7 @@ import { traceOnDevice } from '../host/traceOnDevice.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
+import { readOnce } from '../network/readOnce.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
 import { CallState } from './records/CallState.ts';
@@ -18,6 +19,7 @@ export interface CallStart {
   readonly error: string | null;
 }
 
+const readHistory = readOnce(callHistoryPageFrom);
 /** One refusal may have crossed a renewal on its way. */
 const refusalsThatEndASession = 3;
 const tries = 3;
@@ -48,7 +50,8 @@ export class CustomerCallService {
 
   async history(beforeId: number | null = null): Promise<CallHistoryPage> {
     const body = beforeId && beforeId > 0 ? { before_id: beforeId } : {};
-    return callHistoryPageFrom(dataOf(await this.ask('history', { body })));
+    const data = dataOf(await this.ask('history', { body }));
+    return data ? readHistory(data) : callHistoryPageFrom(null);
   }
 
   async start(calleeUserId: number): Promise<CallStart> {

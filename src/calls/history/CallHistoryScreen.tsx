@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import CallIcon from '~icons/material-symbols/call-outline-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -87,34 +87,49 @@ function Days({ entries }: { entries: readonly CallLogEntry[] }) {
   const blocked = useValue(blockedIds);
 
   // Somebody may have been blocked while the details were open.
-  function callAgain(entry: CallLogEntry): void {
-    const ids = whomToCallBack(entry, rights, blockedIds.value);
-    if (ids[0] === undefined) AppNotifications.instance.warning('You cannot call this person.');
-    else if (CallLogEntry.isGroup(entry)) void CallLauncher.confirmAndStartGroup(ids);
-    else void CallLauncher.confirmAndCall(entry.peerName, ids[0]);
-  }
+  const callAgain = useCallback(
+    (entry: CallLogEntry) => {
+      const ids = whomToCallBack(entry, rights, blockedIds.value);
+      if (ids[0] === undefined) AppNotifications.instance.warning('You cannot call this person.');
+      else if (CallLogEntry.isGroup(entry)) void CallLauncher.confirmAndStartGroup(ids);
+      else void CallLauncher.confirmAndCall(entry.peerName, ids[0]);
+    },
+    [rights, blockedIds],
+  );
 
   const keyOf = (entry: CallLogEntry | undefined) => entry && (entry.callId || `#${entries.indexOf(entry)}`);
   return byDay(entries).map((day) => (
     <section key={keyOf(day.entries.at(-1))} className={styles.day}>
       <h2>{day.heading}</h2>
       <ul>
-        {day.entries.map((entry) => {
-          const onCallBack =
-            whomToCallBack(entry, rights, blocked).length > 0 ? () => callAgain(entry) : null;
-          return (
-            <CallHistoryTile
-              key={keyOf(entry)}
-              entry={entry}
-              onCallBack={onCallBack}
-              onOpen={() => showCallDetails(entry, onCallBack)}
-            />
-          );
-        })}
+        {day.entries.map((entry) => (
+          <PastCall
+            key={keyOf(entry)}
+            entry={entry}
+            callAgain={whomToCallBack(entry, rights, blocked).length > 0 ? callAgain : null}
+          />
+        ))}
       </ul>
     </section>
   ));
 }
+
+interface PastCallProps {
+  entry: CallLogEntry;
+  callAgain: ((entry: CallLogEntry) => void) | null;
+}
+
+/** Most calls are the same after each refresh, and are not drawn again. */
+const PastCall = memo(function PastCall({ entry, callAgain }: PastCallProps) {
+  const onCallBack = callAgain && (() => callAgain(entry));
+  return (
+    <CallHistoryTile
+      entry={entry}
+      onCallBack={onCallBack}
+      onOpen={() => showCallDetails(entry, onCallBack)}
+    />
+  );
+});
 
 /** The list's last line: as it comes near, the next page is fetched. */
 function OlderCalls({ history }: { history: CallHistory }) {

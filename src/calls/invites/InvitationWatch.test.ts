@@ -116,6 +116,23 @@ it('chimes once while away, and opens the page once when nobody is cut off by it
   ]);
 });
 
+it('asks at the end of a talk only when somebody waits for it', async () => {
+  const speak = (how: 'microphoneOpen' | null) => OnTheAir.instance.hold('a', how);
+  await watching();
+  const asked = server.requests.length;
+  speak('microphoneOpen');
+  speak(null);
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(server.requests.length).toBe(asked);
+
+  speak('microphoneOpen');
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  await (await watching()).look();
+  expect(opened).toEqual([]);
+  speak(null);
+  await expect.poll(() => opened).toEqual([id]);
+});
+
 it.each([
   ['invite-join', false, 'accepted', '12', [], []],
   ['invite-join', true, 'expired', null, [], ['That invitation has already ended.']],

@@ -33,6 +33,8 @@ export class InvitationWatch {
   /** Opened or answered: they are not shown again. */
   private readonly seen = new Set<number>();
   private noticed = 0;
+  /** Somebody has asked, while the person was speaking for example. */
+  private waitsForItsTurn = false;
   private isOpen = false;
   private looking: Promise<void> = Promise.resolve();
   private isNextLookDue = false;
@@ -48,7 +50,7 @@ export class InvitationWatch {
   start(news: Observable<unknown>): void {
     const pressed = notices.pressed.pipe(skip(1));
     this.visit.add(invitationAskedFor.subscribe((id) => this.seen.delete(id)));
-    const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn === 'now'));
+    const itsTurn = turnsOf('invitation').pipe(filter((turn) => turn === 'now' && this.waitsForItsTurn));
     const reasons = merge(news, appCameBack, pressed, invitationAskedFor, itsTurn);
     this.visit.add(reasons.subscribe(() => this.look()));
     new SteadyPoll({ every: looksEvery, round: () => this.look(), atStart: true }).startFor(this.visit);
@@ -99,10 +101,12 @@ export class InvitationWatch {
   private async showWhatCame(): Promise<void> {
     const { invite, reachable } = await this.service.incomingOrUnreachable();
     if (!reachable) return;
+    this.waitsForItsTurn = false;
     if (invite?.status !== 'pending') return notices.takeDown(this.store);
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
-    if (turnOf('invitation') !== 'now') return;
+    this.waitsForItsTurn = turnOf('invitation') !== 'now';
+    if (this.waitsForItsTurn) return;
     if (isOnScreen()) {
       if (!this.isOpen) void this.open(invite);
     } else if (this.noticed !== id) {
