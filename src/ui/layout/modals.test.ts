@@ -4,6 +4,7 @@ import {
   dismissTopModal,
   openModals,
   showAdaptiveModal,
+  showModalsOf,
   showSheetOrDialog,
 } from './modals.ts';
 
@@ -49,4 +50,13 @@ it('takes one modal away with each back press, and none that holds the app', asy
   expect(dismissTopModal()).toBe(true);
   expect(await lower).toBeUndefined();
   expect(dismissTopModal()).toBe(false);
+});
+
+it('keeps one that outlasts its page as it is, so that it is not drawn anew', () => {
+  showModalsOf('call', () => false);
+  void showSheetOrDialog(() => null);
+  const [before] = openModals.value;
+  showModalsOf('talk', (page) => page === 'call');
+  expect(openModals.value[0]).toBe(before);
+  expect(dismissTopModal()).toBe(true);
 });

@@ -48,8 +48,8 @@ export interface SheetOptions extends ModalOptions {
 
 export interface OpenModal {
   readonly id: number;
-  /** The key of the page that it was opened on. */
-  readonly page: string;
+  /** The key of the page that it lies over: the one it was opened on, or the next below when that has gone. */
+  page: string;
   readonly kind: 'dialog' | 'sheet' | 'fullScreen';
   readonly options: DialogOptions & SheetOptions;
   readonly content: ReactNode;
@@ -113,7 +113,8 @@ export function dismissAllModals(): void {
 /** Said by the open pages, each time another one is in front. */
 export function showModalsOf(page: string, hasGone: (page: string) => boolean): void {
   pageInFront = page;
-  setModals(allModals.value.map((modal) => (hasGone(modal.page) ? { ...modal, page } : modal)));
+  for (const modal of allModals.value) if (hasGone(modal.page)) modal.page = page;
+  setModals(allModals.value);
 }
 
 function setModals(all: readonly OpenModal[]): void {
