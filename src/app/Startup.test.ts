@@ -6,7 +6,7 @@ const required = new AppUpdateAnswer({ needed: true, must: true });
 const offered = new AppUpdateAnswer({ needed: true });
 const nothing = AppUpdateAnswer.empty;
 
-const after = <T>(milliseconds: number, value: T) =>
+const later = <T>(milliseconds: number, value: T) =>
   new Promise<T>((resolve) => setTimeout(resolve, milliseconds, value));
 
 function startupWith(hooks: Partial<StartupHooks>) {
@@ -27,7 +27,7 @@ afterEach(() => void vi.useRealTimers());
 
 describe('the start', () => {
   it('says when it takes long, and takes it back when the work ends', async () => {
-    const { startup, phase } = startupWith({ work: () => after(25_000, undefined) });
+    const { startup, phase } = startupWith({ work: () => later(25_000, undefined) });
     void startup.run();
     await vi.advanceTimersByTimeAsync(19_999);
     expect(startup.state.value.slow).toBe(false);
@@ -70,12 +70,22 @@ describe('the version question', () => {
     ['late, required', required, 4_000, 'ready', 'stopped'],
     ['late, offered', offered, 4_000, 'ready', 'ready'],
   ])('answered %s', async (_when, answer, delay, at3s, at4s) => {
-    const { startup, phase } = startupWith({ askWhetherWeMayOpen: () => after(delay, answer) });
+    const { startup, phase } = startupWith({ askWhetherWeMayOpen: () => later(delay, answer) });
     void startup.run();
     await vi.advanceTimersByTimeAsync(3_000);
     expect(phase()).toBe(at3s);
     await vi.advanceTimersByTimeAsync(1_000);
     expect(phase()).toBe(at4s);
+  });
+
+  it('has gone out before the work is done, and is not waited for anew after it', async () => {
+    const { startup, phase } = startupWith({
+      work: async () => later(2_000, undefined),
+      askWhetherWeMayOpen: () => new Promise(() => {}),
+    });
+    void startup.run();
+    await vi.advanceTimersByTimeAsync(3_000);
+    expect(phase()).toBe('ready');
   });
 
   it('never keeps the app from opening when it fails', async () => {

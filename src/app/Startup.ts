@@ -25,6 +25,7 @@ export interface StartupHooks {
 
 const slowAfter = 20_000;
 const failedAfterThat = 90_000;
+/** From the first line on: the question goes out long before the work is done. */
 const openWithoutAnAnswerAfter = 3_000;
 const askAgainAfter = 30_000;
 
@@ -49,12 +50,13 @@ export class Startup {
   }
 
   async run(): Promise<void> {
+    const opensAt = performance.now() + openWithoutAnAnswerAfter;
     try {
       await this.sayIfItIsTakingAWhile(this.hooks.work((name) => this.nextStep(name)));
       this.hooks.afterWork();
       this.nextStep('asking whether this version is still current');
       const question = this.ask();
-      const answer = await atMost(openWithoutAnAnswerAfter, question, AppUpdateAnswer.empty);
+      const answer = await atMost(opensAt - performance.now(), question, AppUpdateAnswer.empty);
       this.change({ answer, phase: answer.hasSomethingToSay ? 'stopped' : 'ready' });
       question.then((late) => this.aLateAnswer(late));
     } catch (error) {

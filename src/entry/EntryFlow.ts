@@ -18,7 +18,7 @@ interface EntryServices {
   renew: () => Promise<SessionRenewalOutcome>;
 }
 
-// Without a network the app opens all the same, and soon.
+/** Without a network the app opens all the same, and soon: for all questions together. */
 const patience = 3_000;
 
 /** Decides where the app begins: with what the server has to say first, at the sign-in, or at the channels. */
@@ -37,13 +37,14 @@ export class EntryFlow {
       await BootstrapRouteGuard.clearActiveBootstrap(store);
       return this.goOn();
     }
-    const notice = await Promise.race([theServersWord.ask(), after(patience)]);
+    const opensAt = theServersWord.askedAt + patience;
+    const notice = await Promise.race([theServersWord.ask(), at(opensAt)]);
     if (notice) this.state.next(notice);
-    else await this.goOn();
+    else await this.goOn(opensAt);
   }
 
   /** Past an update that is only offered, too. */
-  async goOn(): Promise<void> {
+  async goOn(opensAt = Date.now() + patience): Promise<void> {
     const { store } = this.services;
     const mustChange = store.getBoolValue('is_user_login') && store.getBoolValue('must_change_password');
     // Whoever is in has heard of it only now, and chooses their new password in there.
@@ -52,7 +53,7 @@ export class EntryFlow {
       await BootstrapRouteGuard.clearStaleSignIn(store);
     }
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
-      await Promise.race([this.services.renew(), after(patience)]);
+      await Promise.race([this.services.renew(), at(opensAt)]);
     }
     const signedIn = BootstrapRouteGuard.hasRoutableSignedInAccount(store);
     const home = signedIn && (await WhereALaunchLands.onTheCall(store)) ? '/ptt/ringing' : '/ptt';
@@ -71,5 +72,4 @@ function sessionHasRunOut(store: SharedPrefsStorageService): boolean {
   return !(endsAt > Date.now());
 }
 
-const after = (milliseconds: number) =>
-  new Promise<null>((resolve) => setTimeout(resolve, milliseconds, null));
+const at = (time: number) => new Promise<null>((resolve) => setTimeout(resolve, time - Date.now(), null));

@@ -19,13 +19,22 @@ export class AskedEarly<T> {
     early.answer.catch(() => this.early === early && this.forget());
   }
 
+  /** When the question went out whose answer `ask` gives: whoever is patient counts from there. */
+  get askedAt(): number {
+    return this.inTime?.at ?? Date.now();
+  }
+
   ask(): Promise<T> {
-    const { early } = this;
+    const { inTime } = this;
     this.forget();
-    return early && Date.now() - early.at < goodFor ? early.answer : this.question();
+    return inTime ? inTime.answer : this.question();
   }
 
   forget(): void {
     this.early = undefined;
+  }
+
+  private get inTime() {
+    return this.early && Date.now() - this.early.at < goodFor ? this.early : undefined;
   }
 }
