@@ -28,6 +28,7 @@ import { AddressForm } from './signIn/AddressForm.tsx';
 import { GuestForm } from './signIn/GuestForm.tsx';
 import { JoinForm } from './signIn/JoinForm.tsx';
 import { NoticeCard } from './signIn/NoticeCard.tsx';
+import { OtherWaysIn } from './signIn/OtherWaysIn.tsx';
 import { PasswordForm } from './signIn/PasswordForm.tsx';
 import { ServerChoice } from './signIn/ServerChoice.ts';
 import { SignInFlow, type SignInRequest } from './signIn/SignInFlow.ts';
@@ -88,6 +89,7 @@ function SignIn({ request }: { request: SignInRequest }) {
                 : t('signIn.backToYourAccount')}
             </Button>
           )}
+          {view === 'signIn' && <OtherWaysIn flow={flow} />}
         </div>
       </main>
     </PageBackground>

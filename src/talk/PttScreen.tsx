@@ -81,7 +81,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
                   <PttMainPanel {...screen} compact={isWatch} />
                 </div>
                 {!isJoined && !isWatch && (
-                  <div className={styles.fan}>
+                  <div className={styles.sos}>
                     <SosButton />
                   </div>
                 )}

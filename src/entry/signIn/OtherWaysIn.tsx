@@ -9,20 +9,20 @@ import { guestTitle, visitLength } from './guestTerms.ts';
 import styles from './OtherWaysIn.module.css';
 import type { SignInFlow } from './SignInFlow.ts';
 
-/** For whoever has no password here: only the ways that this server has. */
+/** For whoever has no password here: only the ways that this server has. Those that it must name first come last. */
 export function OtherWaysIn({ flow }: { flow: SignInFlow }) {
   const { activationCodes, passwordsFromWorkplace, guestDoor } = useValue(flow.ways);
   const { goBackTo } = useValue(flow.state);
   return (
     <section className={styles.ways} aria-label={t('guest.noAccount')}>
       <h2 className={styles.title}>{t('guest.noAccount')}</h2>
-      {activationCodes && (
-        <WayIn icon={CodeIcon} title={t('signIn.haveCode')} onPress={() => flow.open('activate')} />
-      )}
       {passwordsFromWorkplace ? (
         <p className={styles.fromWorkplace}>{t('join.fromWorkplace')}</p>
       ) : (
         <WayIn icon={JoinIcon} title={t('join.tab')} onPress={() => flow.open('join')} />
+      )}
+      {activationCodes && (
+        <WayIn icon={CodeIcon} title={t('signIn.haveCode')} onPress={() => flow.open('activate')} />
       )}
       {guestDoor && !goBackTo && (
         <WayIn

@@ -6,7 +6,6 @@ import { useValue } from '../../ui/useValue.ts';
 import { ConnectionCheckButton } from '../connectionCheck/ConnectionCheckButton.tsx';
 import { PasswordField } from '../PasswordField.tsx';
 import { emailInput } from './emailInput.ts';
-import { OtherWaysIn } from './OtherWaysIn.tsx';
 import { SavedAccounts } from './SavedAccounts.tsx';
 import { ServerLine } from './ServerLine.tsx';
 import type { SignInFlow } from './SignInFlow.ts';
@@ -40,7 +39,6 @@ export function PasswordForm({ flow }: { flow: SignInFlow }) {
       <Button kind="text" wide onClick={() => tellWhoHelpsWithThePassword(passwordsFromWorkplace)}>
         {t('password.forgot')}
       </Button>
-      <OtherWaysIn flow={flow} />
     </>
   );
 }

@@ -14,7 +14,9 @@ export function RaisedHandsPanel({ names }: { names: readonly string[] }) {
   if (names.length === 0) return null;
   const content = (
     <>
-      <HandIcon className={styles.hand} aria-hidden="true" />
+      <span className={styles.hand}>
+        <HandIcon aria-hidden="true" />
+      </span>
       <span className={styles.words}>
         <span className={styles.who}>{summariseHands(names)}</span>
         <span>
