@@ -58,6 +58,22 @@ it('tells who comes and goes once in two minutes, and nothing of those found at 
   expect(told()).toHaveLength(3);
 });
 
+it('tells nothing of somebody whose network changes', async () => {
+  const { session, told } = await start();
+  const are = (...socketIds: string[]) =>
+    session.participantsUpdates.next(
+      socketIds.flatMap(
+        (socket_id) => Participant.fromJson({ name: 'Bo', socket_id, user_id: ids.Bo }) ?? [],
+      ),
+    );
+  are('over Wi-Fi');
+  are('over Wi-Fi', 'over the mobile network');
+  are('over the mobile network');
+  expect(told()).toEqual([]);
+  are();
+  expect(told()).toEqual(['Bo left the channel']);
+});
+
 it("tells of colleagues' raised hands only", async () => {
   const { session, told } = await start();
   for (const [name, status] of [
