@@ -40,7 +40,8 @@ export const floorAnswers: Answers = {
     const isMeant = floorId
       ? floorId === talk?.floorId
       : (readText(payload.request_id) ?? '') === talk?.requestId;
-    if (talk?.member !== member || !isMeant) return { status: 'idle' };
+    // A connection that broke may still have the floor. Its owner gives that back over the next one.
+    if (talk?.member.person !== member.person || !isMeant) return { status: 'idle' };
     endTalk(room);
     return { status: 'released' };
   },

@@ -75,7 +75,10 @@ export class JoinAnswer extends SessionPart {
     this.joinSetupMovedOn('deviceLoading', 'answer arrived');
     const socketId = state.socket?.id;
     this.trace('join.accepted', { socket_id: socketId ?? null });
-    if (socketId) this.keep('socket_id', socketId);
+    if (socketId) {
+      state.rememberSocket(socketId);
+      this.keep('socket_id', socketId);
+    }
     return this.generation;
   }
 
@@ -117,7 +120,9 @@ export class JoinAnswer extends SessionPart {
     void session.sos.announceAgain();
     session.alerts.lookAgainSoon();
     const held = floorHeldBy(answer.floor_holder, room, 'floor_held_on_join');
-    session.floor.emitFloorState(held ?? PttFloorControlState.idle);
+    const isOwn = held !== null && state.isOwnSocket(held.holderSocketId);
+    session.floor.emitFloorState(held && !isOwn ? held : PttFloorControlState.idle);
+    if (isOwn) void session.floor.releaseAgain();
     AudioPlayerHelper.setInVoiceSession(true);
     session.output.publishOwnListenStatus();
     this.joinSetupMovedOn('receivePreparing', 'announced');

@@ -71,6 +71,8 @@ export class SessionState {
   sosRequestId: string | null = null;
   lastPosition: Position | null = null;
 
+  private readonly ownSocketIds = new Set<string>();
+
   constructor(store: SharedPrefsStorageService) {
     this.store = store;
     this.whisperStatus = store.getBoolValue('whisper', true);
@@ -98,6 +100,16 @@ export class SessionState {
   /** As the others know it. Between two connections, the last one's. */
   get socketId(): string {
     return this.stored('socket_id');
+  }
+
+  /** What breaks is noticed much later by the service: until then, it counts the old connection among the members. */
+  rememberSocket(id: string): void {
+    this.ownSocketIds.add(this.socketId).add(id);
+  }
+
+  /** Also one of this person's earlier connections. */
+  isOwnSocket(id: string | null): boolean {
+    return id !== null && (id === (this.socket?.id ?? this.socketId) || this.ownSocketIds.has(id));
   }
 
   /** The room to which a lost session comes back. */

@@ -117,6 +117,25 @@ it('closes the microphone when a sync says that somebody else has the floor', as
   expect([floor().name, isHeard()]).toEqual(['Ada', false]);
 });
 
+it('has a free floor while only an earlier connection of this person holds it', async () => {
+  const { session, service, join, floor, isHeard, speak } = await onTheChannel();
+  await speak();
+  const former = { name: 'Kim', socket_id: session.state.socketId, priority: 305, floor_generation: 5 };
+  service.breakConnection();
+  await session.connection.connect();
+  await join({ floor_holder: former });
+  expect(session.state.socketId).not.toBe(former.socket_id);
+  expect(floor().status).toBe('idle');
+  session.floorEvents.applyFloorHolderFromState(former);
+  expect(floor().status).toBe('idle');
+
+  await speak();
+  // The service notices only now that the old connection is no more.
+  service.tell('user-released-ptt-button', { ...former, floor_generation: undefined });
+  session.floorEvents.applyFloorHolderFromState(former);
+  expect([floor().status, isHeard()]).toEqual(['granted', true]);
+});
+
 it('tells when this person ranks otherwise', async () => {
   const { service, floor } = await onTheChannel();
   service.tell('ptt-standing-changed', { my_priority: ' 410 ' });

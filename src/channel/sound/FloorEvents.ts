@@ -36,13 +36,13 @@ export class FloorEvents extends SessionPart {
   /** Nobody is in their own way: some services tell everybody that somebody else was refused the floor. */
   floorBusy(payload: unknown): void {
     const { holderSocketId } = PttFloorControlState.fromRemoteEvent(payload, 'busy');
-    if (holderSocketId !== this.mySocketId) this.floorIs('busy', payload);
+    if (!this.state.isOwnSocket(holderSocketId)) this.floorIs('busy', payload);
   }
 
   /** That somebody else may not talk is no refusal of theirs. */
   floorDenied(payload: unknown): void {
     const told = PttFloorControlState.fromRemoteEvent(payload, 'denied');
-    const isAnothers = told.holderSocketId !== null && told.holderSocketId !== this.mySocketId;
+    const isAnothers = told.holderSocketId !== null && !this.state.isOwnSocket(told.holderSocketId);
     if (!isAnothers || !PttFloorControlState.refusedTheRightToTalk(told)) this.floorIs('denied', payload);
   }
 
@@ -55,7 +55,7 @@ export class FloorEvents extends SessionPart {
     const { microphone } = this.session;
     const wasHeard = microphone.wantsToBeHeard;
     const { holderSocketId, name } = PttFloorControlState.fromRemoteEvent(payload, 'granted');
-    if (holderSocketId === this.mySocketId && name === this.state.displayName) return;
+    if (this.state.isOwnSocket(holderSocketId) && name === this.state.displayName) return;
     this.floorIs('released', payload);
     if (!wasHeard || microphone.wantsToBeHeard) return;
     AppNotifications.instance.warning(floorTakenWords(payload), { whenLocked: true });
@@ -74,7 +74,7 @@ export class FloorEvents extends SessionPart {
     const { state, session } = this;
     const { status, local, holderSocketId } = state.currentFloorState;
     const held = floorHeldBy(holder, state.mediaRoom, 'floor_held_on_sync');
-    if (held?.holderSocketId === this.mySocketId) {
+    if (held && state.isOwnSocket(held.holderSocketId)) {
       void session.floor.releaseAgain();
     } else if (held) {
       const isKnown = status === 'busy' && held.holderSocketId === holderSocketId;
@@ -113,10 +113,6 @@ export class FloorEvents extends SessionPart {
     return status === 'released' ? floor.isPressedAgainSince(told) : floor.hasLetGo;
   }
 
-  private get mySocketId(): string {
-    return this.state.socket?.id ?? this.state.socketId;
-  }
-
   private floorIs(status: PttFloorStatus, payload: unknown): void {
     const { session } = this;
     if (!session.roster.acceptRoomScopedPayload(payload)) return;
@@ -142,7 +138,7 @@ export class FloorEvents extends SessionPart {
 
   private isMine({ holderSocketId, requestId, name, room }: PttFloorControlState): boolean {
     const { currentFloorState, displayName, roomName } = this.state;
-    if (this.mySocketId && holderSocketId) return holderSocketId === this.mySocketId;
+    if (holderSocketId) return this.state.isOwnSocket(holderSocketId);
     if (requestId && requestId === currentFloorState.requestId) return true;
     return displayName !== '' && displayName === name?.trim() && (!room || !roomName || room === roomName);
   }

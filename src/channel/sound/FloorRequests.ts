@@ -48,8 +48,9 @@ export class FloorRequests extends SessionPart {
   }
 
   /** Whether a release of this person's, as the service tells of it, is older than the press that is on. */
-  isPressedAgainSince({ requestId }: PttFloorControlState): boolean {
+  isPressedAgainSince({ requestId, holderSocketId }: PttFloorControlState): boolean {
     if (!this.request) return false;
+    if (holderSocketId !== null && holderSocketId !== this.state.socket?.id) return true;
     if (requestId !== null) return requestId !== this.request.asked.requestId;
     return this.state.currentFloorState.status === 'requesting';
   }
