@@ -31,7 +31,7 @@ export const fixedOrders: Readonly<Record<keyof Moments, readonly string[]>> = {
     'presence',
   ],
   accountSettled: ['operatorPreparedMessages', 'directory', 'sounds'],
-  later: ['localStore', 'keys', 'headset', 'presence', 'sosCountdown', 'telemetry', 'onScreen', 'callWatch'],
+  later: ['localStore', 'keys', 'headset', 'presence', 'telemetry', 'onScreen', 'callWatch'],
   cameBack: [
     'onScreen',
     'callWatch',
@@ -43,7 +43,6 @@ export const fixedOrders: Readonly<Record<keyof Moments, readonly string[]>> = {
     'heartbeat',
     'reachability',
     'sosFromTheHeadset',
-    'sosCountdown',
     'telemetry',
   ],
   wentAway: ['onScreen', 'presence', 'heartbeat', 'reachability', 'comingAndGoing', 'telemetry'],

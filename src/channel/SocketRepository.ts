@@ -4,6 +4,7 @@ import type { Participant } from './records/Participant.ts';
 import type { SosModel } from './records/SosModel.ts';
 import type { SessionEvents } from './session/SessionEvents.ts';
 import type { Position } from './session/SessionHooks.ts';
+import type { SosCalls } from './session/SosCalls.ts';
 
 /** Everything that the channel tells. */
 type ChannelEvents = Pick<SessionEvents, keyof SessionEvents>;
@@ -14,6 +15,11 @@ export interface SocketRepository extends ChannelEvents {
   readonly socketId: string | null;
   readonly participants: readonly Participant[];
   readonly currentFloorState: PttFloorControlState;
+  /** This person's own call for help. `ownSos` tells what becomes of it. */
+  readonly sos: Pick<
+    SosCalls,
+    'takeUp' | 'countDown' | 'sosStart' | 'sosEnd' | 'noChannelComes' | 'accountLeft'
+  >;
   /** This person has called for help, and is heard without a press, or about to be. */
   readonly isHeardForSos: boolean;
   /** The calls for help that run on the channel, but for this person's. */
@@ -42,8 +48,6 @@ export interface SocketRepository extends ChannelEvents {
   whisper(status: boolean): void;
   pttWhispering(socketId: string): void;
   endPttWhispering(): void;
-  sosStart(): Promise<void>;
-  sosEnd(): Promise<void>;
   sendLocation(position: Position): void;
   sendReaction(reaction: string): void;
 

@@ -7,6 +7,7 @@ import type { SosModel } from './records/SosModel.ts';
 import type { RtcAdmissionRequester } from './session/Admission.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
 import type { Position } from './session/SessionHooks.ts';
+import type { SosCalls } from './session/SosCalls.ts';
 import { type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
 import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecorder.ts';
 
@@ -59,6 +60,10 @@ export class SocketService extends SessionEvents {
 
   get colleaguesSos(): readonly SosModel[] {
     return this.session.alerts.ofColleagues;
+  }
+
+  get sos(): SosCalls {
+    return this.session.sos;
   }
 
   /** This person has called for help, and is heard without a press, or about to be. */
@@ -175,14 +180,6 @@ export class SocketService extends SessionEvents {
 
   endPttWhispering(): void {
     this.session.whispers.endPttWhispering();
-  }
-
-  sosStart(): Promise<void> {
-    return this.session.sos.sosStart();
-  }
-
-  sosEnd(): Promise<void> {
-    return this.session.sos.sosEnd();
   }
 
   sendLocation(position: Position): void {

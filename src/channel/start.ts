@@ -42,6 +42,12 @@ const holdSomethingOfTheAccount = [
 
 const leave = () => getIt.get(SocketBloc).leave();
 
+/** The own SOS first: whoever is signed out is told that it has ended with the session, and not with the channel. */
+function leaveForGood(): void {
+  getIt.get(SocketRepository).sos.accountLeft();
+  leave();
+}
+
 export const channel: SubjectStart = {
   register(store) {
     registerChannelServices(store);
@@ -59,7 +65,7 @@ export const channel: SubjectStart = {
     // They hear what happens on the channel from now on, whether a page shows it or not.
     stateHolders: () => [getIt.get(MessageBloc), getIt.get(MapBloc), getIt.get(ParticipantsBloc)],
     // A channel stays open while the app is stopped for a newer version, so this outlasts the shell as well.
-    leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leave),
+    leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leaveForGood),
     lostRights({ store }) {
       const permissions = AppPermissionsController.instance;
       const leaveWhatWasTakenAway = () => leaveChannelThatWasTakenAway(store, leave);
@@ -110,10 +116,7 @@ export const channel: SubjectStart = {
     if (!leaving.wasInForce) return;
     // A sign-in opens it, also one that never gets as far as the shell.
     AccountLiveLink.instance.stop();
-    // Takes its notice away, in whose place another may have to come.
-    SosFromTheHeadset.instance.accountLeft();
     const closed = getIt.get(SocketRepository).forget();
-    getIt.get(SocketBloc).accountLeft();
     const cleared = SosCountdownStore.clear(store);
     KnownRanks.instance.clear();
     for (const service of holdSomethingOfTheAccount) getIt.get<{ forget(): void }>(service).forget();

@@ -25,7 +25,6 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       channel.stopRecord('notification');
       // Afterwards the others could not be told any more.
       if (OwnSos.isOn(channel.ownSos.value)) channel.userSosEnd();
-      sos.endedOnTheScreen();
       channel.leave();
       await openTheTalkScreen();
       break;

@@ -1,10 +1,10 @@
 import { Subscription } from 'rxjs';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
+import { getIt } from '../services.ts';
 import { followOwnSos } from './sos/followOwnSos.ts';
-import { followTheCountdown } from './sos/ownSosActions.ts';
 import { sosHooks } from './sos/sosHooks.ts';
-import { takeUpOwnSos } from './sos/takeUpOwnSos.ts';
 
 /** Goes on without the pages of the account: the end of a session ends an SOS too, and the person must hear of it. */
 let ownSos = Subscription.EMPTY;
@@ -20,9 +20,5 @@ export const talk: SubjectStart = {
     },
   },
 
-  accountCame: { ownSos: (visit, { store }) => takeUpOwnSos(visit, store) },
-
-  later: { sosCountdown: followTheCountdown },
-
-  cameBack: { sosCountdown: followTheCountdown },
+  accountCame: { ownSos: ({ scopeId }) => getIt.get(SocketBloc).takeUpOwnSos(scopeId) },
 };

@@ -265,10 +265,8 @@ it('tells who looks at the app, and says it again while they do', async () => {
   appLifecycle.next('detached');
   expect(reported()).toEqual([['offline', false, 'app_lifecycle_detached', true]]);
 
-  await storeACountdown(5_000);
   appLifecycle.next('resumed');
   expect(reported()).toEqual([['available', true, 'app_lifecycle_resumed', false]]);
-  expect(page()).toBe('/sos');
   stop();
   said();
   await vi.advanceTimersByTimeAsync(12_000);
@@ -281,9 +279,12 @@ it('leaves the talk page as it is when it is open, and no countdown behind a cal
   await handlePttServiceAction('openSession');
   expect(router.state.location.key).toBe(key);
 
-  await router.navigate('/sos');
-  await storeACountdown(-1);
+  getIt.get(SocketBloc).countDownToSos(5);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(page()).toBe('/sos');
   appLifecycle.next('paused');
+  // The page's own clock stands still while the phone sleeps.
+  vi.setSystemTime(Date.now() + 10_000);
   appLifecycle.next('resumed');
   await vi.advanceTimersByTimeAsync(0);
   expect(page()).toBe('/sos_speak');

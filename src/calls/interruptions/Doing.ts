@@ -1,10 +1,8 @@
 import { defer, merge, type Observable } from 'rxjs';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
 import { getIt } from '../../services.ts';
-import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { isPageOpen, openPages } from '../../ui/pages/openPages.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
@@ -17,8 +15,7 @@ const ownSos = () => getIt.get(SocketBloc).ownSos;
 /** What a person may be in the middle of, and how that is known. Nothing is kept here, so nothing can be out of date. */
 const isUnderWay = {
   /** Their own SOS, from its countdown on. */
-  sos: () =>
-    isPageOpen('/sos') || SosCountdownStore.readActive(prefs()) !== null || OwnSos.isOn(ownSos().value),
+  sos: () => OwnSos.isUnderWay(ownSos().value),
   /** It did not go out, or has stopped, and its page tells them so. */
   failedSos: () => isPageOpen('/sos_speak') && OwnSos.hasFailed(ownSos().value),
   /** What they said for a call for help in a chat is in this window alone until it is sent. */

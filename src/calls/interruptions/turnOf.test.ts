@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
+import type { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { voicesUnderWay } from '../../chat/voicesUnderWay.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
@@ -35,9 +35,11 @@ const open = (...paths: string[]) =>
     })),
   );
 
+const counting: OwnSos = { kind: 'counting', countdown: { started: new Date(), deadline: new Date() } };
+
 /** How each begins and ends. */
 const ways: [Doing, () => unknown, () => unknown][] = [
-  ['sos', () => open('/sos'), () => open()],
+  ['sos', () => channel.ownSos.next(counting), () => channel.ownSos.next({ kind: 'none' })],
   ['sos', () => channel.ownSos.next({ kind: 'live' }), () => channel.ownSos.next({ kind: 'none' })],
   [
     'failedSos',
@@ -80,13 +82,14 @@ it.each(ways)(
   },
 );
 
-it('has a newcomer wait for the weightiest of what is under way, and for a countdown without a page', async () => {
+it('has a newcomer wait for the weightiest of what is under way, and for a countdown without a page', () => {
   void showDialog(() => null, { opensByItself: true });
   expect(turnOf('dueNotice')).toBe('now');
   dismissAllModals();
   guard.connected('7');
   expect([turnOf('pressedNotice'), turnOf('invitation')]).toEqual(['beside', 'now']);
-  await SosCountdownStore.ensureActive(getIt.get(SharedPrefsStorageService), 5);
+  channel.ownSos.next(counting);
   expect([turnOf('pressedNotice'), turnOf('invitation')]).toEqual(['beside', 'later']);
   guard.reset();
+  channel.ownSos.next({ kind: 'none' });
 });

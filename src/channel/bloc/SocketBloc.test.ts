@@ -313,10 +313,10 @@ it('sends a call for help from a break as soon as that is over, and says so when
   service.breakConnection();
   void bloc.userSosStart();
   await pass(20);
-  expect(stands).toEqual(['none', 'sending', 'notSent']);
+  expect(stands).toEqual(['none', 'sending', 'waiting']);
   service.refuses = () => undefined;
   await pass(60);
-  expect(stands.slice(3)).toEqual(['sending', 'live']);
+  expect(stands.slice(3)).toEqual(['live']);
 
   service.refuses = () => silence;
   await bloc.userSosEnd();
@@ -326,7 +326,7 @@ it('sends a call for help from a break as soon as that is over, and says so when
   bloc.userSosEnd();
   service.refuses = () => undefined;
   await pass(60);
-  expect(stands.slice(5)).toEqual(['none', 'sending', 'notSent', 'none']);
+  expect(stands.slice(4)).toEqual(['none', 'sending', 'waiting', 'none']);
 });
 
 it.each<[string, () => Promise<void>]>([
@@ -334,7 +334,9 @@ it.each<[string, () => Promise<void>]>([
   ['still waits for the channel', () => new Promise(() => {})],
 ])('ends a call for help from before for the others too when the next try %s', async (_what, comeBack) => {
   const { bloc, service, store, join } = await person();
-  UnfinishedSos.keep(store, { room: 'harbour', requestId: 'sos-9', isEnded: false });
+  const request = { room: 'harbour', requestId: 'sos-9', wasOut: true };
+  UnfinishedSos.keep(store, 'kim', { stands: 'unconfirmed', request, owed: [] });
+  bloc.takeUpOwnSos('kim');
   void bloc.userSosStart({ join: comeBack });
   await pass();
   bloc.userSosEnd();

@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, firstValueFrom, merge, pairwise, Subscription } from 'rxjs';
+import { BehaviorSubject, pairwise, Subscription } from 'rxjs';
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
@@ -15,24 +15,13 @@ import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
-import { SosCountdownStore } from '../sos/SosCountdownStore.ts';
-import { UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import type { VoiceWay } from '../sound/VoiceWay.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
 import { type PressedOn, TalkPresses } from './TalkPresses.ts';
 
-const sosWaitsForTheChannel = 15_000;
-
 /** Where a press came from. */
 export type PttInputSource = 'ui' | 'hardware' | 'service' | 'notification';
-
-interface SosStart {
-  /** It was out before the app was started anew. */
-  readonly wasOn?: boolean;
-  /** Brings the person onto a channel. Without it, one that the phone has kept is taken up. */
-  readonly join?: () => Promise<void>;
-}
 
 /** On the way to a channel, on it, and off it again. */
 export type SocketState =
@@ -51,7 +40,6 @@ export class SocketBloc {
   readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
   /** Everybody on the channel who calls for help. */
   readonly sosCalls = new BehaviorSubject<readonly SosModel[]>([]);
-  readonly ownSos = new BehaviorSubject(OwnSos.none);
 
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
@@ -62,8 +50,8 @@ export class SocketBloc {
   /** The service has confirmed the channel, and the connection has held since. */
   private isConfirmed = false;
   private restoring: Promise<void> | null = null;
-  /** A call for help that waits for the channel to be taken up. */
-  private waitingSos: symbol | null = null;
+  /** For a call for help, until it is clear whether they come onto a channel. */
+  private bringing = false;
   private isLeaving = false;
 
   constructor(session: SocketRepository, store: SharedPrefsStorageService) {
@@ -84,10 +72,15 @@ export class SocketBloc {
         this.sosCalls.next(calls);
       }),
       session.sosEnded.subscribe((calls) => this.sosCalls.next(calls)),
-      session.ownSos.subscribe((sos) => this.ownSos.next(sos)),
+      session.ownSos.subscribe((sos) => this.ownSosChanged(sos)),
     ]) {
       this.following.add(subscription);
     }
+  }
+
+  /** This person's own call for help. */
+  get ownSos(): BehaviorSubject<OwnSos> {
+    return this.session.ownSos;
   }
 
   /** Who may speak now. */
@@ -184,6 +177,8 @@ export class SocketBloc {
       PttSessionServiceController.instance.updateStatus(floorNotificationLine(this.floor.value));
     }
     SessionKeeper.instance.onResumed();
+    // The page's own clock stands still while a phone sleeps.
+    if (this.ownSos.value.kind === 'counting') this.session.sos.countDown(0);
     void this.session.ensureChannelSession();
   }
 
@@ -216,34 +211,24 @@ export class SocketBloc {
     this.presses.toggle(source);
   }
 
-  /** No sound keeps a call for help waiting. `ownSos` tells what becomes of it. */
-  async userSosStart({ wasOn, join }: SosStart = {}): Promise<void> {
-    if (OwnSos.isOn(this.ownSos.value)) return;
-    this.presses.end();
-    const mayCome = join !== undefined || activeChannel(this.store) !== '';
-    const mustWait = this.isOnTheWay || (this.channelLink.value === 'notOnAChannel' && mayCome);
-    if (mustWait && !(await this.waitForTheChannel(join))) return;
-    if (wasOn && this.channelLink.value === 'notOnAChannel') return this.ownSos.next({ kind: 'stopped' });
-    void this.session.sosStart();
-    await AudioRouteController.instance.beforeASoundOverMedia();
-    if (OwnSos.isOn(this.ownSos.value)) AudioPlayerHelper.playAlert();
+  /** What this account's last run has left behind goes on, on the channel that the phone has kept. */
+  takeUpOwnSos(scopeId: string): void {
+    this.session.sos.takeUp(scopeId);
   }
 
-  /** The service need not be told of a call that still waits or never went out, unless it has one from before. */
+  /** Begins the time in which a call for help can still be taken back. `ownSos` tells what becomes of it. */
+  countDownToSos(seconds: number): void {
+    this.session.sos.countDown(seconds);
+  }
+
+  /** At once. `join` brings whoever is on no channel onto one; else one that the phone has kept is taken up. */
+  userSosStart({ join }: { join?: () => Promise<void> } = {}): void {
+    if (join) void this.bringThem(join);
+    void this.session.sos.sosStart();
+  }
+
   userSosEnd(): void {
-    const isNotOut = this.waitingSos !== null || this.ownSos.value.kind === 'notSent';
-    const isOneOut = UnfinishedSos.read(this.store)?.isEnded === false;
-    this.waitingSos = null;
-    if (isNotOut && !isOneOut) this.forgetOwnSos();
-    else void this.session.sosEnd();
-  }
-
-  /** One that has not gone out yet never will, and they must not wait for it. */
-  accountLeft(): void {
-    if (this.waitingSos || SosCountdownStore.readActive(this.store)) {
-      this.ownSos.next({ kind: 'notSent', why: t('sos.notSentSignIn') });
-    }
-    this.forgetOwnSos();
+    void this.session.sos.sosEnd();
   }
 
   /** Whether this person takes whispers. */
@@ -264,45 +249,34 @@ export class SocketBloc {
 
   close(): void {
     this.following.unsubscribe();
-    this.ownSos.complete();
     for (const subject of [this.state, this.channelLink, this.sosCalls, this.floor, this.pressedElsewhere]) {
       subject.complete();
     }
   }
 
-  private forgetOwnSos(): void {
-    this.waitingSos = null;
-    this.ownSos.next(OwnSos.none);
-  }
-
-  /** Where no sound gets through, the others can be told all the same. */
-  private get isOnTheWay(): boolean {
-    const link = this.channelLink.value;
-    return link === 'connecting' || (link === 'reconnecting' && this.voiceWay.value !== 'blocked');
-  }
-
-  /**
-   * A countdown may run out just after the app was started anew, or in a break. False when the call was ended
-   * meanwhile.
-   */
-  private async waitForTheChannel(join = () => this.restoreJoinedSession()): Promise<boolean> {
-    const waiting = Symbol('waiting');
-    const isWanted = () => this.waitingSos === waiting;
-    const arrival = merge(this.channelLink, this.voiceWay).pipe(filter(() => !this.isOnTheWay));
-    this.waitingSos = waiting;
-    this.ownSos.next({ kind: 'sending' });
-    await quietly(async () => {
-      if (this.channelLink.value === 'notOnAChannel') await join();
-      await firstValueFrom(arrival);
-    }, sosWaitsForTheChannel);
-    if (isWanted() && this.isOnTheWay) {
-      // It still goes out, but they must not wait for that.
-      this.ownSos.next({ kind: 'notSent', why: t('sos.goesOutLater') });
-      await quietly(() => firstValueFrom(arrival));
+  private ownSosChanged(sos: OwnSos): void {
+    if (sos.kind === 'sending') {
+      this.presses.end();
+      void this.soundTheAlarm();
     }
-    if (!isWanted()) return false;
-    this.waitingSos = null;
-    return true;
+    if (OwnSos.isOn(sos)) void this.bringThem(() => this.restoreJoinedSession());
+  }
+
+  private async soundTheAlarm(): Promise<void> {
+    await AudioRouteController.instance.beforeASoundOverMedia();
+    if (OwnSos.isOn(this.ownSos.value)) AudioPlayerHelper.playAlert();
+  }
+
+  private async bringThem(join: () => Promise<void>): Promise<void> {
+    if (this.bringing || this.channelLink.value !== 'notOnAChannel') return;
+    this.bringing = true;
+    await quietly(join);
+    this.bringing = false;
+    this.noteWhetherAChannelComes();
+  }
+
+  private noteWhetherAChannelComes(): void {
+    if (this.channelLink.value === 'notOnAChannel' && !this.bringing) this.session.sos.noChannelComes();
   }
 
   private async admitAndConnect(isWanted: () => boolean): Promise<void> {
@@ -355,6 +329,7 @@ export class SocketBloc {
     const isThere = link === 'onTheChannel' || link === 'reconnecting';
     PresenceHeartbeat.instance.standingOn(isThere ? this.channelName : '');
     this.state.next(state);
+    this.noteWhetherAChannelComes();
   }
 
   private get channelName(): string {

@@ -117,7 +117,7 @@ export class JoinAnswer extends SessionPart {
     session.watches.watchMyLink();
     recovery.rejoinSucceeded();
     recovery.startRecoveryWatchdog();
-    void session.sos.announceAgain();
+    void session.sos.arrived();
     session.alerts.lookAgainSoon();
     const held = floorHeldBy(answer.floor_holder, room, 'floor_held_on_join');
     const isOwn = held !== null && state.isOwnSocket(held.holderSocketId);

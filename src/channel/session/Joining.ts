@@ -68,7 +68,7 @@ export class Joining extends SessionPart {
     AudioPlayerHelper.setInVoiceSession(false);
     void session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
     session.watches.stopWatchingMyLink();
-    session.sos.forgetChannel();
+    session.sos.leftChannel();
     session.location.forgetChannel();
     session.roster.forgetChannel();
     state.forgetCurrentRoom();
@@ -111,7 +111,7 @@ export class Joining extends SessionPart {
     session.microphone.stopRecord();
     session.media.resetMediaSession();
     session.media.forgetTrouble();
-    session.sos.forgetChannel();
+    session.sos.leftChannel();
     session.location.forgetChannel();
     session.roster.forgetChannel();
     // Whoever comes back to this channel has to ask for it again.

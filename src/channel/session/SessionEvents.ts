@@ -15,7 +15,7 @@ import type { PttMessage } from '../records/PttMessage.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
-import type { OwnSos } from '../sos/OwnSos.ts';
+import { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../sos/SosEventSubmissionState.ts';
 import type { VoiceWay } from '../sound/VoiceWay.ts';
 
@@ -52,7 +52,7 @@ export class SessionEvents {
   /** Everybody's SOS that is running, after one began or ended. */
   readonly sosStarted = new Subject<readonly SosModel[]>();
   readonly sosEnded = new Subject<readonly SosModel[]>();
-  readonly ownSos = new Subject<OwnSos>();
+  readonly ownSos = new BehaviorSubject(OwnSos.none);
   readonly sosSubmission = new Subject<SosEventSubmissionState>();
   readonly participantsUpdates = new Subject<readonly Participant[]>();
   /** What members have told of their hands, microphones and whispers counts no longer. */

@@ -7,7 +7,6 @@ import type { Participant } from '../records/Participant.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { RoomProducer } from '../records/RoomProducer.ts';
 import type { SosModel } from '../records/SosModel.ts';
-import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import type { RtcAdmission } from './Admission.ts';
 import type { Position } from './SessionHooks.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';
@@ -66,9 +65,6 @@ export class SessionState {
   /** During a whisper, the only voices that are heard; null when everybody is. */
   focusedProducers: ReadonlySet<string> | null = null;
 
-  /** The SOS that the channel knows of last, and the request id of this person's own. */
-  sosCall: SosPriorityCallState = SosPriorityCallState.idle;
-  sosRequestId: string | null = null;
   lastPosition: Position | null = null;
 
   private readonly ownSocketIds = new Set<string>();

@@ -37,8 +37,7 @@ export class SosAlerts extends SessionPart {
     // It may have been under way when the person left.
     if (!alert || !state.rejoinRoom) return;
     const { name, socketId } = alert;
-    const call = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
-    const { requestId } = call;
+    const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
     // Told again for somebody who came: nobody else is silenced by it.
     if (this.isCertain(alert) && this.requestIdOf(socketId) === requestId) return;
     const isNew = !state.activeSos.some((one) => one.socketId === socketId);
@@ -47,7 +46,6 @@ export class SosAlerts extends SessionPart {
       requestId !== null && one.name === name && this.requestIdOf(one.socketId) === requestId;
     if (isNew) state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
     this.told.set(socketId, { requestId, over: state.socket });
-    state.sosCall = call;
     if (socketId.trim() && !session.sos.isOwn(alert)) {
       session.microphone.stopRecord();
       session.floor.emitFloorState(this.floorOf(alert));
@@ -68,7 +66,6 @@ export class SosAlerts extends SessionPart {
     };
     state.activeSos = state.activeSos.filter((one) => !isMeant(one));
     this.told.delete(alert.socketId);
-    if (state.activeSos.length === 0 || state.sosCall.socketId === alert.socketId) state.sosCall = call;
     this.settleTheFloor();
     session.events.sosEnded.next(state.activeSos);
   }

@@ -2,9 +2,11 @@ import { describe, expect, it, vi } from 'vitest';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { SessionEvents } from './SessionEvents.ts';
 import { type FakeVoiceService, silence } from './SessionInTest.fixture.ts';
 import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
+import { VoiceSession } from './VoiceSession.ts';
 
 const pass = timeInTest();
 microphoneInTest();
@@ -59,21 +61,17 @@ describe('an own call for help', () => {
 
   it.each([
     ['the channel takes none', { can_send_sos: false }, 'nothing', 'has not approved SOS for this channel.'],
-    ['there is no connection', {}, 'break', 'SOS requires a live'],
     ['they are on no channel', {}, 'leave', 'SOS requires an approved joined channel session.'],
   ])('is not sent when %s', async (_when, channel, what, words) => {
-    const { sos, service, session, asked, told, store, stands } = await onTheChannel(channel);
-    if (what === 'break') {
-      service.refuses = () => silence;
-      service.breakConnection();
-    }
+    const { sos, session, asked, told, store, stands } = await onTheChannel(channel);
     if (what === 'leave') {
       session.joining.leaveChannel();
       await store.removeKey('room_name');
     }
     await sos.sosStart();
+    if (what === 'leave') sos.noChannelComes();
     expect(asked()).toEqual([]);
-    expect(stands).toEqual(['notSent']);
+    expect(stands).toEqual(['sending', 'notSent']);
     expect(told.join()).toContain(words);
     expect(told).toContain('SOS event submission is disabled by Didedido Rarav policy.');
   });
@@ -276,7 +274,9 @@ describe('an own call for help', () => {
     expect(asked()).toEqual(['ptt-start-sos', 'ptt-start-sos', 'ptt-end-sos', 'ptt-end-sos']);
     expect(stands).toEqual(['sending', 'live', 'none']);
 
-    service.tell('ptt-start-sos', { ...ada, name: 'Kim', socket_id: 'another device of theirs' });
+    const another = { ...ada, name: 'Kim', socket_id: 'another device of theirs' };
+    service.tell('new-participant-joined', another);
+    service.tell('ptt-start-sos', another);
     await somebodyComes();
     expect(asked()).toHaveLength(4);
   });
@@ -314,6 +314,165 @@ describe('an own call for help', () => {
     service.tell('ptt-end-sos', kim);
     expect([isOpen(), alerts()]).toEqual([false, []]);
   });
+});
+
+describe('what the service says to a call for help', () => {
+  it.each<[string, object, string, string]>([
+    ['that it has trouble', { ok: false, error: 'server_error' }, 'notSent', 'live'],
+    ['that it is not there', { ok: false, reason_code: 'service_unavailable' }, 'notSent', 'live'],
+    [
+      'that they must join anew',
+      { ok: false, error: 'rejoin_required', rejoin_required: true },
+      'live',
+      'live',
+    ],
+    ['that it knows them on another channel', { ok: false, error: 'channel_mismatch' }, 'live', 'live'],
+    ['no', { ok: false, error: 'sos_not_allowed' }, 'notSent', 'stopped'],
+  ])(
+    'once, %s: how a first one stands afterwards, and one after a break',
+    async (_what, no, first, later) => {
+      for (const [isFirst, becomes] of [
+        [true, first],
+        [false, later],
+      ] as const) {
+        const { sos, service, stands, asked, isOpen } = await onTheChannel();
+        if (!isFirst) await sos.sosStart();
+        let times = 0;
+        service.answers['ptt-start-sos'] = () => (++times === 1 ? no : { status: 'granted' });
+        if (isFirst) void sos.sosStart();
+        else service.breakConnection();
+        await pass(20);
+        expect([stands.at(-1), isOpen(), asked().includes('ptt-end-sos')]).toEqual([
+          becomes,
+          becomes === 'live',
+          becomes === 'notSent' && !('error' in no && no.error === 'sos_not_allowed'),
+        ]);
+      }
+    },
+  );
+
+  it('is nothing when the line was dead: found out in time, the call goes out after all', async () => {
+    const { sos, service, stands, asked } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    await pass(15);
+    expect(stands).toEqual(['sending', 'notSent']);
+    delete service.answers['ptt-start-sos'];
+    service.breakConnection();
+    await pass(10);
+    expect(stands).toEqual(['sending', 'notSent', 'waiting', 'live']);
+    expect(asked().at(-1)).toBe('ptt-start-sos');
+  });
+});
+
+it('ends each call for help in its own channel, and never over one that is out there', async () => {
+  const { sos, service, session, store, stands, report } = await onTheChannel();
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = ['harbour', 'gate'].map((id) => ({ channel_id: id, name: id, permissions }));
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+  const goTo = async (room: string) => {
+    session.joining.leaveChannel();
+    await store.removeKey('room_name');
+    await session.joining.joinRoom(room, 'Kim');
+    await pass(1);
+  };
+  const told = () =>
+    service.sent.flatMap(([event, { room }]) =>
+      event.endsWith('-sos') ? `${event.slice(4, -4)} ${room}` : [],
+    );
+  await sos.sosStart();
+  await goTo('gate');
+  expect(stands.at(-1)).toBe('stopped');
+  await sos.sosEnd();
+  await sos.sosStart();
+  await sos.sosEnd();
+  expect(told()).toEqual(['start harbour', 'start gate', 'end gate']);
+  await goTo('harbour');
+  expect(told().slice(3)).toEqual(['end harbour']);
+
+  await sos.sosStart();
+  await goTo('gate');
+  await sos.sosStart();
+  await goTo('harbour');
+  expect([stands.at(-1), told().slice(4)]).toEqual([
+    'stopped',
+    ['start harbour', 'start gate', 'end harbour'],
+  ]);
+  const reported = report.mock.calls as unknown as [{ type: string; requestId: string }][];
+  await sos.sosEnd();
+  const idsOf = (type: string) =>
+    reported.flatMap(([one]) => (one.type === type ? one.requestId : [])).sort();
+  expect(idsOf('end')).toEqual(idsOf('start'));
+});
+
+it('reports each call for help and its end, however late the service answers', async () => {
+  const { sos, service, report } = await onTheChannel();
+  await sos.sosStart();
+  service.answers['ptt-end-sos'] = () => silence;
+  void sos.sosEnd();
+  await pass(6);
+  void sos.sosStart();
+  await pass(6);
+  void sos.sosEnd();
+  await pass(11);
+  const [first, second] = new Set(service.all('ptt-start-sos').map(({ request_id }) => request_id));
+  expect(report.mock.calls).toMatchObject([
+    [{ type: 'start', requestId: first }],
+    [{ type: 'start', requestId: second }],
+    [{ type: 'end', requestId: first }],
+    [{ type: 'end', requestId: second }],
+  ]);
+});
+
+type Here = Awaited<ReturnType<typeof onTheChannel>>;
+
+/** The app is started anew, and finds what the last run has stored. */
+function runAgain({ store, hooks, liveState, connectivity, service }: Here) {
+  const events = new SessionEvents();
+  const { openSocket } = service;
+  const { sos } = new VoiceSession(store, events, { hooks, liveState, openSocket, connectivity });
+  const heard: string[] = [];
+  events.ownSos.subscribe(({ kind }) => heard.push(kind));
+  sos.start();
+  sos.takeUp('kim');
+  return { sos, heard };
+}
+
+describe('the next run of the app', () => {
+  const noLine = async ({ service }: Here) => {
+    service.refuses = () => silence;
+    service.breakConnection();
+  };
+
+  it.each<[string, (here: Here) => unknown, number, string, string]>([
+    ['counting', ({ sos }) => sos.countDown(10), 5, 'counting', 'notSent'],
+    ['counting until lately', ({ sos }) => sos.countDown(10), 300, 'counting', 'notSent'],
+    ['counting long ago', ({ sos }) => sos.countDown(10), 900, 'notSent', 'notSent'],
+    ['waiting', (here) => noLine(here).then(() => void here.sos.sosStart()), 20, 'sending', 'notSent'],
+    ['out', ({ sos }) => sos.sosStart(), 1, 'unconfirmed', 'stopped'],
+    [
+      'stopped',
+      ({ sos, session }) => sos.sosStart().then(() => session.joining.leaveChannel()),
+      1,
+      'stopped',
+      'stopped',
+    ],
+    ['ended', ({ sos }) => sos.sosStart().then(() => sos.sosEnd()), 1, 'none', 'none'],
+  ])(
+    'finds one that was %s, and another account only that it has ended',
+    async (_how, begin, later, becomes, left) => {
+      const here = await onTheChannel();
+      await begin(here);
+      await pass();
+      vi.setSystemTime(Date.now() + later * 1000);
+      const next = runAgain(here);
+      expect(next.heard.at(-1)).toBe(becomes);
+      next.sos.accountLeft();
+      expect(next.heard.findLast((kind) => kind !== 'none') ?? 'none').toBe(left);
+      // Nothing sends itself when they are back.
+      expect(runAgain(here).heard.at(-1)).toBe(left === 'stopped' ? left : 'none');
+    },
+  );
 });
 
 it.each([

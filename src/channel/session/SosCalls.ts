@@ -1,53 +1,82 @@
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
+import { readObject } from '../../host/readers.ts';
+import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
+import { firstText } from '../records/payloadReaders.ts';
 import type { SosModel } from '../records/SosModel.ts';
-import type { OwnSos } from '../sos/OwnSos.ts';
-import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
-import { type SosCaller, SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
-import { UnfinishedSos } from '../sos/UnfinishedSos.ts';
+import { OwnSos } from '../sos/OwnSos.ts';
+import { nextOwnSos, type OwnSosEvent } from '../sos/ownSosSteps.ts';
+import { SosCountdownState, SosCountdownStore } from '../sos/SosCountdownStore.ts';
+import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
+import { type SosRequest, UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
 import { SosReports } from './SosReports.ts';
 import { sosDecision } from './sosDecision.ts';
 
 const notOnAChannel = 'sos_requires_joined_channel';
-const asksAgainAfter = 2_000;
+const endedHere = 'sos_end_local_cleanup';
+/** The service's trouble, and no word on the call. */
+const passing: ReadonlySet<string> = new Set(['server_error', 'service_unavailable']);
 
-/** This person's own call for help. `SosAlerts` knows of everybody's. */
+const seconds = 1000;
+const takesLong = 15 * seconds;
+const asksAgainAfter = 2 * seconds;
+/** A connection that is found dead within this time of a request was dead when it was sent. */
+const deadLinesShowWithin = 30 * seconds;
+/** Whoever finds the app closed for longer has got help, or needs to be asked. */
+const goesOutWhenLateBy = 10 * 60 * seconds;
+
+/**
+ * This person's own call for help, from its countdown to its end: `ownSosSteps` says what becomes of it, and here is
+ * done what that asks for. `SosAlerts` knows of everybody's.
+ */
 export class SosCalls extends SessionPart {
   private readonly reports = new SosReports(this.session);
-  /** The socket id to which the own call was granted last; null until it was. */
-  private grantedTo: string | null = null;
-  /** The request that waits for its answer. */
+  /** Whose call it is. Nothing is stored before that is known. */
+  private scopeId: string | null = null;
+  /** How the channel knows it, once it was asked for. It belongs to that channel. */
+  private request: SosRequest | null = null;
+  private owed: readonly SosRequest[] = [];
+  /** The latest call whose end the service has heard of. Whoever was away then has not. */
+  private over: SosRequest | null = null;
+  /** The latest attempt that waits for its answer. */
   private asking: symbol | null = null;
-  /** The latest call that was ended, as the service knows. Whoever was away then does not. */
-  private over: SosCaller | null = null;
-  /** The latest request was granted, and the connection has held since. */
-  private isConfirmed = false;
-  private nextAttempt: ReturnType<typeof setTimeout> | undefined;
+  private unansweredSince = -Infinity;
+  /** The socket id to which it was granted last. */
+  private grantedTo: string | null = null;
+  /** The deadline of what it is now. */
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
     const { floorControl, releasePtt, disconnected } = this.session.events;
     floorControl.subscribe((floor) => {
-      if (floor.status === 'reconnecting') this.isConfirmed = false;
-      this.tellHowItStands();
+      if (floor.status === 'reconnecting') this.lineLost();
+      else if (!this.session.microphone.wantsToBeHeard) this.hear('silenced');
       // A service that goes on to silence this person is not asked without a pause.
-      if (PttFloorControlState.isFree(floor)) this.askAgainUnlessHeard(floor.local ? asksAgainAfter : 0);
+      if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? asksAgainAfter : 0);
     });
     // Where the floor decides who is heard, the one who spoke had taken it from them.
     releasePtt.subscribe(() => this.remindTheChannel());
     disconnected.subscribe(() => {
-      this.isConfirmed = false;
-      this.tellHowItStands();
+      this.lineLost();
+      const wasDead = performance.now() - this.unansweredSince < deadLinesShowWithin;
+      if (wasDead && this.state.hasActiveJoinSession) this.hear('lineWasDead');
     });
   }
 
-  /** The microphone is open for the own call, without a press. */
+  /** It is asked for or out: no floor of anybody else's closes its microphone. */
+  get isOn(): boolean {
+    return OwnSos.isOn(this.sos);
+  }
+
+  /** The microphone is open for it, without a press. */
   get isOnTheAir(): boolean {
-    return this.state.sosRequestId !== null && this.session.microphone.wantsToBeHeard;
+    return this.isOn && this.session.microphone.wantsToBeHeard;
   }
 
   /** The same, or it is about to be opened. */
@@ -55,152 +84,251 @@ export class SosCalls extends SessionPart {
     return this.asking !== null || this.isOnTheAir;
   }
 
-  async sosStart(): Promise<void> {
-    const { state, unfinished } = this;
-    if (state.sosRequestId !== null || !this.mayCall()) return;
-    // A call that stopped against their will goes on. Otherwise the others would see two.
-    const goesOn = unfinished?.room === this.me.room && !unfinished.isEnded;
-    state.sosRequestId = goesOn ? unfinished.requestId : newRequestId();
-    await this.askToBeHeard(state.sosRequestId);
-  }
-
-  /** After a break nobody hears this person, and the others may not know whether they still need help. */
-  async announceAgain(): Promise<void> {
-    const { unfinished, me } = this;
-    const { sosRequestId } = this.state;
-    if (sosRequestId) {
-      if (this.session.notices.allowsCustomerFeature('sos')) await this.askToBeHeard(sosRequestId);
-    } else if (unfinished?.isEnded && unfinished.room === me.room) {
-      await this.askForTheEnd({ ...me, requestId: unfinished.requestId });
-    }
-  }
-
-  /** Some services tell whoever comes only what happens from then on. */
-  tellNewcomers(): void {
-    const { state, over, me } = this;
-    this.remindTheChannel();
-    // By now they may call for help from another device, and some services know one call a person.
-    const mayCallElsewhere = state.activeSos.some(({ name }) => name === me.name);
-    if (!state.isConnected || !me.room || over?.room !== me.room || mayCallElsewhere) return;
-    void this.ask('end', { ...over, ...me });
-  }
-
-  /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
-  async sosEnd(): Promise<void> {
-    const { state, me, unfinished } = this;
-    const requestId = unfinished?.requestId ?? this.session.alerts.requestIdOf(me.socketId) ?? newRequestId();
-    const caller = { ...me, room: unfinished?.room ?? me.room, requestId };
-    this.ownCallIsOver({ kind: 'none' });
-    this.unfinished = { room: caller.room, requestId, isEnded: true };
-    if (state.isConnected && me.room && me.room === caller.room && me.name && me.socketId) {
-      const answer = await this.askForTheEnd(caller);
-      const call =
-        answer === noAnswer
-          ? SosPriorityCallState.unanswered(caller, 'sos_end_timeout')
-          : SosPriorityCallState.fromEndAck(answer, caller);
-      // Another call may have begun meanwhile.
-      if (state.sosRequestId !== null) return;
-      state.sosCall = call;
-      this.takeOwnOffTheList();
-      void this.reports.report('end', caller);
-      return;
-    }
-    this.takeOwnOffTheList();
-    const reasonCode = 'sos_end_local_cleanup';
-    this.session.notices.emitGuardrailNotice(reasonCode, t('sos.endedWithoutConnection'), { always: true });
-    if (me.room) void this.reports.report('end', caller, { status: 'local_cleanup', reasonCode });
-    else this.reports.submitted('end', 'disabled');
-  }
-
-  /** Somebody else may have ended it. What stood for it before a break ends without it. */
-  wasEnded({ socketId, requestId }: SosPriorityCallState): void {
-    const { sosRequestId, socket } = this.state;
-    const isTheSame = requestId === null || requestId === sosRequestId;
-    if (sosRequestId === null || !isTheSame || socketId !== (socket?.id ?? this.state.socketId)) return;
-    this.ownCallIsOver(this.cutShort());
-    this.unfinished = null;
-    this.grantedTo = null;
-  }
-
   isOwn({ socketId }: Pick<SosModel, 'socketId'>): boolean {
     return socketId === this.state.socketId || socketId === this.grantedTo;
   }
 
-  /** No call for help goes along to another channel. The one that is left may still be raised there. */
-  forgetChannel(): void {
-    const { state, session } = this;
-    session.alerts.forgetChannel();
-    // Whoever left before the answer is told that nothing was sent.
-    if (state.sosRequestId !== null && this.grantedTo === null) this.mustBeTakenBack();
-    if (state.sosRequestId !== null) this.ownCallIsOver(this.cutShort());
-    this.grantedTo = null;
-    state.sosCall = SosPriorityCallState.idle;
-    session.holds.holdForMySos(false);
+  /** An account is in force. What its last run has left behind goes on. */
+  takeUp(scopeId: string): void {
+    if (scopeId === this.scopeId) return;
+    const { store } = this.session;
+    const { stands, request, owed } = UnfinishedSos.read(store, scopeId);
+    const countdown = SosCountdownStore.readActive(store);
+    this.scopeId = scopeId;
+    this.request = request;
+    this.owed = owed;
+    const isCounting = countdown && Date.now() - countdown.deadline.getTime() < goesOutWhenLateBy;
+    if (isCounting && (!stands || stands === 'stopped')) this.become({ kind: 'counting', countdown });
+    else if (stands) this.become({ kind: stands, room: request?.room });
+    else if (countdown) this.become({ kind: 'notSent', why: t('sos.tooLate') });
+    void this.arrived();
   }
 
-  /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
-  private remindTheChannel(): void {
-    const { sosRequestId: requestId } = this.state;
-    if (!requestId || !this.isConfirmed || !this.isOnTheAir) return;
-    void this.ask('start', { ...this.me, requestId }, { interrupts: false });
+  /** Nothing goes out in the next account's name, nor by itself when this one comes back. */
+  accountLeft(): void {
+    this.hear('accountLeft', t('sos.notSentSignIn'));
+    this.scopeId = null;
+    this.request = null;
+    this.over = null;
+    this.owed = [];
+    this.become(OwnSos.none);
+  }
+
+  /** Begins the time in which it can still be taken back. One that is running keeps its deadline. */
+  countDown(length: number): void {
+    if (this.isOn) return;
+    void quietly(() => SosCountdownStore.ensureActive(this.session.store, length));
+    this.hear('press');
+    this.waitForTheDeadline();
+  }
+
+  /** At once, or as soon as they are on a channel. */
+  async sosStart(): Promise<void> {
+    if (this.isOn) return;
+    this.hear('goOut');
+    await this.ask();
+  }
+
+  /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
+  async sosEnd(): Promise<void> {
+    const isCounting = this.sos.kind === 'counting';
+    const request = this.request ?? this.leftBehind;
+    this.hear('end');
+    if (!request || isCounting) return;
+    if (request.wasOut && !this.canTell(request)) {
+      const why = t('sos.endedWithoutConnection');
+      this.session.notices.emitGuardrailNotice(endedHere, why, { always: true });
+    }
+    await this.letGo(request);
+  }
+
+  /** On the channel, perhaps after a break: nobody hears this person, and the others may not know of their need. */
+  async arrived(): Promise<void> {
+    this.hear('arrived');
+    if (this.isOn) await this.ask();
+    else if (this.request?.room !== this.me.room) this.tellWhatIsOwed();
+  }
+
+  /** Those who stay may still see it. */
+  leftChannel(): void {
+    this.session.alerts.forgetChannel();
+    this.stopAsking();
+    this.hear('leftChannel');
+  }
+
+  noChannelComes(): void {
+    if (OwnSos.isOut(this.sos)) this.hear('noChannelComes');
+    else if (this.isOn) this.refused('noChannelComes', t('sos.noChannel'), notOnAChannel);
+  }
+
+  /** Somebody else may have ended it. What stood for it before a break ends without it. */
+  wasEnded({ socketId, requestId }: SosPriorityCallState): void {
+    const isTheSame = requestId === null || requestId === this.request?.requestId;
+    if (!isTheSame || socketId !== (this.state.socket?.id ?? this.state.socketId)) return;
+    this.hear('endedByOthers', t('sos.notGranted'));
+  }
+
+  /** Some services tell whoever comes only what happens from then on. */
+  tellNewcomers(): void {
+    this.remindTheChannel();
+    const { over } = this;
+    if (over && over.room === this.me.room && !this.isOnAnotherDevice) void this.tell('end', over);
+  }
+
+  private get sos(): OwnSos {
+    return this.session.events.ownSos.value;
+  }
+
+  private get me() {
+    const { roomName: room, displayName: name, socketId } = this.state;
+    return { room, name, socketId };
+  }
+
+  private hear(event: OwnSosEvent, why = ''): void {
+    const kind = nextOwnSos(this.sos.kind, event, this.request?.wasOut);
+    if (kind === this.sos.kind) return;
+    const countdown = SosCountdownStore.readActive(this.session.store);
+    if (kind === 'notSent') this.become({ kind, why });
+    else if (kind === 'stopped') this.become({ kind, room: this.request?.room });
+    else if (kind !== 'counting') this.become({ kind });
+    else if (countdown) this.become({ kind, countdown });
+  }
+
+  private become(sos: OwnSos): void {
+    const { session } = this;
+    const isOver = this.isOn && !OwnSos.isOn(sos);
+    clearTimeout(this.timer);
+    if (isOver) {
+      this.asking = null;
+      session.holds.holdForMySos(false);
+      session.microphone.stopRecord();
+    }
+    session.events.ownSos.next(sos);
+    this.remember();
+    this.waitForTheDeadline();
+    if (sos.kind === 'sending') this.after(takesLong, () => this.hear('takesLong'));
+    if (isOver) this.takeOwnOffTheList();
+    // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
+    if (sos.kind === 'notSent' && this.request) void this.letGo(this.request);
+  }
+
+  private remember(): void {
+    const { scopeId, sos, request, owed } = this;
+    const { store } = this.session;
+    if (scopeId === null) return;
+    const isCounting = sos.kind === 'counting';
+    if (!isCounting) void quietly(() => SosCountdownStore.clear(store));
+    if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
+    // Under a countdown lies only what has stopped.
+    const stands = isCounting && request ? 'stopped' : UnfinishedSos.standsOf(sos);
+    UnfinishedSos.keep(store, scopeId, { stands, request, owed });
+  }
+
+  private waitForTheDeadline(): void {
+    const { sos } = this;
+    if (sos.kind === 'counting') {
+      this.after(SosCountdownState.remaining(sos.countdown), () => {
+        if (this.session.store.hasKey('own_sos_raised_at')) VoiceTrace.event('sos.headset_ran_out');
+        void this.sosStart();
+      });
+    }
+  }
+
+  private after(wait: number, act: () => void): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(act, wait);
+  }
+
+  private lineLost(): void {
+    this.stopAsking();
+    this.hear('lineLost');
+  }
+
+  /** An answer that still comes counts for nothing. */
+  private stopAsking(): void {
+    this.asking = null;
+    this.session.holds.holdForMySos(OwnSos.isOut(this.sos));
   }
 
   /** Somebody was in the way of a running call, or the service has silenced it or not answered. */
-  private askAgainUnlessHeard(wait: number): void {
+  private askAgain(wait: number): void {
     const isUnheard = () => {
-      if (this.state.sosRequestId === null || this.grantedTo === null || this.asking !== null) return false;
+      if (!OwnSos.isOut(this.sos) || this.asking) return false;
       // Two callers who took the floor from each other would both be heard in pieces.
-      return this.isOnTheAir ? !this.isConfirmed : PttFloorControlState.isFree(this.state.currentFloorState);
+      return this.isOnTheAir
+        ? this.sos.kind === 'unconfirmed'
+        : PttFloorControlState.isFree(this.state.currentFloorState);
     };
     if (!isUnheard()) return;
-    clearTimeout(this.nextAttempt);
-    this.nextAttempt = setTimeout(() => isUnheard() && void this.announceAgain(), wait);
+    this.after(wait, () => {
+      if (!isUnheard()) return;
+      this.hear('nobodySpeaks');
+      void this.ask();
+    });
   }
 
-  /** The answer to the latest request counts: a break may have swallowed the one to an earlier. */
-  private async askToBeHeard(requestId: string): Promise<void> {
+  /** Whoever is not on the channel asks when they arrive there. */
+  private async ask(): Promise<void> {
     const { state, session } = this;
-    const caller = { ...this.me, requestId };
+    const { room } = this.me;
+    if (!this.isOn || !state.isConnected || !state.currentRoom || !room) return;
+    const isNew = this.request?.room !== room;
+    // Later the service decides.
+    if (isNew && !this.mayCall()) return;
+    const request = (!isNew && this.request) || this.newRequest(room);
+
     const asked = Symbol('asked');
+    const since = performance.now();
     this.asking = asked;
-    this.unfinished = { room: caller.room, requestId, isEnded: false };
     this.over = null;
-    this.isConfirmed = false;
-    clearTimeout(this.nextAttempt);
-    this.tellHowItStands();
     session.holds.holdForMySos(true);
-    state.sosCall = SosPriorityCallState.requesting(caller);
     this.interruptTheTalk();
-    const isRunning = this.grantedTo !== null;
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
-    if (isRunning) session.microphone.startRecord();
-
-    const answer = await this.ask('start', caller);
-    // They may have ended it, or left, before it was answered. Nobody's microphone opens then.
-    if (state.sosRequestId !== requestId || this.asking !== asked) return;
+    if (OwnSos.isOut(this.sos)) session.microphone.startRecord();
+    const answer = await this.tell('start', request);
+    if (this.asking !== asked) return;
     this.asking = null;
-    // A call that is out stays raised. Without a connection it is asked again when that is back.
-    if (answer === noAnswer && isRunning) {
-      if (state.isConnected) this.askAgainUnlessHeard(asksAgainAfter);
-      return;
-    }
-    const call =
-      answer === noAnswer
-        ? SosPriorityCallState.unanswered(caller, 'sos_priority_timeout')
-        : SosPriorityCallState.fromStartAck(answer, caller);
-    state.sosCall = call;
-    if (call.status !== 'granted') return this.notGranted(caller, call);
+    if (answer === noAnswer) this.unansweredSince = since;
+    this.answered(answer, request);
+  }
 
+  /** It belongs to one channel. In another, it is another call. */
+  private newRequest(room: string): SosRequest {
+    if (this.request) void this.letGo(this.request);
+    this.tellWhatIsOwed();
+    const request = { room, requestId: newRequestId(), wasOut: false };
+    this.request = request;
+    this.remember();
+    return request;
+  }
+
+  private answered(answer: unknown, request: SosRequest): void {
+    const { rebuilding } = this.session;
+    const json = readObject(answer) ?? {};
+    const error = firstText(json, ['error', 'code', 'reason_code']) ?? '';
+    const call = SosPriorityCallState.fromStartAck(answer, { ...this.me, requestId: request.requestId });
+    const isUnanswered = answer === noAnswer || passing.has(error);
+    // They ask again when they are back.
+    if (error === 'channel_mismatch') void rebuilding.rebuildAfterAdmissionMismatch(request.room);
+    else if (error === 'rejoin_required' || json.rejoin_required === true) rebuilding.transportWasRefused();
+    else if (isUnanswered && OwnSos.isOut(this.sos)) this.askAgain(asksAgainAfter);
+    else if (isUnanswered) this.refused('unanswered', t('sos.noAnswer'), 'sos_priority_timeout');
+    else if (call.status === 'granted') this.granted(request, call);
+    else this.refused('refused', t('sos.notGranted'), call.reasonCode ?? 'sos_priority_denied');
+  }
+
+  private granted(request: SosRequest, call: SosPriorityCallState): void {
+    const { state, session, me } = this;
     session.microphone.startRecord();
     const others = state.activeSos.filter((alert) => !this.isOwn(alert));
-    state.activeSos = [...others, { ...this.me, latitude: null, longitude: null }];
-    this.grantedTo = caller.socketId;
-    this.isConfirmed = true;
-    this.tellHowItStands();
+    state.activeSos = [...others, { ...me, latitude: null, longitude: null }];
+    this.grantedTo = me.socketId;
+    this.request = { ...request, wasOut: true };
+    this.hear('granted');
     session.alerts.settleTheFloor();
     session.events.sosStarted.next(state.activeSos);
-    if (isRunning) return;
-    void this.reports.report('start', caller);
+    if (request.wasOut) return;
+    void this.reports.report('start', request, call);
     session.notices.recordAuditAction({
       category: 'sos',
       outcome: 'succeeded',
@@ -209,135 +337,107 @@ export class SosCalls extends SessionPart {
     });
   }
 
-  private async askForTheEnd(caller: SosCaller): Promise<unknown> {
-    const answer = await this.ask('end', caller);
-    if (answer !== noAnswer && this.unfinished?.requestId === caller.requestId) {
-      this.unfinished = null;
-      this.over = caller;
+  /** They must know at once, however lately they were told the same. */
+  private refused(event: OwnSosEvent, why: string, reasonCode: string, { isPolicy = false } = {}): false {
+    const { session, request, me } = this;
+    // Nothing is left of it that would have to be taken back.
+    if (event === 'refused' && !request?.wasOut) this.request = null;
+    this.hear(event, why);
+    // Whose operator has them speak instead must not look as if they could not.
+    if (!isPolicy) {
+      const status = event === 'unanswered' ? 'timeout' : 'denied';
+      const asked = { room: me.room || null, name: me.name || null, requestId: request?.requestId ?? null };
+      session.notices.emitGuardrailNotice(reasonCode, request ? t('sos.notGranted') : why, { always: true });
+      session.floor.emitFloorState(PttFloorControlState.refused(status, reasonCode, asked));
+    }
+    this.reports.submitted('start', request ? 'failed' : 'disabled');
+    const channelScopePresent = reasonCode !== notOnAChannel && this.state.hasActiveJoinSession;
+    session.notices.recordAuditAction({
+      category: 'sos',
+      outcome: 'denied',
+      channelScopePresent,
+      reasonCode,
+    });
+    return false;
+  }
+
+  /** It is over. Whoever has it on their screen, or in their records, hears of that now or as soon as it is possible. */
+  private async letGo(request: SosRequest): Promise<void> {
+    const { state, me } = this;
+    const answer = this.canTell(request) ? this.tellTheEnd(request) : null;
+    this.request = null;
+    this.owed = [...this.owed, request];
+    this.remember();
+    if (!request.wasOut) return;
+    if (!answer)
+      return this.reports.report('end', request, { status: 'local_cleanup', reasonCode: endedHere });
+    const said = await answer;
+    const call =
+      said === noAnswer
+        ? { status: 'timeout', reasonCode: 'sos_end_timeout' }
+        : SosPriorityCallState.fromEndAck(said, { ...me, requestId: request.requestId });
+    const wasTheLast = state.activeSos.length === 0;
+    await this.reports.report('end', request, wasTheLast ? SosPriorityCallState.idle : call);
+  }
+
+  private canTell({ room }: SosRequest): boolean {
+    return this.state.isConnected && room === this.me.room;
+  }
+
+  /** On arrival in their channel. Some services know one call a person, so never while they call for help there. */
+  private tellWhatIsOwed(): void {
+    if (this.isOnAnotherDevice) return;
+    for (const request of this.owed) if (this.canTell(request)) void this.tellTheEnd(request);
+  }
+
+  private async tellTheEnd(request: SosRequest): Promise<unknown> {
+    const answer = await this.tell('end', request);
+    if (answer !== noAnswer && this.owed.includes(request)) {
+      this.owed = this.owed.filter((one) => one !== request);
+      this.over = this.isOn ? null : request;
+      this.remember();
     }
     return answer;
   }
 
-  private notGranted(caller: SosCaller, { status, reasonCode }: SosPriorityCallState): void {
-    const isUnanswered = status === 'timeout';
-    const wasOut = this.grantedTo !== null;
-    const why = t(isUnanswered ? 'sos.noAnswer' : 'sos.notGranted');
-    this.ownCallIsOver(wasOut ? { kind: 'stopped' } : { kind: 'notSent', why });
-    if (this.state.activeSos.some((alert) => this.isOwn(alert))) this.takeOwnOffTheList();
-    this.grantedTo = null;
-    if (isUnanswered) {
-      // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
-      this.mustBeTakenBack();
-      void this.askForTheEnd(caller);
-    } else if (!wasOut) this.unfinished = null;
-    const floor = PttFloorControlState.refused(
-      isUnanswered ? 'timeout' : 'denied',
-      reasonCode ?? 'sos_priority_denied',
-      caller,
-    );
-    this.showRefusal(t('sos.notGranted'), floor, 'failed');
+  /** The same person calls for help from another device. */
+  private get isOnAnotherDevice(): boolean {
+    const { activeSos, participants } = this.state;
+    const { name } = this.me;
+    const isHere = (id: string) => participants.some(({ socketId }) => socketId === id);
+    return activeSos.some((alert) => alert.name === name && !this.isOwn(alert) && isHere(alert.socketId));
   }
 
-  /** Whoever ended it: this person is not heard any more without a press. */
-  private ownCallIsOver(outcome: OwnSos): void {
-    this.state.sosRequestId = null;
-    this.asking = null;
-    clearTimeout(this.nextAttempt);
-    this.session.holds.holdForMySos(false);
-    this.session.microphone.stopRecord();
-    this.session.alerts.settleTheFloor();
-    this.session.events.ownSos.next(outcome);
+  /** The service may show one as theirs that this device knows nothing of. */
+  private get leftBehind(): SosRequest | null {
+    const { room, socketId } = this.me;
+    if (!this.state.activeSos.some((alert) => alert.socketId === socketId)) return null;
+    const requestId = this.session.alerts.requestIdOf(socketId) ?? newRequestId();
+    return { room, requestId, wasOut: true };
   }
 
-  /** Now, or as soon as the person is on that channel again. */
-  private mustBeTakenBack(): void {
-    const { unfinished } = this;
-    if (unfinished) this.unfinished = { ...unfinished, isEnded: true };
+  /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
+  private remindTheChannel(): void {
+    if (this.sos.kind === 'live' && this.request)
+      void this.tell('start', this.request, { interrupts: false });
   }
 
-  private cutShort(): OwnSos {
-    return this.grantedTo === null ? { kind: 'notSent', why: t('sos.noChannel') } : { kind: 'stopped' };
-  }
-
-  private tellHowItStands(): void {
-    const { events, microphone } = this.session;
-    if (this.state.sosRequestId === null) return;
-    if (this.grantedTo === null) events.ownSos.next({ kind: 'sending' });
-    else if (!this.isConfirmed) events.ownSos.next({ kind: 'unconfirmed' });
-    else events.ownSos.next({ kind: microphone.wantsToBeHeard ? 'live' : 'notHeard' });
-  }
-
-  private get unfinished(): UnfinishedSos | null {
-    return UnfinishedSos.read(this.session.store);
-  }
-
-  private set unfinished(sos: UnfinishedSos | null) {
-    UnfinishedSos.keep(this.session.store, sos);
-  }
-
-  private get me() {
-    const { roomName: room, displayName: name, socketId } = this.state;
-    return { room, name, socketId };
-  }
-
-  /** Says why, if they may not. */
+  /** By what is stored of their rights. */
   private mayCall(): boolean {
-    const { state, session } = this;
-    const { room, name, socketId } = this.me;
-    const refusal = whyAFeatureIsRefused(
-      'sos',
-      CustomerFeaturePolicySnapshot.fromPrefs(session.store).decision('sos'),
-    );
+    const { store, notices } = this.session;
+    const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('sos');
+    const refusal = whyAFeatureIsRefused('sos', decision);
     // From here nothing goes to the branch chat by itself, so that must not be promised.
     const why = refusal === t('ptt.refused.sos') ? t('sos.notTurnedOn') : refusal;
-    if (!session.notices.allowsCustomerFeature('sos', why)) {
-      session.events.ownSos.next({ kind: 'notSent', why });
-      return this.noteRefusal('sos_policy_disabled');
+    const isPolicy = true;
+    if (!notices.allowsCustomerFeature('sos', why)) {
+      return this.refused('refused', why, 'sos_policy_disabled', { isPolicy });
     }
-    if (!session.notices.allowsCustomerFeature('webrtcPtt', t('sos.noVoice'))) {
-      session.events.ownSos.next({ kind: 'notSent', why: t('sos.noVoice') });
-      return this.noteRefusal('sos_requires_approved_ptt');
+    if (!notices.allowsCustomerFeature('webrtcPtt', t('sos.noVoice'))) {
+      return this.refused('refused', t('sos.noVoice'), 'sos_requires_approved_ptt', { isPolicy });
     }
-    const denied = (reason: string) =>
-      PttFloorControlState.refused('denied', reason, { room: room || null, name: name || null });
-    if (!room || !name || !socketId) {
-      return this.refuse(t('sos.noChannel'), denied(notOnAChannel));
-    }
-    const { allowed, reason } = sosDecision(session.store);
-    if (!allowed) return this.refuse(t('sos.notApproved'), denied(reason));
-    if (state.isConnected) return true;
-    const offline = PttFloorControlState.reconnecting(name, 'sos_socket_not_connected', room);
-    return this.refuse(t('sos.noConnection'), offline);
-  }
-
-  private refuse(why: string, floor: PttFloorControlState): false {
-    this.session.events.ownSos.next({ kind: 'notSent', why });
-    return this.showRefusal(why, floor);
-  }
-
-  /** They must know at once, however lately they were told the same. */
-  private showRefusal(
-    message: string,
-    floor: PttFloorControlState,
-    submission: SosEventSubmissionStatus = 'disabled',
-  ): false {
-    const { session } = this;
-    const reason = floor.reasonCode ?? floor.status;
-    session.microphone.stopRecord();
-    session.notices.emitGuardrailNotice(reason, message, { always: true });
-    session.floor.emitFloorState(floor);
-    return this.noteRefusal(reason, submission);
-  }
-
-  private noteRefusal(reasonCode: string, submission: SosEventSubmissionStatus = 'disabled'): false {
-    this.reports.submitted('start', submission);
-    this.session.notices.recordAuditAction({
-      category: 'sos',
-      outcome: 'denied',
-      channelScopePresent: reasonCode !== notOnAChannel && this.state.hasActiveJoinSession,
-      reasonCode,
-    });
-    return false;
+    const { allowed, reason } = sosDecision(store);
+    return allowed || this.refused('refused', t('sos.notApproved'), reason);
   }
 
   /** A call for help comes before whatever is being said. */
@@ -358,11 +458,12 @@ export class SosCalls extends SessionPart {
     });
   }
 
-  private ask(
+  private tell(
     action: 'start' | 'end',
-    { room, name, socketId, requestId }: SosCaller,
+    { requestId }: SosRequest,
     { interrupts = action === 'start' } = {},
   ): Promise<unknown> {
+    const { room, name, socketId } = this.me;
     const { lastPosition: location } = this.state;
     return this.session.requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, {
       room,
@@ -378,10 +479,12 @@ export class SosCalls extends SessionPart {
 
   private takeOwnOffTheList(): void {
     const { state, session } = this;
-    state.activeSos = state.activeSos.filter((alert) => !this.isOwn(alert));
+    const others = state.activeSos.filter((alert) => !this.isOwn(alert));
     this.grantedTo = null;
-    if (state.activeSos.length === 0) state.sosCall = SosPriorityCallState.idle;
-    session.events.sosEnded.next(state.activeSos);
+    const wasListed = others.length < state.activeSos.length;
+    state.activeSos = others;
+    session.alerts.settleTheFloor();
+    if (wasListed) session.events.sosEnded.next(others);
   }
 }
 

@@ -1,9 +1,21 @@
+import { skip } from 'rxjs';
 import { vi } from 'vitest';
+import type { SosHooks } from '../sos/SosFromTheHeadset.ts';
 import type { SosEventReportResult } from './SessionHooks.ts';
-import { sessionOnAChannel } from './SessionInTest.fixture.ts';
+import { type sessionInTest, sessionOnAChannel } from './SessionInTest.fixture.ts';
 
 export const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
 export const ben = { room: 'harbour', name: 'Ben', socket_id: 'ben', request_id: 'sos-2' };
+
+/** A headset's way to the real call for help. Nobody looks at notices. */
+export const hooksToTheSos = ({ session, events }: Awaited<ReturnType<typeof sessionInTest>>): SosHooks => ({
+  isInFront: () => true,
+  ownSos: () => events.ownSos.value,
+  openCountdown: (seconds) => session.sos.countDown(seconds),
+  endSosAndLeave: () => void session.sos.sosEnd(),
+  showOwnSosNotice() {},
+  clearOwnSosNotice() {},
+});
 
 /** On a channel that takes calls for help, with two colleagues. `told` holds what this person is told of theirs. */
 export async function onAChannelWithSos(
@@ -21,8 +33,9 @@ export async function onAChannelWithSos(
   events.guardrailNotice.subscribe(({ text }) => told.push(text));
   events.sosSubmission.subscribe(({ message }) => told.push(message));
   session.sos.start();
+  session.sos.takeUp('kim');
   const stands: string[] = [];
-  events.ownSos.subscribe(({ kind }) => stands.at(-1) === kind || stands.push(kind));
+  events.ownSos.pipe(skip(1)).subscribe(({ kind }) => stands.at(-1) === kind || stands.push(kind));
   const alerts = () => session.state.activeSos.map(({ name }) => name);
   const asked = () => service.sent.map(([event]) => event).filter((event) => event.endsWith('-sos'));
   const isOpen = () => session.microphone.wantsToBeHeard;

@@ -1,6 +1,6 @@
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
-import type { SosCaller } from '../sos/SosPriorityCallState.ts';
+import type { SosRequest } from '../sos/UnfinishedSos.ts';
 import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
 
@@ -17,14 +17,14 @@ const submissions: Readonly<Record<SosEventReportResult, SosEventSubmissionStatu
 export class SosReports extends SessionPart {
   async report(
     type: SosEvent['type'],
-    { room, requestId }: SosCaller,
-    { status, reasonCode }: { status: string; reasonCode: string | null } = this.state.sosCall,
+    { room, requestId }: SosRequest,
+    { status, reasonCode }: { readonly status: string; readonly reasonCode: string | null },
   ): Promise<void> {
     this.submitted(type, 'pending');
     const event = {
       type,
-      requestId: requestId ?? '',
-      channelId: room ?? '',
+      requestId,
+      channelId: room,
       signalingStatus: status,
       reasonCode,
     };

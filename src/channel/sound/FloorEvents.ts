@@ -126,7 +126,7 @@ export class FloorEvents extends SessionPart {
   /** What becomes of somebody else's floor ends a talk, but no call for help. */
   private silence(told: PttFloorControlState): void {
     const isAnothers = (told.holderSocketId ?? told.name) !== null && !this.isMine(told);
-    if (this.state.sosRequestId === null || !isAnothers) this.session.microphone.stopRecord();
+    if (!this.session.sos.isOn || !isAnothers) this.session.microphone.stopRecord();
   }
 
   private tell(told: PttFloorControlState, payload: unknown): PttFloorControlState {

@@ -44,7 +44,7 @@ export class FloorRequests extends SessionPart {
 
   /** This person has talked, and does no more. */
   get hasLetGo(): boolean {
-    return this.request === null && this.mayHold.length > 0 && this.state.sosRequestId === null;
+    return this.request === null && this.mayHold.length > 0 && !this.session.sos.isOn;
   }
 
   /** Whether a release of this person's, as the service tells of it, is older than the press that is on. */
@@ -114,7 +114,7 @@ export class FloorRequests extends SessionPart {
   /** The service takes this person for the speaker. If they aren't, it missed a release, and nobody else can speak. */
   async releaseAgain(): Promise<void> {
     const { state, session } = this;
-    if (this.request || state.sosRequestId !== null || session.microphone.wantsToBeHeard) return;
+    if (this.request || session.sos.isOn || session.microphone.wantsToBeHeard) return;
     const before = state.currentFloorState;
     VoiceTrace.event('floor.release_sent_again', { presses: this.mayHold.length });
     const answers = await Promise.all(this.mayHold.map((request) => this.giveBack(request)));

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { TheSoundComesFirst } from '../../voice/TheSoundComesFirst.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { sessionInTest } from '../session/SessionInTest.fixture.ts';
-import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 
 beforeEach(() => void vi.spyOn(console, 'debug').mockReturnValue());
 afterEach(() => void vi.restoreAllMocks());
@@ -36,12 +35,10 @@ it('lets the app itself speak only when nobody is heard', async () => {
   events.whisperingTo.next(null);
 
   session.holds.holdForMySos(true);
-  session.state.sosCall = { ...SosPriorityCallState.idle, status: 'requesting', local: true };
   events.sosStarted.next([{ room: '', name: 'Ada', socketId: 'ada', latitude: null, longitude: null }]);
+  expect(now()).toEqual([{ 'sos-mine': 'microphoneOpen', sos: 'sos' }, []]);
   events.sosEnded.next([]);
-  expect(now()).toEqual([{ 'sos-mine': 'microphoneOpen' }, []]);
-  session.state.sosCall = SosPriorityCallState.idle;
-  events.sosEnded.next([]);
+  session.holds.holdForMySos(false);
   expect(now()).toEqual([{}, []]);
 
   floor('granted');

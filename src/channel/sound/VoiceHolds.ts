@@ -48,11 +48,7 @@ export class VoiceHolds extends SessionPart {
   }
 
   private followAlerts(running: readonly SosModel[]): void {
-    const { socketId, sosCall } = this.state;
     this.session.hooks.holdSpeech(`${this.name}sos`, running.length > 0 ? 'sos' : null);
-    const isMineRunning = running.some((alert) => alert.socketId === socketId);
-    const isMineAskedFor = sosCall.local && sosCall.status === 'requesting';
-    if (!isMineRunning && !isMineAskedFor) this.holdForMySos(false);
   }
 
   private release(): void {

@@ -161,7 +161,7 @@ async function somebody(seed: number) {
     oneIn,
     oneOf,
     hasTheFloor: () => talk !== null && talk.connection === connection(),
-    wantsToBeHeard: () => isDown || state.whispering || state.sosRequestId !== null,
+    wantsToBeHeard: () => isDown || state.whispering || all.session.sos.isOn,
   };
 }
 

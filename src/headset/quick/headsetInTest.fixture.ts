@@ -1,11 +1,12 @@
 import { onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
+import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
+import { hooksToTheSos } from '../../channel/session/SosInTest.fixture.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import type { LiveDebugEvent } from '../../diagnostics/LiveDebugEvent.ts';
 import { liveDebugChannel } from '../../host/channels/liveDebugChannel.ts';
 import { getIt } from '../../services.ts';
-import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { rowsOf } from './HeadsetRows.fixture.ts';
@@ -37,8 +38,8 @@ export async function headsetInTest({
 }: Circumstances = {}) {
   vi.useFakeTimers();
   vi.spyOn(console, 'debug').mockReturnValue();
-  const store = await memoryPrefs();
-  await getIt.builtNow(SharedPrefsStorageService, async () => store);
+  const channel = await sessionInTest();
+  await getIt.builtNow(SharedPrefsStorageService, async () => channel.store);
 
   const log = new LiveDebug();
   const sos = new SosFromTheHeadset();
@@ -50,17 +51,11 @@ export async function headsetInTest({
   let presses = 0;
   const practice = more.practice ?? true;
   if (practice) sos.beginPractice(300);
-  sos.hooks = {
-    isInFront: () => true,
-    isOnAnSosScreen: () => false,
-    isOut: () => false,
-    openCountdown() {},
-    sendSos: () => callsForHelp.push(Date.now()),
-    openSosSpeak() {},
-    endSosAndLeave() {},
-    showOwnSosNotice() {},
-    clearOwnSosNotice() {},
-  };
+  channel.session.sos.takeUp('ada');
+  sos.hooks = hooksToTheSos(channel);
+  channel.events.ownSos.subscribe(({ kind }) => {
+    if (kind === 'sending') callsForHelp.push(Date.now());
+  });
   vi.spyOn(liveDebugChannel, 'drain').mockImplementation(async () => ({ events: hostRows.splice(0) }));
 
   const {
@@ -153,7 +148,7 @@ export async function headsetInTest({
     await test.stop();
     watching.unsubscribe();
     log.endLocalCapture();
-    sos.accountLeft();
+    channel.session.sos.accountLeft();
     getIt.clear();
     vi.useRealTimers();
     vi.restoreAllMocks();

@@ -27,10 +27,10 @@ export function SosSpeakScreen() {
   const isAnotherOn = useValue(channel.sosCalls).length > 1;
   const microphoneWorks = useValue(getIt.get(SocketRepository).microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);
-  const isOut = OwnSos.isOn(sos) && sos.kind !== 'sending';
+  const isOut = OwnSos.isOut(sos);
   const place = useOwnPlace(isOut);
 
-  useOwnSosPage('/sos_speak', { isOver: sos.kind === 'none', end: endOwnSos });
+  useOwnSosPage('/sos_speak', { isOver: sos.kind === 'none' || sos.kind === 'counting' });
 
   const words = sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn });
   if (!words) return null;

@@ -1,4 +1,13 @@
-import { filter, first, map, merge, type Observable, pairwise, type Subscription } from 'rxjs';
+import {
+  distinctUntilChanged,
+  filter,
+  first,
+  map,
+  merge,
+  type Observable,
+  pairwise,
+  type Subscription,
+} from 'rxjs';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
@@ -16,12 +25,21 @@ import { showOwnSos } from './ownSosActions.ts';
 
 const stoppedCard = 'own-sos-stopped';
 const isLookedAt = appLifecycle.pipe(first((state) => state === 'resumed'));
+const pageOf = (sos: OwnSos) =>
+  sos.kind === 'counting' ? 'countdown' : OwnSos.isOn(sos) ? 'howItStands' : null;
 const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
   const { ownSos } = getIt.get(SocketBloc);
   const following = ownSos.pipe(filter(OwnSos.hasFailed)).subscribe(tellOfTheFailure);
+  // Also while nobody looks: whoever takes the phone out of their pocket finds it.
+  following.add(ownSos.pipe(map(pageOf), distinctUntilChanged(), filter(Boolean)).subscribe(showOwnSos));
+  following.add(
+    ownSos
+      .pipe(filter(({ kind }) => kind === 'waiting'))
+      .subscribe(() => void sayOutLoud('sos.goesOutLaterAloud', 'en-US')),
+  );
   following.add(noticeIsOutdated(ownSos).subscribe(clearNotice));
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(

@@ -15,9 +15,12 @@ export function sosInWords(
 ): { title: string; hint: string } | null {
   switch (sos.kind) {
     case 'none':
+    case 'counting':
       return null;
     case 'sending':
       return { title: t('sos.sending'), hint: t('sos.sendingHint') };
+    case 'waiting':
+      return { title: t('sos.sending'), hint: t('sos.goesOutLater') };
     case 'live':
       if (!microphoneWorks) return { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
       return voiceWay === 'open'

@@ -25,6 +25,8 @@ export const sos = {
   noAnswer: 'The server did not answer. Try again, or get help another way.',
   goesOutLater:
     'There is no connection. Your SOS goes out by itself as soon as there is one. Until then, get help another way.',
+  goesOutLaterAloud: 'No connection. Your SOS goes out by itself later.',
+  tooLate: 'The app was closed when your SOS should have gone out. If you still need help, send it now.',
   stopped: 'Your SOS has stopped',
   stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
   stoppedSignIn: 'Nobody hears you any more. Sign in to send it again, or get help another way.',
@@ -53,7 +55,6 @@ export const sos = {
     'Your operator has not turned on SOS on channels for your account. Hold the talk button and say that you need help, or get help another way.',
   noChannel: 'SOS requires an approved joined channel session.',
   notApproved: `${serverProductName} has not approved SOS for this channel.`,
-  noConnection: `SOS requires a live ${serverProductName} admitted signaling session.`,
   notGranted: `${serverProductName} or signaling did not grant SOS priority.`,
   endedWithoutConnection: 'SOS ended locally because the signaling session is unavailable.',
   'report.start': 'SOS event',
