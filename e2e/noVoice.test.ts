@@ -46,7 +46,7 @@ it('says that no voice goes out while the service refuses it, and leaves the flo
   await sees(page, 'Voice is live on this channel.');
 }, 90_000);
 
-it('says that it is reconnecting for as long as no packet gets through', async () => {
+it('says that the network lets no voice through for as long as no packet gets through', async () => {
   const firewall = createSocket('udp4');
   await new Promise<void>((bound) => firewall.bind(0, '127.0.0.1', bound));
   const { createTransport } = VoiceRouter.prototype;
@@ -64,7 +64,11 @@ it('says that it is reconnecting for as long as no packet gets through', async (
   const said = await readAlong(page);
   await comeOnTheChannel(page, here.server, 'mei');
   const lift = await hold(page);
-  await page.getByTestId('ptt-floor-status').getByText('Reconnecting...').waitFor({ timeout: 10_000 });
+  await page
+    .getByTestId('ptt-floor-status')
+    .getByText('This network lets no voice through.')
+    .waitFor({ timeout: 10_000 });
+  await page.getByRole('dialog').getByText('This network lets no voice through.').waitFor();
   await eventually(speaker).toBeUndefined();
   await lift();
   expect(await said()).not.toContain('Voice is live');

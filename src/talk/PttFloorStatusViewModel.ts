@@ -51,6 +51,7 @@ const noMicrophone: Words = [
   'blocked',
 ];
 const noVoice: Words = ['ptt.floorStatus.noVoice', 'ptt.noVoice', 'ptt.noVoiceHint', 'blocked'];
+const noWay: Words = ['ptt.floorStatus.noWay', 'ptt.noWay', 'ptt.noWayHint', 'disabled'];
 const opening: Words = ['ptt.connecting', 'ptt.connecting', 'ptt.voiceOpeningHint', 'active'];
 const denied: Words = ['ptt.floorStatus.denied', 'ptt.floorDenied', 'ptt.floorDeniedHint', 'blocked'];
 const notAllowed: Words = [
@@ -75,7 +76,7 @@ export const PttFloorStatusViewModel = {
   fromFloor(now: TalkSituation): PttFloorStatusViewModel {
     const { floor, isJoined, whisper, isSilent } = now;
     // Who speaks is of no use to somebody who can't hear them.
-    if (isJoined && now.voiceWay === 'blocked') return written(byStatus.reconnecting);
+    if (isJoined && now.voiceWay === 'blocked') return written(noWay);
     if (isJoined && isSilent) return written(silent);
     if (isJoined && whisper) {
       return {

@@ -6,6 +6,7 @@ import { showDialog } from '../../ui/layout/modals.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { ChannelTuning } from '../ChannelTuning.ts';
@@ -17,10 +18,11 @@ import { ReconnectingPanel } from './ReconnectingPanel.tsx';
  */
 export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'disconnect'> }) {
   const isLost = useValue(getIt.get(SocketBloc).channelLink) === 'reconnecting';
+  const isVoiceBlocked = useValue(getIt.get(SocketBloc).voiceWay) === 'blocked';
   const isInFront = useIsInFront();
   useEffect(() => {
     if (!isLost || !prefs().getBoolValue('connection_warnings', true)) return;
-    const reason = NoticeWords.text('notice.onChannel.reconnecting');
+    const reason = isVoiceBlocked ? t('ptt.noWay') : NoticeWords.text('notice.onChannel.reconnecting');
     if (!isInFront) return tellInPassing(reason);
     let hide: (() => void) | undefined;
     void showDialog(
@@ -35,7 +37,7 @@ export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'di
       { maxWidth: 340, barrierColor: 'rgb(0 0 0 / 35%)', barrierDismissible: false },
     );
     return () => hide?.();
-  }, [isLost, isInFront, tuning]);
+  }, [isLost, isVoiceBlocked, isInFront, tuning]);
   return null;
 }
 
