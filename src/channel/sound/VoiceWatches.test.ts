@@ -92,6 +92,30 @@ it('makes a voice anew that got lost on the channel', async () => {
   expect([session.lifecycle.phase, session.state.producer?.closed]).toEqual(['ready', false]);
 });
 
+it('calls a connection weak because of a hole for a few seconds, however often somebody asks', async () => {
+  const { session, events } = await onTheChannel();
+  const sound = { sent: 0, lost: 0 };
+  const report = () =>
+    new Map<string, object>([
+      ['1', { type: 'candidate-pair', selected: true, protocol: 'udp' }],
+      ['2', { type: 'outbound-rtp', id: '2', packetsSent: sound.sent }],
+      ['3', { type: 'remote-inbound-rtp', id: '3', localId: '2', packetsLost: sound.lost }],
+    ]) as unknown as RTCStatsReport;
+  for (const transport of [session.state.sendTransport, session.state.recvTransport]) {
+    if (transport) vi.spyOn(transport, 'getStats').mockImplementation(async () => report());
+  }
+  const told: string[] = [];
+  for (let second = 1; second <= 30; second++) {
+    sound.sent += 50;
+    if (second === 12) sound.lost += 500;
+    await pass(1);
+    if (second % 2 === 0) await session.watches.readLink();
+    told.push(events.myLink.value.quality);
+  }
+  expect(told.lastIndexOf('bad')).toBeGreaterThan(10);
+  expect(told.slice(19)).toEqual(Array(11).fill('good'));
+});
+
 it('tells the others the worse of both ways, and takes what they tell', async () => {
   const { session, service, events } = await onTheChannel();
   const { sendTransport, recvTransport } = session.state;

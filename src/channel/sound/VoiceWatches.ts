@@ -3,6 +3,7 @@ import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadine
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { LinkQuality, LinkReading, LinkRoad, LinkWatch } from '../../network/LinkWatch.ts';
+import { RecentPackets } from '../../network/RecentPackets.ts';
 import { type VoiceFlow, VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { SessionPart } from '../session/SessionPart.ts';
 
@@ -17,6 +18,7 @@ export class VoiceWatches extends SessionPart {
   private hearing = 0;
   private beingHeard = 0;
   private linkTimer: ReturnType<typeof setInterval> | undefined;
+  private readonly packets = new WeakMap<Transport, RecentPackets>();
   private readonly lastRepair = { ear: -Infinity, microphone: -Infinity, sendPath: -Infinity };
 
   /** Somebody began to speak. Their voice may still be on its way. */
@@ -66,7 +68,8 @@ export class VoiceWatches extends SessionPart {
   async readLink(): Promise<LinkReading> {
     const { sendTransport, recvTransport, mediaGeneration } = this.state;
     const transports = [sendTransport, recvTransport].filter((transport) => transport !== null);
-    const readings = (await Promise.all(transports.map(readingOf))).filter((reading) => reading !== null);
+    const reading = Promise.all(transports.map((transport) => this.readingOf(transport)));
+    const readings = (await reading).filter((one) => one !== null);
     const unreadable: LinkReading =
       transports.length > 0 ? { ...LinkReading.unknown, quality: 'bad' } : LinkReading.unknown;
     const [first = unreadable, ...others] = readings;
@@ -151,6 +154,15 @@ export class VoiceWatches extends SessionPart {
     void session.requests.socketRequestWithTimeout('ptt-link-quality', payload);
   }
 
+  private async readingOf(transport: Transport): Promise<LinkReading | null> {
+    const packets = this.packets.get(transport) ?? new RecentPackets();
+    this.packets.set(transport, packets);
+    return transport.getStats().then(
+      (report) => LinkWatch.read(packets.in(report)),
+      () => null,
+    );
+  }
+
   private isSpeaking(socketId: string): boolean {
     const { status, holderSocketId } = this.state.currentFloorState;
     return (status === 'granted' || status === 'busy') && (holderSocketId ?? socketId) === socketId;
@@ -176,10 +188,6 @@ async function flowOf(voice: Producer | Consumer): Promise<VoiceFlow | null> {
 /** A browser counts nothing before the first packet. */
 function movedBetween(before: VoiceFlow | null, after: VoiceFlow | null): number | null {
   return before && after && (after.bytes ?? 0) - (before.bytes ?? 0);
-}
-
-async function readingOf(transport: Transport): Promise<LinkReading | null> {
-  return transport.getStats().then(LinkWatch.read, () => null);
 }
 
 const isWorse = (one: LinkReading, other: LinkReading): boolean =>
