@@ -114,15 +114,17 @@ export const CustomerAccountScope = {
     (store && CustomerAccountScope.activeScopeId(store)) ?? 'legacy_single_account',
 
   async writeForActiveAccount(store: Store, key: PlainKey, value: string | null): Promise<void> {
-    await putText(store, key, value);
+    await putNews(store, key, value);
     await CustomerAccountScope.keepActiveAccountInStep(store, [key]);
   },
 
   /** A limit below 1 is none. */
   async writeUploadLimitForActiveAccount(store: Store, megabytes: number): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
-    await putLimit(store, uploadLimitKey, megabytes);
-    if (scopeId) await putLimit(store, CustomerAccountScope.scopedKey(uploadLimitKey, scopeId), megabytes);
+    const keys = [uploadLimitKey, ...(scopeId ? [copyIn(scopeId)(uploadLimitKey)] : [])];
+    for (const key of keys) {
+      if (store.getIntValue(key) !== megabytes) await putLimit(store, key, megabytes);
+    }
   },
 
   async keepActiveAccountInStep(store: Store, keys: readonly PlainKey[]): Promise<void> {
@@ -130,11 +132,9 @@ export const CustomerAccountScope = {
     if (!scopeId) return;
     // In one go: a moment later the plain keys may be another account's.
     await Promise.all(
-      keys.map((key) => {
-        const copy = CustomerAccountScope.scopedKey(key, scopeId);
-        const value = store.getStringValue(key);
-        return value !== store.getStringValue(copy) && putText(store, copy, value);
-      }),
+      keys.map((key) =>
+        putNews(store, CustomerAccountScope.scopedKey(key, scopeId), store.getStringValue(key)),
+      ),
     );
   },
 
@@ -245,6 +245,11 @@ async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place 
     ),
     putLimit(store, to(uploadLimitKey), store.getIntValue(from(uploadLimitKey))),
   ]);
+}
+
+/** What the server says every half minute is mostly known, and each write is forced to the disk by itself. */
+export async function putNews(store: Store, key: PlainKey, value: string | null): Promise<void> {
+  if (value !== store.getStringValue(key)) await putText(store, key, value);
 }
 
 function putText(store: Store, key: PlainKey, value: string | null): Promise<void> {

@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { LocalDatabase } from '../../storage/database/LocalDatabase.ts';
 import { LocalStore } from '../../storage/database/LocalStore.ts';
 import { memoryDatabase } from '../../storage/database/memoryDatabase.fixture.ts';
@@ -205,4 +205,12 @@ it('a channel can be joined by its server id and with the right to listen', () =
   expect(ChannelEntity.canJoinForPtt(withoutId)).toBe(false);
   expect(ChannelEntity.canTransmitForPtt(withoutId)).toBe(false);
   expect(() => ChannelEntity.fromRow({ id: 4 })).toThrow('no name');
+});
+
+it('writes a list for others only when it is another one', async () => {
+  const { store, ask } = await signedIn();
+  const write = vi.spyOn(store, 'setStringValue');
+  for (const list of [['7 Harbour'], ['7 Harbour'], ['7 Pier']]) await ask(answerWith(...list));
+  await vi.waitFor(() => expect(store.getStringValue('customer_channel_cache')).toContain('Pier'));
+  expect(write.mock.calls.filter(([key]) => key === 'customer_channel_cache')).toHaveLength(2);
 });

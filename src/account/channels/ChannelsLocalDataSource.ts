@@ -3,7 +3,7 @@ import { quietly } from '../../network/quietly.ts';
 import type { LocalStore } from '../../storage/database/LocalStore.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
-import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { CustomerAccountScope, putNews } from '../CustomerAccountScope.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import { inTheKnownOrder, type KnownChannel } from './inTheKnownOrder.ts';
@@ -99,9 +99,9 @@ export class ChannelsLocalDataSource {
   ): Promise<void> {
     const order = channels.map(({ channelId, name }) => ({ id: channelId, name }));
     await Promise.all([
-      this.store.setStringValue('customer_channel_cache', answer),
-      this.store.setStringValue(orderKey(whose), JSON.stringify(order)),
-      tiles ? this.store.setStringValue(tileTemplateKey, tiles) : this.store.removeKey(tileTemplateKey),
+      putNews(this.store, 'customer_channel_cache', answer),
+      putNews(this.store, orderKey(whose), JSON.stringify(order)),
+      putNews(this.store, tileTemplateKey, tiles || null),
     ]);
   }
 }

@@ -162,6 +162,18 @@ describe('the channel list', () => {
     expect(store.getIntValue('upload_limit_mb')).toBe(12);
   });
 
+  it('writes nothing that it has heard before', async () => {
+    const { remote, store } = device;
+    await signInAs('ada');
+    server.instead = ({ path }) => (path === '/channels/sync' ? { data: { ...list, ...news } } : undefined);
+    await remote.listChannels();
+    const writes = (['setStringValue', 'setIntValue', 'removeKey'] as const).map((one) =>
+      vi.spyOn(store, one),
+    );
+    await remote.listChannels();
+    expect(writes.flatMap(({ mock }) => mock.calls)).toEqual([]);
+  });
+
   it('can be asked for before anybody needs it, and the answer is for this account alone', async () => {
     const { remote } = device;
     server.instead = ({ path }) => (path === '/channels/sync' ? { data: { ...list, ...news } } : undefined);
