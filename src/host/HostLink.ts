@@ -31,6 +31,9 @@ export type HostAnswer =
   /** The host is late. It may yet do what it was asked for. */
   | { readonly kind: 'noAnswerYet' };
 
+/** In milliseconds, for what the host forgets once it has told it: an answer that came too late would be lost. */
+export const toldOnce = 30_000;
+
 /** For whoever needs a yes: nothing else counts as one, and silence neither. */
 export const saidYes = (answer: HostAnswer): boolean => whatItSaid(answer) === true;
 

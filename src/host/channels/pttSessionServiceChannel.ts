@@ -1,4 +1,4 @@
-import { type HostArguments, hostLink, mayBeYes, saidYes, whatItSaid } from '../HostLink.ts';
+import { type HostArguments, hostLink, mayBeYes, saidYes, toldOnce, whatItSaid } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { readInt, readObject, readText } from '../readers.ts';
 
@@ -62,7 +62,7 @@ export const pttSessionServiceChannel = {
 
   /** The action that opened the app, if one did and it is not from long ago. The host forgets it. */
   async consumeInitialAction(): Promise<PttServiceAction | null> {
-    const told = whatItSaid(await hostLink.call(name, 'consumeInitialAction'));
+    const told = whatItSaid(await hostLink.call(name, 'consumeInitialAction', undefined, toldOnce));
     // Some hosts tell the word alone.
     const { action, ageMs } = readObject(told) ?? { action: told };
     return (readInt(ageMs) ?? 0) > actionStandsFor ? null : readPttServiceAction(action);
