@@ -1,4 +1,4 @@
-import { filter, Subscription, skip } from 'rxjs';
+import { Subscription, skip } from 'rxjs';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -39,10 +39,11 @@ export const Reachability = {
 const catchUp = () => new WakeServiceClient(prefs()).catchUp(centre);
 
 const followLiveAlerts = () =>
-  getIt
-    .get(LiveStateService)
-    .changes.pipe(filter(({ action }) => action === 'alertRaised'))
-    .subscribe(({ event }) => centre.raiseUnlessAnswered(event.data));
+  getIt.get(LiveStateService).changes.subscribe(({ action, event }) => {
+    if (action === 'alertRaised') void centre.raiseUnlessAnswered(event.data);
+    // Without a connection none came by the line, and the server could not be asked.
+    if (action === 'refillNeeded') void catchUp();
+  });
 
 async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   const push = PhoneWakeMessage.tryParse(data);

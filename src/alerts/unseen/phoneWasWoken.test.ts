@@ -65,16 +65,28 @@ it.each(['call', 'invite'])(
   },
 );
 
+const saveTwoAccounts = () =>
+  prefs().setStringValue(
+    'account_profiles',
+    JSON.stringify([
+      { id: 'a', server_id: 'one' },
+      { id: 'b', server_id: 'two' },
+    ]),
+  );
+
+it("tells no old news again when another account's server pushes a lower number", async () => {
+  await saveTwoAccounts();
+  await new AnsweredOnce(prefs()).forget();
+  await new AnsweredOnce(prefs()).startAt(400, 0);
+  events = [{ wake_id: 30, kind: 'broadcast', title: 'Told long ago', body: 'At six' }];
+  await woken('7', 'sos');
+  expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Somebody needs help'], 400]);
+});
+
 it.each(['call', 'invite', 'message', 'sos'])(
   "lets no %s that another account's server pushed silence an SOS of the same number",
   async (kind) => {
-    await prefs().setStringValue(
-      'account_profiles',
-      JSON.stringify([
-        { id: 'a', server_id: 'one' },
-        { id: 'b', server_id: 'two' },
-      ]),
-    );
+    await saveTwoAccounts();
     const { answer } = here.api;
     await woken('11', kind);
     here.api.answer = () => noNetwork;
@@ -93,6 +105,7 @@ it.each(['call', 'invite', 'message', 'sos'])(
 );
 
 it("rings for a call whose number is below the device's place, and leaves the ring while it can't ask", async () => {
+  events = [{ wake_id: 7, kind: 'call' }];
   await woken('7', 'call');
   expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Mei'], 6]);
   here.api.answer = () => noNetwork;

@@ -29,20 +29,22 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   const client = new WakeServiceClient(store);
   const { answered } = client;
   if (kind !== 'call' && answered.wasAnswered(id)) return trace(`#${id} was already answered here`);
-  if (id < answered.place) {
+  if (kind === 'call') await followTheCall(store);
+  const count = id < answered.place ? await whoseCount(push, client) : 'known';
+  if (count === 'begunAnew') {
     trace(`the mark was ahead of this server (${answered.place}); starting again below #${id}`);
     await answered.putBack(id - 1);
   }
-  if (kind !== 'call' && answered.place >= id) {
+  if (kind !== 'call' && count !== 'ofAnotherAccount' && answered.place >= id) {
     return trace(`#${id} was already answered (at ${answered.place})`);
   }
 
-  if (kind === 'call') await followTheCall(store);
   // The device's place stays: what lies before this event may never have been fetched, an SOS among it.
   if (kind === 'call' || (kind === 'invite' && (await followTheInvitation(store)))) {
     if (isOfThisAccount(await client.stillHolds(id, kind), store)) await answered.remember([id]);
     return;
   }
+  if (count === 'ofAnotherAccount') return showInOurOwnWords(push, client);
   trace(`asking what was missed since #${answered.place}`);
   const handled = await announceWhatWasMissed(client);
   trace(`the catch-up showed ${handled.size} thing(s)`);
@@ -56,6 +58,15 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
  */
 function isOfThisAccount(isHeldByItsServer: boolean | null, store: Store): boolean {
   return isHeldByItsServer ?? storedAccounts.read(store).length <= 1;
+}
+
+/** For a number that this device has passed. Put back for another account's, it would be told old news again. */
+async function whoseCount(
+  { wakeId, kind }: PhoneWakeMessage,
+  client: WakeServiceClient,
+): Promise<'begunAnew' | 'ofAnotherAccount'> {
+  const isOwn = isOfThisAccount(await client.stillHolds(wakeId, kind), client.store);
+  return isOwn ? 'begunAnew' : 'ofAnotherAccount';
 }
 
 async function followTheCall(store: Store): Promise<void> {
