@@ -73,7 +73,7 @@ async function send(visit: AccountVisit, conversation: ConversationId): Promise<
   // Until the page comes on which they are heard, or they have read that nothing was sent.
   LockSafeSurfaces.handOver();
   // What was said of an earlier try must not be taken for the outcome of this one.
-  for (const key of ['help-not-sent', 'help-asked', 'help-lacks', 'help-voice']) toasts.takeBack(key);
+  for (const key of ['help-asked', 'help-lacks', 'help-voice']) toasts.takeBack(key);
   toasts.show('Sending your call for help…', {
     icon: SosIcon,
     dedupeKey: 'help-sending',
@@ -85,12 +85,20 @@ async function send(visit: AccountVisit, conversation: ConversationId): Promise<
   const result = await new CustomerChatService(visit).callForHelp(conversation, { displayName, position });
   toasts.takeBack('help-sending');
   if (result.kind === 'ok') return { messageId: result.value.messageId, position };
-  toasts.warning('That could not be sent. Try again, or call on a channel.', {
-    icon: ErrorIcon,
-    dedupeKey: 'help-not-sent',
-    whenLocked: true,
+  return (await nobodyWasTold()) && !visit.isOver ? send(visit, conversation) : null;
+}
+
+/** Stands until they have read it. True to try again. */
+function nobodyWasTold(): Promise<boolean> {
+  return askQuestion({
+    ...lockSafePopup,
+    outlastsItsPage: true,
+    icon: <ErrorIcon className={styles.sign} aria-hidden="true" />,
+    title: 'Nobody was told',
+    body: 'That could not be sent. Try again, or call on a channel.',
+    no: { label: 'Close' },
+    yes: { label: 'Try again', danger: true },
   });
-  return null;
 }
 
 async function addTheirVoice(visit: AccountVisit, call: SentCall, isStillThere: () => boolean) {

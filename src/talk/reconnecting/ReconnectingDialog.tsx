@@ -10,10 +10,11 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { useValue } from '../../ui/useValue.ts';
 import type { ChannelTuning } from '../ChannelTuning.ts';
+import { openSOS } from '../sos/openSOS.ts';
 import { ReconnectingPanel } from './ReconnectingPanel.tsx';
 
 /**
- * Says that the channel is lost for as long as it is, and offers to give it up. It never lies over another page: an SOS
+ * Says that the channel is lost for as long as it is, and offers an SOS, or to give it up. It never lies over another page: an SOS
  * must stay within reach of the finger that ends it. Whoever looks at another tab or page is told in passing.
  */
 export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'disconnect'> }) {
@@ -32,7 +33,7 @@ export function ReconnectingDialog({ tuning }: { tuning: Pick<ChannelTuning, 'di
           close();
           tuning.disconnect();
         };
-        return <ReconnectingPanel reason={reason} onDisconnect={disconnect} />;
+        return <ReconnectingPanel reason={reason} onSos={openSOS} onDisconnect={disconnect} />;
       },
       { maxWidth: 340, barrierColor: 'rgb(0 0 0 / 35%)', barrierDismissible: false },
     );

@@ -1,10 +1,17 @@
+import SosIcon from '~icons/material-symbols/sos-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './ReconnectingPanel.module.css';
 
-export function ReconnectingPanel({ reason, onDisconnect }: { reason: string; onDisconnect: () => void }) {
+interface ReconnectingPanelProps {
+  reason: string;
+  onSos: () => void;
+  onDisconnect: () => void;
+}
+
+export function ReconnectingPanel({ reason, onSos, onDisconnect }: ReconnectingPanelProps) {
   return (
     <div className={styles.panel}>
       <Spinner size={32} />
@@ -13,6 +20,9 @@ export function ReconnectingPanel({ reason, onDisconnect }: { reason: string; on
       <p className={styles.reason} data-first-focus>
         {reason}
       </p>
+      <Button kind="danger" wide icon={<SosIcon aria-hidden="true" />} onClick={onSos}>
+        {t('ptt.sos')}
+      </Button>
       <Button kind="outlined" wide data-testid="ptt-reconnecting-disconnect" onClick={onDisconnect}>
         {t('ptt.disconnect')}
       </Button>
