@@ -1,6 +1,7 @@
 import NoConnectionIcon from '~icons/material-symbols/cloud-off-rounded';
 import { GatePage } from '../entry/GatePage.tsx';
 import { Button } from '../ui/controls/Button.tsx';
+import { reloadThePage } from '../ui/reloadThePage.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 
 /** In place of a page whose script didn't come: there is no connection, or the server has a newer version. */
@@ -10,7 +11,7 @@ export function PageDidNotLoad() {
       icon={NoConnectionIcon}
       title={t('entry.didNotLoad')}
       actions={
-        <Button big wide onClick={() => location.reload()}>
+        <Button big wide onClick={reloadThePage}>
           {t('action.tryAgain')}
         </Button>
       }

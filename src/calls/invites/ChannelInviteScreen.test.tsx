@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -19,6 +20,7 @@ it.each([
   ['expired', null, ['That invitation has already ended.']],
 ])('closes when its time is up, and still takes a late answer "%s"', async (status, ...expected) => {
   const app = await AccountInTest.start();
+  aQuietChannel(app.store);
   const said: string[] = [];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));
   vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();

@@ -14,6 +14,7 @@ import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import { CallPalette } from '../screen/CallPalette.ts';
 import { DeclineReasons } from '../screen/DeclineReasons.tsx';
 import { RoundButton } from '../screen/RoundButton.tsx';
+import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
 import type { ChannelInvite } from './ChannelInvite.ts';
 import styles from './ChannelInviteScreen.module.css';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
@@ -55,6 +56,7 @@ function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps)
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.
   async function join() {
+    if (anSosKeepsThemHere()) return;
     setAnswering(true);
     const answer = await service.accept(invite.invitationId);
     if (visit.isOver) return;

@@ -8,6 +8,7 @@ import { personCalled } from '../../../server/organisation/people.ts';
 import { PracticeServer } from '../../../server/PracticeServer.ts';
 import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
+import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { CorvaneRinger } from '../../host/channels/CorvaneRinger.ts';
 import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
@@ -23,6 +24,7 @@ import { pendingChannelJoin } from './pendingChannelJoin.ts';
 const notices = ChannelInviteNotifications.instance;
 let server: PracticeServer;
 let app: AccountInTest;
+let channel: SocketBloc;
 let notice: LocalNotification | null;
 let said: string[];
 let opened: number[];
@@ -36,7 +38,7 @@ beforeEach(async () => {
   const jonas = new AppInTest(server);
   await jonas.signIn('jonas');
   app = await AccountInTest.start();
-  aQuietChannel(app.store);
+  channel = aQuietChannel(app.store);
   Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
   await app.store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   await app.store.setStringValue('active_customer_panel_code', jonas.panelCode);
@@ -144,6 +146,21 @@ it.each([
   await notices.takePress(`invite|${invitation.id}|12`, action);
   await watching();
   expect([invitation.status, pendingChannelJoin.value, opened, said]).toEqual(expected);
+});
+
+it('joins nobody who calls for help, and offers the invitation again afterwards', async () => {
+  const invitation = asksOnto(server, 'amara', 'jonas', '12');
+  await notices.takePress(`invite|${invitation.id}|12`, 'invite-join');
+  channel.ownSos.next({ kind: 'live' });
+  const watch = await watching();
+  expect([invitation.status, opened, said]).toEqual([
+    'pending',
+    [],
+    ['Your SOS is on. End it before you join another channel.'],
+  ]);
+  channel.ownSos.next({ kind: 'none' });
+  await watch.look();
+  expect(opened).toEqual([invitation.id]);
 });
 
 it('does not answer for one account what was pressed for another', async () => {

@@ -7,6 +7,7 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { turnOf, turnsOf } from '../interruptions/turnOf.ts';
+import { anSosKeepsThemHere } from './anSosKeepsThemHere.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 import { ChannelInviteNotifications } from './ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
@@ -92,6 +93,7 @@ export class InvitationWatch {
   }
 
   private async answer(press: InvitePress): Promise<void> {
+    if (press.action === 'invite-join' && anSosKeepsThemHere()) return;
     const wasTaken = await InvitePress.tellTheServer(press, this.service, this.store);
     // A join that did not get through is offered again, for as long as the invitation stands.
     if (wasTaken || press.action === 'invite-decline') this.seen.add(press.invitationId);

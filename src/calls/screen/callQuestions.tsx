@@ -31,7 +31,7 @@ export const callQuestions = {
   leaveToCall: (channel: string) =>
     askQuestion({
       title: t('call.oneAtATime'),
-      body: OneVoicePath.callWhileOnAChannelQuestion(channel),
+      body: whatACallEnds(channel, OneVoicePath.callWhileOnAChannelQuestion(channel)),
       no: { label: t('call.stay'), key: 'keep-the-channel' },
       yes: { label: t('call.leaveAndCall'), key: 'leave-and-call' },
     }),
@@ -40,9 +40,7 @@ export const callQuestions = {
     askQuestion({
       ...lockSafePopup,
       title: t('call.oneAtATime'),
-      body: OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)
-        ? t('call.stopsTheSos', { channel })
-        : OneVoicePath.answerWhileOnAChannelQuestion(channel),
+      body: whatACallEnds(channel, OneVoicePath.answerWhileOnAChannelQuestion(channel)),
       no: { label: t('call.stay'), key: 'stay-on-the-channel' },
       yes: { label: t('call.take'), key: 'take-the-call' },
     }),
@@ -56,3 +54,6 @@ export const callQuestions = {
     });
   },
 };
+
+const whatACallEnds = (channel: string, withoutAnSos: string): string =>
+  OwnSos.isOn(getIt.get(SocketBloc).ownSos.value) ? t('call.stopsTheSos', { channel }) : withoutAnSos;

@@ -8,6 +8,7 @@ import { AnUpdateOnOffer } from '../../reporting/updates/AnUpdateOnOffer.ts';
 import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
+import { reloadThePage } from '../../ui/reloadThePage.ts';
 import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
@@ -72,7 +73,7 @@ function Details({
           </Button>
         ))
       ) : (
-        <Button wide onClick={() => location.reload()}>
+        <Button wide onClick={reloadThePage}>
           {t('gate.update.reload')}
         </Button>
       )}
