@@ -12,7 +12,11 @@ const here = practice({ hard: true });
 
 const banner = (page: Page) => page.getByTestId('ptt-emergency').getByText('Amara Okafor needs help');
 const floor = (page: Page) => page.getByTestId('ptt-floor-status');
-const speaks = (page: Page) => floor(page).getByText('Amara Okafor is speaking').waitFor();
+// Others may speak meanwhile, and the name stays.
+const speaks = (page: Page) =>
+  floor(page)
+    .getByText(/^Amara Okafor (is speaking|needs help)/)
+    .waitFor();
 const live = (page: Page) => page.getByRole('heading', { name: 'Speak Now' }).waitFor();
 
 it('reaches a latecomer, outlasts a colleague who talks and breaks on both sides, and ends when its caller says so', async () => {

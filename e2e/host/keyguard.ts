@@ -13,6 +13,8 @@ export function keyguard(wire: HostWire) {
   const phone = {
     isLocked: false,
     appMayShowOverIt: false,
+    /** How often the app was put away behind it. */
+    timesPutAway: 0,
     /** As a phone does it: the app is away while it may not show over the lock screen. Most tests look at it all the same. */
     hidesTheApp: false,
     panel: 'away' as 'away' | 'holding' | 'drawing',
@@ -57,6 +59,7 @@ export function keyguard(wire: HostWire) {
     },
     async refuse() {
       phone.appMayShowOverIt = false;
+      phone.timesPutAway += 1;
       if (phone.isLocked) await phone.show(false);
     },
   });

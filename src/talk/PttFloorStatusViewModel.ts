@@ -96,7 +96,10 @@ export const PttFloorStatusViewModel = {
         look: mayCutIn ? 'cutIn' : 'blocked',
       };
     }
-    return written(wordsFor(now));
+    const words = wordsFor(now);
+    // Some services let others speak meanwhile, and whoever calls for help is heard all the same.
+    const line = words[1] === 'ptt.nobodySpeaking' && now.callForHelp;
+    return line ? { ...written(words), line } : written(words);
   },
 };
 

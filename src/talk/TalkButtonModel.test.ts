@@ -6,6 +6,7 @@ import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import { nobodyHere } from '../channel/bloc/ParticipantsBloc.ts';
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { Participant } from '../channel/records/Participant.ts';
+import type { SosModel } from '../channel/records/SosModel.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -32,6 +33,7 @@ let tuning: { state: BehaviorSubject<TuningState> };
 let model: TalkButtonModel;
 const session = {
   floor: new BehaviorSubject<PttFloorControlState>(PttFloorControlState.idle),
+  sosCalls: new BehaviorSubject<readonly SosModel[]>([]),
   voiceWay: new BehaviorSubject<VoiceWay>('open'),
   microphoneWorks: new BehaviorSubject(true),
   pressedElsewhere: new BehaviorSubject(false),
@@ -205,4 +207,13 @@ it('tells listeners that they are', async () => {
     blockedMessage: 'You are a listener on this channel',
   });
   expect(model.floor.value.hint).toBe('Your manager has not given you the talk button here.');
+});
+
+it('names whoever calls for help on a floor that is free, where others may speak', () => {
+  session.sosCalls.next([
+    { room: 'harbour', name: 'Ada', socketId: 's-ada', latitude: null, longitude: null },
+  ]);
+  expect([model.floor.value.line, model.button.value.enabled]).toEqual(['Ada needs help', true]);
+  session.sosCalls.next([]);
+  expect(model.floor.value.line).toBe('Nobody is speaking.');
 });

@@ -8,6 +8,7 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { TuningState } from './ChannelTuning.ts';
+import { whoNeedsHelp } from './elements/whoNeedsHelp.ts';
 import { mayTalkHere } from './mayTalkHere.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
@@ -17,7 +18,7 @@ export interface TalkButtonModelServices {
   readonly tuning: { readonly state: Observable<unknown> & { readonly value: Pick<TuningState, 'link'> } };
   readonly session: Pick<
     SocketBloc,
-    'floor' | 'microphoneWorks' | 'voiceWay' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'
+    'floor' | 'sosCalls' | 'microphoneWorks' | 'voiceWay' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'
   >;
   readonly myLink: BehaviorSubject<LinkReading>;
   readonly participants: Pick<ParticipantsBloc, 'state'>;
@@ -46,6 +47,7 @@ export class TalkButtonModel {
       tuning.state,
       myLink,
       session.floor,
+      session.sosCalls,
       session.microphoneWorks,
       session.voiceWay,
       session.pressedElsewhere,
@@ -99,6 +101,7 @@ export class TalkButtonModel {
       floor,
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
+      callForHelp: whoNeedsHelp(session.sosCalls.value),
       mayTalk: mayTalkHere(store),
       whisper,
       isWhispering: whisperingTo !== null,

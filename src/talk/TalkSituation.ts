@@ -14,6 +14,8 @@ export interface TalkSituation {
   readonly isJoined: boolean;
   /** On the way to a channel. */
   readonly isConnecting: boolean;
+  /** In words, while somebody calls for help. */
+  readonly callForHelp: string | null;
   /** On this channel, as long as nobody is in the way. */
   readonly mayTalk: boolean;
   /** The whisper that this person hears. */

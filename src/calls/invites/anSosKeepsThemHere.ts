@@ -5,7 +5,7 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 /** On another channel nobody would hear them. Asked before the colleague is told that they come. */
 export function anSosKeepsThemHere(): boolean {
-  if (!OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)) return false;
+  if (!OwnSos.isUnderWay(getIt.get(SocketBloc).ownSos.value)) return false;
   AppNotifications.instance.warning('Your SOS is on. End it before you join another channel.', {
     dedupeKey: 'invite-during-sos',
     whenLocked: true,

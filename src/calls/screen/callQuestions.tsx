@@ -56,4 +56,4 @@ export const callQuestions = {
 };
 
 const whatACallEnds = (channel: string, withoutAnSos: string): string =>
-  OwnSos.isOn(getIt.get(SocketBloc).ownSos.value) ? t('call.stopsTheSos', { channel }) : withoutAnSos;
+  OwnSos.isUnderWay(getIt.get(SocketBloc).ownSos.value) ? t('call.stopsTheSos', { channel }) : withoutAnSos;

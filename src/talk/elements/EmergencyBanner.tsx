@@ -7,6 +7,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { PttControlStyle } from '../PttControlStyle.ts';
 import { placeInWords } from '../sos/placeInWords.ts';
 import styles from './EmergencyBanner.module.css';
+import { whoNeedsHelp } from './whoNeedsHelp.ts';
 
 interface EmergencyBannerProps {
   calls: readonly SosModel[];
@@ -18,8 +19,8 @@ interface EmergencyBannerProps {
 
 /** Somebody on the channel calls for help. Nothing while nobody does. */
 export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps) {
-  if (calls.length === 0) return null;
-  const names = [...new Set(calls.map(({ name }) => name.trim()).filter(Boolean))].join(', ');
+  const who = whoNeedsHelp(calls);
+  if (!who) return null;
   const caller = !compact && calls.map(whereIs).find(Boolean);
   return (
     <div
@@ -42,7 +43,7 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
         !compact && <SosIcon aria-hidden="true" />
       )}
       <div className={styles.words}>
-        <p className={styles.who}>{names ? t('ptt.needsHelp', { names }) : t('ptt.emergency')}</p>
+        <p className={styles.who}>{who}</p>
         {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
         {caller && <p>{caller.inWords}</p>}
         {onEnd && (

@@ -26,6 +26,7 @@ const quiet: TalkSituation = {
   isMuted: false,
   microphoneWorks: true,
   voiceWay: 'open',
+  callForHelp: null,
   speakersLink: 'good',
   isPressedElsewhere: false,
   isSilent: false,

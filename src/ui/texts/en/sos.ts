@@ -13,6 +13,8 @@ export const sos = {
   secondsLeft: 'Seconds until your SOS is sent',
   sending: 'Sending your SOS…',
   sendingHint: 'It has not been confirmed yet.',
+  goesOutSoon: 'Your SOS goes out in a few seconds.',
+  everybodyHears: 'Your SOS is on. Everybody hears you.',
   liveHint: 'Your SOS is on. Your microphone is open to the channel.',
   noMicrophone: 'No voice goes out',
   noVoiceHint: 'Your SOS is on, but your voice does not get through yet. Corvane is still trying.',

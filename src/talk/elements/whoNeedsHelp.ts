@@ -1,0 +1,9 @@
+import type { SosModel } from '../../channel/records/SosModel.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+
+/** Null while nobody does. */
+export function whoNeedsHelp(calls: readonly SosModel[]): string | null {
+  if (calls.length === 0) return null;
+  const names = [...new Set(calls.map(({ name }) => name.trim()).filter(Boolean))].join(', ');
+  return names ? t('ptt.needsHelp', { names }) : t('ptt.emergency');
+}
