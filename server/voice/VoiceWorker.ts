@@ -1,5 +1,14 @@
-import type { Worker } from 'mediasoup/types';
+import type { RouterRtpCodecCapability, Worker } from 'mediasoup/types';
 import { VoiceRouter } from './VoiceRouter.ts';
+
+/** Browsers only send along what repairs a lost packet when the router asks for it. */
+const opus: RouterRtpCodecCapability = {
+  kind: 'audio',
+  mimeType: 'audio/opus',
+  clockRate: 48_000,
+  channels: 2,
+  parameters: { useinbandfec: 1 },
+};
 
 /** The program that carries the sound. It starts with the first room, and again if it should ever fall over. */
 export class VoiceWorker {
@@ -9,7 +18,7 @@ export class VoiceWorker {
     this.worker ??= this.start();
     const worker = await this.worker;
     const router = await worker.createRouter({
-      mediaCodecs: [{ kind: 'audio', mimeType: 'audio/opus', clockRate: 48_000, channels: 2 }],
+      mediaCodecs: [opus],
     });
     return new VoiceRouter(router);
   }
