@@ -30,7 +30,6 @@ const available: Words = [
   'ptt.floorAvailableHint',
   'idle',
 ];
-/** The finger may still be down, and nothing comes of it any more. */
 const availableAgain: Words = [
   'ptt.floorStatus.available',
   'ptt.nobodySpeaking',
@@ -124,5 +123,5 @@ function wordsFor(now: TalkSituation): Words {
   if (words !== available) return words;
   if (isMuted) return muted;
   if (!mayTalk) return listening;
-  return wasGivenUp ? availableAgain : available;
+  return wasGivenUp || now.isHeldInVain ? availableAgain : available;
 }

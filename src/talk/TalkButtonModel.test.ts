@@ -109,6 +109,8 @@ it('asks for another press after one that nobody could have heard', () => {
   expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
   session.floor.next(PttFloorControlState.idle);
   expect(model.floor.value.hint).toBe('Hold PTT to request the talk floor.');
+  model.heldInVain(true);
+  expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
 });
 
 it('lets whoever ranks higher cut in, and asks them to think twice', () => {

@@ -32,6 +32,7 @@ export class TalkButtonModel {
   readonly speakersLink = new BehaviorSubject<string | null>(null);
 
   private readonly services: TalkButtonModelServices;
+  private readonly isHeldInVain = new BehaviorSubject(false);
   private following: Subscription | undefined;
 
   constructor(services: TalkButtonModelServices) {
@@ -54,6 +55,7 @@ export class TalkButtonModel {
       participants.state,
       AppPermissions.changes,
       voicesWaitForATouch,
+      this.isHeldInVain,
     ]).subscribe(() => {
       const now = this.situation;
       update(this.button, TalkSituation.button(now));
@@ -87,6 +89,9 @@ export class TalkButtonModel {
     this.services.session.stopRecord('ui');
   }
 
+  /** Whether a finger still rests on the button of a talk that has ended. */
+  readonly heldInVain = (isHeld: boolean): void => this.isHeldInVain.next(isHeld);
+
   private get situation(): TalkSituation {
     const { store, tuning, session, participants, myLink } = this.services;
     const { whisper, whisperingTo, micStatus } = participants.state.value;
@@ -111,6 +116,7 @@ export class TalkButtonModel {
           ? myLink.value.quality
           : (LinkQuality.fromWire(speaker?.linkQuality ?? '') ?? 'good'),
       isPressedElsewhere: session.pressedElsewhere.value,
+      isHeldInVain: this.isHeldInVain.value,
       microphoneWorks: session.microphoneWorks.value,
       voiceWay: session.voiceWay.value,
       isSilent: voicesWaitForATouch.value,

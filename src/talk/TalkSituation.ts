@@ -28,6 +28,8 @@ export interface TalkSituation {
   readonly speakersLink: LinkQuality;
   /** Somebody talks by a key or a headset. */
   readonly isPressedElsewhere: boolean;
+  /** A finger rests on the talk button, and nothing comes of it any more. */
+  readonly isHeldInVain: boolean;
   /** The browser plays no voice until the person has touched the page. */
   readonly isSilent: boolean;
 }

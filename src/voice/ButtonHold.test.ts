@@ -63,8 +63,10 @@ it.each<[string, Partial<ButtonHoldInputs>, boolean]>([
   hold.take({ ...free, ...change });
   expect(hold.isOn).toBe(goesOn);
   hold.take({ ...free, enabled: false });
+  hold.take(free);
+  expect(hold.look.value).toBe('over');
   hold.up(1, 'touch');
-  expect(heard).toEqual(once);
+  expect([heard, hold.look.value]).toEqual([once, 'idle']);
 });
 
 it('ends with a refusal also when the button has not heard of anything since the one before', () => {
@@ -74,7 +76,7 @@ it('ends with a refusal also when the button has not heard of anything since the
   hold.take({ ...free, cutOffBy: before });
   expect(hold.isOn).toBe(true);
   hold.take({ ...free, cutOffBy: now });
-  expect([heard, hold.look.value]).toEqual([once, 'idle']);
+  expect([heard, hold.look.value]).toEqual([once, 'over']);
 });
 
 it('says why there is no press, as long as the finger rests on it', () => {

@@ -22,8 +22,11 @@ export interface ButtonHoldInputs {
   readonly cutOffBy?: object | null;
 }
 
-/** `refused`: a finger rests on the button, and the person reads why they can't talk. */
-export type PressLook = 'idle' | 'pressed' | 'refused';
+/**
+ * `refused`: a finger rests on the button, and the person reads why they can't talk. `over`: their talk has been ended,
+ * and the finger is still down.
+ */
+export type PressLook = 'idle' | 'pressed' | 'refused' | 'over';
 
 /** Whatever can hold the button down: a finger or the mouse by its number, a key, a screen reader. */
 export type Holder = number | 'key' | 'screenReader';
@@ -58,7 +61,14 @@ export class ButtonHold {
     if (this.look.value === 'refused' && inputs.enabled) this.show('idle');
     const isBlockedNow = inputs.blockedBySpeaker && !before.blockedBySpeaker;
     const isCutOffNow = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
-    if (isBlockedNow || isCutOffNow || (mayTalk(before) && !mayTalk(inputs))) this.end();
+    const isCutOff = isBlockedNow || isCutOffNow || (mayTalk(before) && !mayTalk(inputs));
+    if (!this.isOn || !isCutOff) return;
+    const { holder } = this;
+    this.end();
+    // A screen reader holds nothing: its next click begins anew.
+    if (holder === 'screenReader') return;
+    this.holder = holder;
+    this.show('over');
   }
 
   down(holder: Holder, kind: string): void {

@@ -41,7 +41,7 @@ export function useHeld(hold: ButtonHold) {
       if (isTalkKey(event)) hold.up('key', 'keyboard');
     },
     onBlur() {
-      if (hold.isOn) hold.up('key', 'keyboard', { isCancelled: true });
+      if (hold.look.value !== 'idle') hold.up('key', 'keyboard', { isCancelled: true });
     },
     onClick({ detail }: MouseEvent) {
       // A finger or the mouse has had its press by now.

@@ -21,6 +21,8 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   cutInHint: string;
   /** A key is held in vain. */
   isKeyRefused?: boolean;
+  /** Told whenever a finger begins or ceases to rest on the button after its talk has ended. */
+  onHeldInVain?: (isHeld: boolean) => void;
   howMuchRoom?: HowMuchRoom;
 }
 
@@ -49,6 +51,12 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   }, [hold]);
 
   const pressed = useValue(hold.look);
+  const { onHeldInVain } = props;
+  useEffect(() => {
+    if (pressed !== 'over') return;
+    onHeldInVain?.(true);
+    return () => onHeldInVain?.(false);
+  }, [pressed, onHeldInVain]);
   const look = lookOf(props, pressed === 'pressed');
   const words = wordsOf(props, look);
   const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);

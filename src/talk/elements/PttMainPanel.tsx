@@ -29,6 +29,7 @@ function TalkButton({ talkButton }: Pick<TalkScreen, 'talkButton'>) {
       isKeyRefused={useValue(aKeyIsRefused)}
       onPressStart={() => talkButton.start()}
       onPressEnd={() => talkButton.stop()}
+      onHeldInVain={talkButton.heldInVain}
     />
   );
 }

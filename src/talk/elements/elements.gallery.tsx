@@ -29,6 +29,7 @@ const quiet: TalkSituation = {
   callForHelp: null,
   speakersLink: 'good',
   isPressedElsewhere: false,
+  isHeldInVain: false,
   isSilent: false,
 };
 const floor = (change: Partial<PttFloorControlState>) => ({
