@@ -219,6 +219,8 @@ describe('renewing the session', () => {
     ['reaches nobody', { fails: 'ERR_NETWORK' }, true],
     ['finds the server in trouble', refusal(500, ''), true],
     ['gets a page of somebody else', { data: '<html>' }, true],
+    ['meets a firewall', { status: 403, data: '<html>' }, true],
+    ['is refused without a word', { status: 403, data: '' }, false],
   ])(
     'that %s leaves a session: %s',
     async (_how, answer, staysIn) => {

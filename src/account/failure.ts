@@ -1,5 +1,6 @@
 import { AxiosError } from 'axios';
 import { EndpointArgumentError } from '../network/AppEndpointRegistry.ts';
+import { notTheServer } from '../network/notTheServer.ts';
 import { CustomerBootstrapTrustException } from './trust/CustomerBootstrapTrustException.ts';
 
 /** What a use case gives: its result, or why there is none. It never throws. */
@@ -73,6 +74,7 @@ function httpFailureMessage(error: AxiosError, fallback: string): string {
     case AxiosError.ERR_CANCELED:
       return 'That was cancelled.';
     case AxiosError.ERR_NETWORK:
+    case notTheServer:
       return unreachable;
     case AxiosError.ERR_BAD_REQUEST:
     case AxiosError.ERR_BAD_RESPONSE:

@@ -1,4 +1,5 @@
 import { AxiosError } from 'axios';
+import { notTheServer } from './notTheServer.ts';
 
 declare module 'axios' {
   interface AxiosRequestConfig<D, P> {
@@ -10,7 +11,7 @@ declare module 'axios' {
 }
 
 const readOnlyMethods = ['GET', 'HEAD', 'OPTIONS'];
-const noAnswerCodes = [AxiosError.ERR_NETWORK, AxiosError.ECONNABORTED, AxiosError.ETIMEDOUT];
+const noAnswerCodes = [AxiosError.ERR_NETWORK, AxiosError.ECONNABORTED, AxiosError.ETIMEDOUT, notTheServer];
 const passingStatuses = [408, 425, 502, 503, 504];
 const longestWait = 120_000;
 

@@ -15,6 +15,7 @@ import { RenewsTheSession } from './AuthInterceptor.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { tokenCarriedBy } from './tokenCarriedBy.ts';
 import { makeUpdateDio } from './updateDio.ts';
+import { whyNoAnswer } from './whyNoAnswer.ts';
 
 const harbour = 'https://harbour.example/api/customer';
 
@@ -207,12 +208,17 @@ describe('a refused session', () => {
     ['refused', false, 1, false, 0],
     ['unreachable', false, 1, true, 0],
   ] as const)(
-    'that stays refused after "%s" (can be renewed: %s)',
+    'that stays refused after "%s" (can be renewed: %s) is one unless nothing could be decided',
     async (outcome, renewable, times, staysIn, later) => {
       await store.setBoolValue('api_refresh_session_present', renewable);
       renew.mockResolvedValue(outcome);
       answer = () => ({ status: 401 });
-      expect(await statusOf(lasting().post('/members'))).toBe(401);
+      const error = await lasting()
+        .post('/members')
+        .catch((refusal) => refusal);
+      expect([error.status, whyNoAnswer(error.code)]).toEqual(
+        outcome === 'unreachable' ? [undefined, 'sessionPending'] : [401, null],
+      );
       expect(sent).toHaveLength(times);
       expect(store.getBoolValue('is_user_login')).toBe(staysIn);
       expect(renewSoon).toHaveBeenCalledTimes(later);

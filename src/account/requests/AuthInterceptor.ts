@@ -7,6 +7,7 @@ import axios, {
   isAxiosError,
 } from 'axios';
 import { readObject } from '../../host/readers.ts';
+import { takesNoPages } from '../../network/notTheServer.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
@@ -17,6 +18,7 @@ import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
+import { sessionPending } from './whyNoAnswer.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
 export abstract class RenewsTheSession {
@@ -42,7 +44,13 @@ declare module 'axios' {
 /** These bring a new session, or the server's word that there is none. */
 const pathsWithoutASession = ['/auth/login', '/auth/activate', '/auth/guest', '/session/refresh'];
 
-/** Sees to it that a request reaches the trusted server, for the right branch and with a session that holds. */
+/** What comes of a refused session: an answer to the request sent again, or what the refusal means. */
+type Outcome = AxiosResponse | 'refused' | 'undecided';
+
+/**
+ * Sees to it that a request reaches the trusted server, for the right branch and with a session that holds, and that
+ * the answer is that server's.
+ */
 export class AuthInterceptor {
   private readonly store: SharedPrefsStorageService;
   private readonly presentsTheSession: boolean;
@@ -58,6 +66,7 @@ export class AuthInterceptor {
 
   attachTo(client: AxiosInstance): void {
     client.interceptors.request.use((request) => this.onRequest(request));
+    takesNoPages(client);
     client.interceptors.response.use(undefined, (error) => this.onError(error));
   }
 
@@ -95,9 +104,11 @@ export class AuthInterceptor {
     // What is refused to another account than the active one is for its caller alone.
     if (!isAxiosError(error) || !request || !this.isOfTheActiveAccount(request)) throw error;
     if (error.response?.status === 403) await this.noteRequiredPassword(error.response.data);
-    const answer = error.response?.status === 401 ? await this.sendWithALiveSession(request) : null;
-    if (!answer) throw error;
-    return answer;
+    const outcome = error.response?.status === 401 ? await this.sendWithALiveSession(request) : 'refused';
+    if (outcome === 'refused') throw error;
+    if (outcome === 'undecided')
+      throw new AxiosError('The session is yet to be renewed.', sessionPending, request);
+    return outcome;
   }
 
   private async noteRequiredPassword(body: unknown): Promise<void> {
@@ -107,10 +118,11 @@ export class AuthInterceptor {
     SessionState.instance.next();
   }
 
-  /** Null when there is no such session: then the refusal stands. */
-  private async sendWithALiveSession(request: InternalAxiosRequestConfig): Promise<AxiosResponse | null> {
+  /** As long as the server can't be asked for a new session, nothing is decided. */
+  private async sendWithALiveSession(request: InternalAxiosRequestConfig): Promise<Outcome> {
     const path = request.url ?? '';
-    if (request.corvane_session_tried || pathsWithoutASession.some((one) => path.includes(one))) return null;
+    if (request.corvane_session_tried || pathsWithoutASession.some((one) => path.includes(one)))
+      return 'refused';
     request.corvane_session_tried = true;
 
     const sent = tokenCarriedBy(request);
@@ -119,14 +131,16 @@ export class AuthInterceptor {
       const answer = await this.sendAgain(request);
       if (answer) return answer;
     }
-    if (!this.isOfTheActiveAccount(request)) return null;
+    if (!this.isOfTheActiveAccount(request)) return 'refused';
 
     const renewal = getIt.get(RenewsTheSession);
     const outcome = await renewal.renew(stored);
+    // To a stranger, who has nothing to renew, it is the answer.
+    if (outcome === 'unreachable') return request.corvane_account_scope ? 'undecided' : 'refused';
     const answer = outcome === 'renewed' ? await this.sendAgain(request) : null;
-    if (answer || outcome === 'unreachable') return answer;
+    if (answer) return answer;
     await this.sessionIsOver(request, renewal);
-    return null;
+    return 'refused';
   }
 
   /** Null when the session is refused again, or isn't this request's any more. Other failures are the caller's. */

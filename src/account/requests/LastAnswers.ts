@@ -1,4 +1,3 @@
-import { readJson } from '../../host/readers.ts';
 import { ScreenCache } from '../../storage/ScreenCache.ts';
 import { perVisit } from '../visit/perVisit.ts';
 
@@ -21,8 +20,17 @@ export class LastAnswers {
 
   read(path: string, text: string): unknown {
     const before = this.heard.read(path);
-    const answer = before?.text === text ? before.answer : readJson(text);
+    const answer = before?.text === text ? before.answer : jsonOrText(text);
     this.heard.write(path, { text, answer });
     return answer;
+  }
+}
+
+/** As the HTTP client reads it by itself: what is no JSON stays a text. */
+function jsonOrText(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
   }
 }

@@ -4,16 +4,21 @@ import type { JsonObject } from '../../network/contractReaders.ts';
 export interface Answered {
   readonly kind: 'answered';
   readonly status: number;
-  /** Empty when the server sent no JSON object. */
+  /** Empty when the server sent none. */
   readonly body: JsonObject;
   /** By their names in lower case. */
   readonly headers: Readonly<Record<string, string>>;
 }
 
-/** No answer came. `untrusted`: the server has yet to prove itself again, so nothing was sent to it. */
+/**
+ * The server has decided nothing: it can't be asked just now.
+ * - `untrusted`: it has yet to prove itself again, so nothing was sent to it.
+ * - `sessionPending`: the session has run out and could not be renewed yet. The person stays signed in.
+ * - `notTheServer`: a page answered in its place, whatever its status: of a proxy, a hotel's network, a maintenance.
+ */
 export interface Offline {
   readonly kind: 'offline';
-  readonly why: 'network' | 'timeout' | 'untrusted';
+  readonly why: 'network' | 'timeout' | 'untrusted' | 'sessionPending' | 'notTheServer';
 }
 
 /** The account that asked has gone: nothing is shown or stored. The request may have reached the server all the same. */

@@ -40,6 +40,7 @@ afterEach(() => {
 });
 
 const ask = (question: Question = {}) => askTheServer('/members', { store, ...question });
+const page = '<html><title>Welcome to our hotel</title>';
 const gone = { kind: 'dropped', why: 'accountChanged' };
 
 async function benTakesOver() {
@@ -63,8 +64,22 @@ it.each<[FakeAnswer, object]>([
     { kind: 'answered', status: 429, body: { ok: false }, headers: { 'retry-after': '7' } },
   ],
   [
-    { status: 502, data: '<html>' },
-    { kind: 'answered', status: 502, body: {}, headers: {} },
+    { status: 403, data: '' },
+    { kind: 'answered', status: 403, body: {}, headers: {} },
+  ],
+  [{ data: page }, { kind: 'offline', why: 'notTheServer' }],
+  [
+    { status: 403, data: page },
+    { kind: 'offline', why: 'notTheServer' },
+  ],
+  // It doesn't renew the session either.
+  [
+    { status: 401, data: page },
+    { kind: 'offline', why: 'notTheServer' },
+  ],
+  [
+    { status: 413, data: page },
+    { kind: 'answered', status: 413, body: {}, headers: {} },
   ],
   [{ fails: 'ERR_NETWORK' }, { kind: 'offline', why: 'network' }],
   [{ fails: 'ECONNABORTED' }, { kind: 'offline', why: 'timeout' }],

@@ -61,13 +61,15 @@ describe('sign-ins', () => {
       { error: { code: 'customer_branch_full', details: { reason: 'seats' } }, deny: { message: ' Full. ' } },
       { message: 'Full.', reason: 'seats' },
     ],
-    ['nonsense', { code: 'request_rejected' }],
+    ['', { code: 'request_rejected' }],
+    // Whatever stands between has no say.
+    ['<html>', { code: 'network_unavailable', terminal: false }],
   ])('that fail with %j say so in the one form that the app knows', async (data, expected) => {
     server.instead = () => ({ status: 400, data });
     await expect(signInAs('ada')).rejects.toMatchObject({ name: 'AccountRepositoryException', ...expected });
   });
 
-  it.each([[[]], ['<html>'], [{ data: { session: {} } }]])('can not be answered by %j', async (data) => {
+  it.each([[[]], [''], [{ data: { session: {} } }]])('can not be answered by %j', async (data) => {
     server.instead = () => ({ data });
     await expect(signInAs('ada')).rejects.toMatchObject({ code: 'malformed_response' });
   });

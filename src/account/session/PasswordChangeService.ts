@@ -42,6 +42,8 @@ const outcomes: ReadonlyMap<string, PasswordChangeOutcome> = new Map([
 const withoutAnAnswer = {
   network: 'offline',
   timeout: 'offline',
+  sessionPending: 'offline',
+  notTheServer: 'offline',
   noSession: 'signedOut',
   untrusted: 'serverError',
   accountChanged: 'serverError',

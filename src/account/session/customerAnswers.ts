@@ -68,7 +68,7 @@ function refusal(statusCode: number, body: JsonObject): AccountRepositoryExcepti
 function noAnswer(why: NoAnswer | null): AccountRepositoryException {
   const code = why === 'untrusted' ? 'trusted_customer_bootstrap_required' : null;
   const classified = CustomerErrorClassification.fromCustomerApi(code, {
-    connectionFailure: why === 'network',
+    connectionFailure: why === 'network' || why === 'sessionPending' || why === 'notTheServer',
     timeout: why === 'timeout',
     cancelled: why === 'cancelled',
   });
