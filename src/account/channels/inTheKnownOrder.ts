@@ -20,7 +20,12 @@ export function inTheKnownOrder(
     if (id !== null && byId.has(id)) places.set(id, place);
     else placesOfGone.set(name, place);
   }
-  const placeOf = ({ channelId, name }: CustomerChannelModel) =>
-    places.get(channelId) ?? placesOfGone.get(name) ?? known.length;
-  return [...byId.values()].sort((one, other) => placeOf(one) - placeOf(other));
+  const inPlace = new Array<CustomerChannelModel | undefined>(known.length).fill(undefined);
+  const added: CustomerChannelModel[] = [];
+  for (const channel of byId.values()) {
+    const place = places.get(channel.channelId) ?? placesOfGone.get(channel.name);
+    if (place === undefined || inPlace[place]) added.push(channel);
+    else inPlace[place] = channel;
+  }
+  return [...inPlace.filter((channel) => channel !== undefined), ...added];
 }

@@ -69,6 +69,16 @@ it.each([
   expect([stateOf(1), server.fileNames]).toEqual([{ ...notHere, total: 8, failed: true }, []]);
 });
 
+it('lets the video that somebody opens go before those whose players have closed, and gets them later', async () => {
+  const closed = [await halfOf(video(1)), await halfOf(video(2))];
+  for (const id of [1, 2]) videos.letGo(id);
+  expect((await videos.want(video(3)))?.size).toBe(5);
+  expect((await closed[1]?.result)?.size).toBe(5);
+  expect([stateOf(1).here, stateOf(2).here]).toEqual(['coming', 'yes']);
+  closed[0]?.end();
+  await closed[0]?.result;
+});
+
 it('does not call a stop a failure, and lets the next download begin at once', async () => {
   const stopped = await halfOf(video(1));
   videos.stopAnySize(1);
