@@ -37,7 +37,7 @@ export function CircleIconButton({
         aria-label={label}
         onClick={onTap}
       >
-        {icon}
+        <span className={styles.icon}>{icon}</span>
       </button>
     </Tooltip>
   );

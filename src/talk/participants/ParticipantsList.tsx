@@ -90,7 +90,11 @@ const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...f
       )}
       {isMuted && <MutedIcon role="img" aria-label={t('ptt.floorStatus.muted')} />}
       {!takesWhispers && <EarClosedIcon role="img" aria-label={t('ptt.takesNoWhispers')} />}
-      {hasHandUp && <HandIcon className={styles.hand} role="img" aria-label={t('ptt.handUp')} />}
+      {hasHandUp && (
+        <span className={styles.hand} role="img" aria-label={t('ptt.handUp')}>
+          <HandIcon width="100%" height="100%" aria-hidden="true" />
+        </span>
+      )}
     </li>
   );
 });
