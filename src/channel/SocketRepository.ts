@@ -16,12 +16,7 @@ export interface SocketRepository extends ChannelEvents {
   readonly participants: readonly Participant[];
   readonly currentFloorState: PttFloorControlState;
   /** This person's own call for help. `ownSos` tells what becomes of it. */
-  readonly sos: Pick<
-    SosCalls,
-    'takeUp' | 'countDown' | 'sosStart' | 'sosEnd' | 'noChannelComes' | 'accountLeft'
-  >;
-  /** This person has called for help, and is heard without a press, or about to be. */
-  readonly isHeardForSos: boolean;
+  readonly sos: Pick<SosCalls, 'isHeard' | 'takeUp' | 'countDown' | 'sosStart' | 'sosEnd' | 'noChannelComes'>;
   /** The calls for help that run on the channel, but for this person's. */
   readonly colleaguesSos: readonly SosModel[];
 

@@ -25,6 +25,7 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
 
   /** The voice service knows a connection by the account that opened it. */
   async forget(): Promise<void> {
+    this.sos.accountLeft();
     this.closeSocketForSwitch();
     this.closed.next();
     await this.session.admission.clearRtcAdmission();

@@ -66,11 +66,6 @@ export class SocketService extends SessionEvents {
     return this.session.sos;
   }
 
-  /** This person has called for help, and is heard without a press, or about to be. */
-  get isHeardForSos(): boolean {
-    return this.session.sos.isHeard;
-  }
-
   /** This person takes whispers. */
   get whisperStatus(): boolean {
     return this.session.state.whisperStatus;

@@ -29,7 +29,6 @@ import { SocketRepository } from './SocketRepository.ts';
 import { sayWhenOffline } from './sayWhenOffline.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
-import { SosCountdownStore } from './sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from './sos/SosFromTheHeadset.ts';
 
 const holdSomethingOfTheAccount = [
@@ -41,12 +40,6 @@ const holdSomethingOfTheAccount = [
 ] as const;
 
 const leave = () => getIt.get(SocketBloc).leave();
-
-/** The own SOS first: whoever is signed out is told that it has ended with the session, and not with the channel. */
-function leaveForGood(): void {
-  getIt.get(SocketRepository).sos.accountLeft();
-  leave();
-}
 
 export const channel: SubjectStart = {
   register(store) {
@@ -65,7 +58,7 @@ export const channel: SubjectStart = {
     // They hear what happens on the channel from now on, whether a page shows it or not.
     stateHolders: () => [getIt.get(MessageBloc), getIt.get(MapBloc), getIt.get(ParticipantsBloc)],
     // A channel stays open while the app is stopped for a newer version, so this outlasts the shell as well.
-    leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leaveForGood),
+    leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leave),
     lostRights({ store }) {
       const permissions = AppPermissionsController.instance;
       const leaveWhatWasTakenAway = () => leaveChannelThatWasTakenAway(store, leave);
@@ -112,15 +105,14 @@ export const channel: SubjectStart = {
 
   signingOut: { heartbeat: () => PresenceHeartbeat.instance.stop() },
 
-  async forget(leaving, store) {
+  async forget(leaving) {
     if (!leaving.wasInForce) return;
     // A sign-in opens it, also one that never gets as far as the shell.
     AccountLiveLink.instance.stop();
     const closed = getIt.get(SocketRepository).forget();
-    const cleared = SosCountdownStore.clear(store);
     KnownRanks.instance.clear();
     for (const service of holdSomethingOfTheAccount) getIt.get<{ forget(): void }>(service).forget();
-    await Promise.all([closed, cleared]);
+    await closed;
   },
 };
 

@@ -1,6 +1,6 @@
 import { Subscription } from 'rxjs';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
-import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { getIt } from '../services.ts';
 import { followOwnSos } from './sos/followOwnSos.ts';
@@ -20,5 +20,5 @@ export const talk: SubjectStart = {
     },
   },
 
-  accountCame: { ownSos: ({ scopeId }) => getIt.get(SocketBloc).takeUpOwnSos(scopeId) },
+  accountCame: { ownSos: ({ scopeId }) => getIt.get(SocketRepository).sos.takeUp(scopeId) },
 };

@@ -279,7 +279,7 @@ it('leaves the talk page as it is when it is open, and no countdown behind a cal
   await handlePttServiceAction('openSession');
   expect(router.state.location.key).toBe(key);
 
-  getIt.get(SocketBloc).countDownToSos(5);
+  getIt.get(SocketRepository).sos.countDown(5);
   await vi.advanceTimersByTimeAsync(0);
   expect(page()).toBe('/sos');
   appLifecycle.next('paused');

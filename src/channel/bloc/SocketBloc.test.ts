@@ -333,10 +333,10 @@ it.each<[string, () => Promise<void>]>([
   ['was refused', async () => {}],
   ['still waits for the channel', () => new Promise(() => {})],
 ])('ends a call for help from before for the others too when the next try %s', async (_what, comeBack) => {
-  const { bloc, service, store, join } = await person();
+  const { bloc, service, session, store, join } = await person();
   const request = { room: 'harbour', requestId: 'sos-9', wasOut: true };
   UnfinishedSos.keep(store, 'kim', { stands: 'unconfirmed', request, owed: [] });
-  bloc.takeUpOwnSos('kim');
+  session.sos.takeUp('kim');
   void bloc.userSosStart({ join: comeBack });
   await pass();
   bloc.userSosEnd();

@@ -211,17 +211,7 @@ export class SocketBloc {
     this.presses.toggle(source);
   }
 
-  /** What this account's last run has left behind goes on, on the channel that the phone has kept. */
-  takeUpOwnSos(scopeId: string): void {
-    this.session.sos.takeUp(scopeId);
-  }
-
-  /** Begins the time in which a call for help can still be taken back. `ownSos` tells what becomes of it. */
-  countDownToSos(seconds: number): void {
-    this.session.sos.countDown(seconds);
-  }
-
-  /** At once. `join` brings whoever is on no channel onto one; else one that the phone has kept is taken up. */
+  /** Without a countdown. `join` brings whoever is on no channel onto one; else one that the phone has kept is taken up. */
   userSosStart({ join }: { join?: () => Promise<void> } = {}): void {
     if (join) void this.bringThem(join);
     void this.session.sos.sosStart();

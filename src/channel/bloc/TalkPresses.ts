@@ -46,7 +46,7 @@ export class TalkPresses {
 
   start(source: PttInputSource, on: PressedOn = source === 'ui' ? 'screen' : 'key', isToggled = false): void {
     // A press would only end in closing the microphone.
-    if (this.session.isHeardForSos) return;
+    if (this.session.sos.isHeard) return;
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
     if (!room || !name.trim() || local_active || !TheTalkFloor.afterTheFloorChanged(this.floor.value)) {

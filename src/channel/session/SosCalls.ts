@@ -3,6 +3,7 @@ import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.
 import { readObject } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { firstText } from '../records/payloadReaders.ts';
@@ -18,7 +19,6 @@ import { SosReports } from './SosReports.ts';
 import { sosDecision } from './sosDecision.ts';
 
 const notOnAChannel = 'sos_requires_joined_channel';
-const endedHere = 'sos_end_local_cleanup';
 /** The service's trouble, and no word on the call. */
 const passing: ReadonlySet<string> = new Set(['server_error', 'service_unavailable']);
 
@@ -107,6 +107,7 @@ export class SosCalls extends SessionPart {
   /** Nothing goes out in the next account's name, nor by itself when this one comes back. */
   accountLeft(): void {
     this.hear('accountLeft', t('sos.notSentSignIn'));
+    void quietly(() => SosCountdownStore.clear(this.session.store));
     this.scopeId = null;
     this.request = null;
     this.over = null;
@@ -131,13 +132,13 @@ export class SosCalls extends SessionPart {
 
   /** Whatever is allowed by now, and whether the service can be told or not: the microphone closes. */
   async sosEnd(): Promise<void> {
-    const isCounting = this.sos.kind === 'counting';
+    const { sos } = this;
     const request = this.request ?? this.leftBehind;
     this.hear('end');
-    if (!request || isCounting) return;
-    if (request.wasOut && !this.canTell(request)) {
-      const why = t('sos.endedWithoutConnection');
-      this.session.notices.emitGuardrailNotice(endedHere, why, { always: true });
+    if (!request || sos.kind === 'counting') return;
+    // The others keep the alert until the connection is back.
+    if (OwnSos.isOut(sos) && !this.canTell(request)) {
+      AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
     }
     await this.letGo(request);
   }
@@ -328,7 +329,7 @@ export class SosCalls extends SessionPart {
     session.alerts.settleTheFloor();
     session.events.sosStarted.next(state.activeSos);
     if (request.wasOut) return;
-    void this.reports.report('start', request, call);
+    void this.reports.report('start', request, call.status, call.reasonCode);
     session.notices.recordAuditAction({
       category: 'sos',
       outcome: 'succeeded',
@@ -369,15 +370,13 @@ export class SosCalls extends SessionPart {
     this.owed = [...this.owed, request];
     this.remember();
     if (!request.wasOut) return;
-    if (!answer)
-      return this.reports.report('end', request, { status: 'local_cleanup', reasonCode: endedHere });
     const said = await answer;
-    const call =
-      said === noAnswer
-        ? { status: 'timeout', reasonCode: 'sos_end_timeout' }
-        : SosPriorityCallState.fromEndAck(said, { ...me, requestId: request.requestId });
-    const wasTheLast = state.activeSos.length === 0;
-    await this.reports.report('end', request, wasTheLast ? SosPriorityCallState.idle : call);
+    const call = SosPriorityCallState.fromEndAck(said, { ...me, requestId: request.requestId });
+    if (!answer) await this.reports.report('end', request, 'local_cleanup', 'sos_end_local_cleanup');
+    // What the service says of the last one on the channel is the same each time.
+    else if (state.activeSos.length === 0) await this.reports.report('end', request, 'idle', null);
+    else if (said === noAnswer) await this.reports.report('end', request, 'timeout', 'sos_end_timeout');
+    else await this.reports.report('end', request, call.status, call.reasonCode);
   }
 
   private canTell({ room }: SosRequest): boolean {

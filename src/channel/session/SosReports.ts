@@ -18,14 +18,15 @@ export class SosReports extends SessionPart {
   async report(
     type: SosEvent['type'],
     { room, requestId }: SosRequest,
-    { status, reasonCode }: { readonly status: string; readonly reasonCode: string | null },
+    signalingStatus: string,
+    reasonCode: string | null,
   ): Promise<void> {
     this.submitted(type, 'pending');
     const event = {
       type,
       requestId,
       channelId: room,
-      signalingStatus: status,
+      signalingStatus,
       reasonCode,
     };
     const result = await this.session.hooks.reportSosEvent(event).catch(() => null);

@@ -50,20 +50,6 @@ const idle: SosPriorityCallState = { ...nobody, status: 'idle', reasonCode: null
 export const SosPriorityCallState = {
   idle,
 
-  requesting: (caller: SosCaller): SosPriorityCallState => ({
-    ...caller,
-    status: 'requesting',
-    reasonCode: null,
-    local: true,
-  }),
-
-  unanswered: (caller: SosCaller, reasonCode: string): SosPriorityCallState => ({
-    ...caller,
-    status: 'timeout',
-    reasonCode,
-    local: true,
-  }),
-
   /** A plain "not ok" is a refusal: nobody may think that help is on its way when it isn't. */
   fromStartAck(answer: unknown, caller: SosCaller): SosPriorityCallState {
     const json = readObject(answer);

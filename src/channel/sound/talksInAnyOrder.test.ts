@@ -79,9 +79,7 @@ async function somebody(seed: number) {
       ...noSocketRepository,
       push,
       release,
-      get isHeardForSos() {
-        return sos.isHeard;
-      },
+      sos,
     },
     store,
   );

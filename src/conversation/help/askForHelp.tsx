@@ -30,13 +30,17 @@ const microphoneOpensWithin = 3000;
 let isAsking = false;
 
 /** Tells everybody in a conversation that the person needs help and where, and adds a minute of their voice. */
-export async function askForHelp(conversation: ConversationId, peerName = ''): Promise<void> {
+export async function askForHelp(
+  conversation: ConversationId,
+  { peerName = '', whenSure = async () => {} } = {},
+): Promise<void> {
   const visit = AccountVisit.current.value;
   if (!visit || isAsking) return;
   let askedFrom: string | undefined;
   isAsking = true;
   const call = await areTheySure(inWords(conversation, peerName, GroupChats.of(visit)))
-    .then((isSure) => {
+    .then(async (isSure) => {
+      if (isSure) await whenSure();
       askedFrom = Pages.top;
       return isSure ? send(visit, conversation) : null;
     })

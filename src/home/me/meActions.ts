@@ -1,4 +1,5 @@
 import { AccountRepository } from '../../account/AccountRepository.ts';
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
@@ -32,6 +33,9 @@ export const meActions = {
     for (const address of AccountProfileEntity.addresses(account)) {
       await getIt.get(SavedLoginStore).forget(address, account.loginEmail ?? '');
     }
+    const scopeId = CustomerAccountScope.scopeId(account.id, account.serverId);
+    // Nobody comes back to it to end an SOS.
+    if (scopeId === CustomerAccountScope.activeScopeId(prefs())) getIt.get(SocketBloc).userSosEnd();
     await getIt.get(AccountRepository).deleteAccount(account.id, account.serverId);
   },
 

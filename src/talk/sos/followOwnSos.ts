@@ -1,13 +1,4 @@
-import {
-  distinctUntilChanged,
-  filter,
-  first,
-  map,
-  merge,
-  type Observable,
-  pairwise,
-  type Subscription,
-} from 'rxjs';
+import { first, pairwise, type Subscription } from 'rxjs';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
@@ -25,22 +16,22 @@ import { showOwnSos } from './ownSosActions.ts';
 
 const stoppedCard = 'own-sos-stopped';
 const isLookedAt = appLifecycle.pipe(first((state) => state === 'resumed'));
-const pageOf = (sos: OwnSos) =>
-  sos.kind === 'counting' ? 'countdown' : OwnSos.isOn(sos) ? 'howItStands' : null;
 const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
-  const { ownSos } = getIt.get(SocketBloc);
-  const following = ownSos.pipe(filter(OwnSos.hasFailed)).subscribe(tellOfTheFailure);
-  // Also while nobody looks: whoever takes the phone out of their pocket finds it.
-  following.add(ownSos.pipe(map(pageOf), distinctUntilChanged(), filter(Boolean)).subscribe(showOwnSos));
-  following.add(
-    ownSos
-      .pipe(filter(({ kind }) => kind === 'waiting'))
-      .subscribe(() => void sayOutLoud('sos.goesOutLaterAloud', 'en-US')),
-  );
-  following.add(noticeIsOutdated(ownSos).subscribe(clearNotice));
+  const following = getIt
+    .get(SocketBloc)
+    .ownSos.pipe(pairwise())
+    .subscribe(([before, sos]) => {
+      // Nobody can swipe it away on a phone. After the end of a session they have still to hear of the failure.
+      if (OwnSos.hasFailed(before) && AccountVisit.current.value) clearNotice();
+      if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
+      // Also while nobody looks: whoever takes the phone out of their pocket finds it.
+      if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
+      if (sos.kind === 'waiting') void sayOutLoud('sos.goesOutLaterAloud', 'en-US');
+    });
+  if (inAndroidHost) following.add(isLookedAt.subscribe(clearNotice));
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
     getIt.get(SocketRepository).sosSubmission.subscribe(({ status, message }) => {
@@ -83,19 +74,4 @@ function showItAfterTheCall(): void {
   ActiveCallGuard.instance.busy.pipe(first((busy) => busy === 'free')).subscribe(() => {
     if (OwnSos.hasFailed(ownSos.value)) showOwnSos();
   });
-}
-
-/**
- * Nobody can swipe it away on a phone. So it goes with the failure that it tells of, or when a new run is looked at.
- * The end of a session takes the failure away, but they have still to hear of it.
- */
-function noticeIsOutdated(ownSos: Observable<OwnSos>): Observable<unknown> {
-  return merge(
-    ownSos.pipe(
-      map(OwnSos.hasFailed),
-      pairwise(),
-      filter(([had, has]) => had && !has && AccountVisit.current.value !== null),
-    ),
-    isLookedAt.pipe(filter(() => inAndroidHost)),
-  );
 }

@@ -5,8 +5,10 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChannelListBloc, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { sosDecision } from '../../channel/session/sosDecision.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { askForHelp } from '../../conversation/help/askForHelp.tsx';
 import { groupChatCards } from '../../inbox/tab/groupChatCards.ts';
@@ -14,7 +16,7 @@ import { getIt } from '../../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { countDownToSos, endOwnSos, sendOwnSosAgain, showOwnSos } from './ownSosActions.ts';
+import { closeTheFailedSos, joinTheChannel, showOwnSos } from './ownSosActions.ts';
 
 /**
  * For every button, key and gesture that calls for help: begins the countdown, or else turns to a chat. Whoever can
@@ -22,10 +24,12 @@ import { countDownToSos, endOwnSos, sendOwnSosAgain, showOwnSos } from './ownSos
  */
 export async function openSOS(): Promise<void> {
   AppNotifications.instance.takeBack('sos-refused');
-  if (OwnSos.isOn(getIt.get(SocketBloc).ownSos.value)) return void showOwnSos();
+  if (OwnSos.isUnderWay(getIt.get(SocketBloc).ownSos.value)) return void showOwnSos();
   const hasAChannel = currentOrNextChannel(prefs()) !== '';
   const refusal = hasAChannel ? whyNot(prefs()) : null;
-  if (hasAChannel && refusal === null) return countDownToSos();
+  if (hasAChannel && refusal === null) {
+    return getIt.get(SocketRepository).sos.countDown(SosCountdownStore.chosenSeconds(prefs()));
+  }
 
   const conversation = openChat('branch') ?? openChat('channel');
   if (!conversation) {
@@ -35,16 +39,16 @@ export async function openSOS(): Promise<void> {
   if (refusal && conversation.scope === 'branch') {
     AppNotifications.instance.warning(refusal, { icon: SosIcon, dedupeKey: 'sos-refused', whenLocked: true });
   }
-  await askForHelp(conversation);
+  await askForHelp(conversation, { whenSure: closeTheFailedSos });
 }
 
-/** After one that has failed. Whoever has no channel any more still has a chat. */
+/** After one that has failed. Whoever has no channel any more still has a chat, and is asked about that first. */
 export function callAgain(): void {
   const list = getIt.get(ChannelListBloc).state.value;
-  if (isRead(list) && list.failure === null && list.channels.length === 0) {
-    endOwnSos();
-    void openSOS();
-  } else sendOwnSosAgain();
+  const channel = getIt.get(SocketBloc);
+  const { value: failed } = channel.ownSos;
+  if (isRead(list) && list.failure === null && list.channels.length === 0) void openSOS();
+  else channel.userSosStart({ join: () => joinTheChannel(failed) });
 }
 
 function whyNot(store: SharedPrefsStorageService): string | null {

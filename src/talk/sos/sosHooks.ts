@@ -1,4 +1,4 @@
-import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import type { SosHooks } from '../../channel/sos/SosFromTheHeadset.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -10,8 +10,8 @@ import { endOwnSos } from './ownSosActions.ts';
 export function sosHooks(): SosHooks {
   return {
     isInFront: () => appLifecycle.value === 'resumed',
-    ownSos: () => getIt.get(SocketBloc).ownSos.value,
-    openCountdown: (seconds) => getIt.get(SocketBloc).countDownToSos(seconds),
+    ownSos: () => getIt.get(SocketRepository).ownSos.value,
+    openCountdown: (seconds) => getIt.get(SocketRepository).sos.countDown(seconds),
     endSosAndLeave: endOwnSos,
     showOwnSosNotice: () =>
       void SystemNotices.instance.showOwnSos(t('sos.headsetNoticeBody'), t('sos.headsetNoticeTitle')),

@@ -1,0 +1,181 @@
+import { createSocket } from 'node:dgram';
+import type { Page } from 'playwright-core';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { personCalled } from '../server/organisation/people.ts';
+import { reportsOf } from '../server/reports/verbs.fixture.ts';
+import { VoiceRouter } from '../server/voice/VoiceRouter.ts';
+import { countSound, sendsMore, sendsNothing } from './sound.ts';
+import { eventually, press, sees } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
+
+const here = practice({ hard: true });
+
+const alertsOn = (room: string) =>
+  [...here.server.signaling.roomFor(room).alerts.values()].map(({ name }) => name);
+const says = (page: Page, name: string) => page.getByRole('heading', { name }).waitFor({ timeout: 40_000 });
+const isAt = (page: Page, path: string) => eventually(() => new URL(page.url()).pathname).toBe(path);
+
+/** On a phone, whose clock can be put forward. `breaks` ends the connection until the returned function is called. */
+async function onThePhone(handle: string) {
+  const { page, host } = await here.newPhone();
+  await countSound(page);
+  await page.clock.install();
+  await comeOnTheChannel(page, here.server, handle);
+  await eventually(() => host.talkService.isRunning).toBe(true);
+  const { press: pressKey } = host.talkService;
+  const hangUp = () => here.server.signaling.hangUp(personCalled(here.server.organisation, handle));
+  async function breaks() {
+    const heal = here.server.disturb('/rtc/signaling', { code: 'service_unavailable', times: Infinity });
+    hangUp();
+    await page.getByText('Reconnecting').filter({ visible: true }).first().waitFor();
+    return heal;
+  }
+  async function callsForHelp(key: 'sosHotkey' | 'headsetSos' = 'sosHotkey') {
+    await pressKey(key);
+    const secondsLeft = Number(await page.getByRole('timer').innerText());
+    await page.clock.fastForward(secondsLeft * 1000);
+  }
+  return { page, pressKey, hangUp, breaks, callsForHelp };
+}
+
+it('goes out by itself when the line is back: in the next run of the app too, and not if it was taken back', async () => {
+  const { page, pressKey, breaks, callsForHelp } = await onThePhone('amara');
+  const waitsForTheLine = async () => {
+    const heal = await breaks();
+    await callsForHelp('headsetSos');
+    await says(page, 'Sending your SOS');
+    await page.clock.fastForward(15_000);
+    await sees(page, /Your SOS goes out by itself/);
+    return heal;
+  };
+  let heal = await waitsForTheLine();
+  await page.goto('about:blank');
+  heal();
+  await page.goto(here.server.origin);
+  await says(page, 'Speak Now');
+  expect(alertsOn('11')).toEqual(['Amara Okafor']);
+  await press(page, 'End SOS');
+  await eventually(() => alertsOn('11')).toEqual([]);
+
+  heal = await waitsForTheLine();
+  await pressKey('pttToggle');
+  await isAt(page, '/ptt');
+  heal();
+  await page.clock.fastForward(30_000);
+  await sees(page, 'Nobody is speaking.');
+  await sendsNothing(page);
+  expect(alertsOn('11')).toEqual([]);
+}, 180_000);
+
+it('goes out in a break too where no sound gets through', async () => {
+  const firewall = createSocket('udp4');
+  await new Promise<void>((bound) => firewall.bind(0, '127.0.0.1', bound));
+  const { createTransport } = VoiceRouter.prototype;
+  const transports = vi.spyOn(VoiceRouter.prototype, 'createTransport');
+  transports.mockImplementation(async function (this: VoiceRouter) {
+    const transport = await createTransport.call(this);
+    const byUdp = transport.iceCandidates.filter(({ protocol }) => protocol === 'udp');
+    return { ...transport, iceCandidates: byUdp.map((one) => ({ ...one, port: firewall.address().port })) };
+  });
+  onTestFinished(() => {
+    transports.mockRestore();
+    firewall.close();
+  });
+  const { page, breaks, callsForHelp } = await onThePhone('mei');
+  await page.getByTestId('ptt-floor-status').getByText('Reconnecting...').waitFor();
+  const heal = await breaks();
+  await callsForHelp();
+  await says(page, 'Sending your SOS');
+  heal();
+  await eventually(() => alertsOn('11')).toEqual(['Mei Chen']);
+}, 120_000);
+
+it('is ended by no trouble of the line or the service', async () => {
+  const { server } = here;
+  const { page, hangUp, callsForHelp } = await onThePhone('kofi');
+  server.disturb('ptt-start-sos', { body: { ok: false, error: 'rejoin_required', rejoin_required: true } });
+  await callsForHelp();
+  await says(page, 'Speak Now');
+  server.disturb('ptt-start-sos', { body: { ok: false, error: 'server_error' } });
+  hangUp();
+  await says(page, 'Reconnecting your SOS');
+  await says(page, 'Speak Now');
+  await sendsMore(page);
+  await press(page, 'End SOS');
+  await isAt(page, '/ptt');
+
+  // The line is dead, and nobody has noticed.
+  server.disturb('ptt-start-sos', { body: {}, answers: 0 });
+  await callsForHelp();
+  await says(page, 'Sending your SOS');
+  await page.clock.fastForward(10_000);
+  await says(page, 'No SOS was sent');
+  hangUp();
+  await says(page, 'Speak Now');
+  expect(alertsOn('11')).toContain('Kofi Mensah');
+  await press(page, 'End SOS');
+}, 180_000);
+
+it('ends in each channel and in the records, whatever was begun since', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await page.clock.install();
+  await comeOnTheChannel(page, server, 'amara');
+  const comeOn = async (name: string) => {
+    await page.getByTestId('ptt-channel-quick-pick').click();
+    await page.getByRole('dialog', { name: 'Channels' }).getByText(name).click();
+    await page
+      .getByTestId('ptt-connect-button')
+      .or(page.getByRole('button', { name: `Join ${name}` }))
+      .first()
+      .click();
+    await talkButton(page).waitFor();
+  };
+  const callsForHelp = async () => {
+    await press(page, 'SOS');
+    await page.clock.fastForward(Number(await page.getByRole('timer').innerText()) * 1000);
+    await says(page, 'Speak Now');
+  };
+  await press(page, 'Quick controls');
+  await callsForHelp();
+  await page.reload();
+  await says(page, 'Your SOS has stopped');
+  await press(page, 'Close');
+  await comeOn('Valley team');
+  await press(page, 'Quick controls');
+  await callsForHelp();
+  server.disturb('ptt-end-sos', { answers: 0 });
+  await press(page, 'End SOS');
+  await callsForHelp();
+  await press(page, 'End SOS');
+  expect(alertsOn('11')).toEqual(['Amara Okafor']);
+  await comeOn('All stations');
+  await eventually(() => [alertsOn('11'), alertsOn('12')]).toEqual([[], []]);
+  const reported = (type: string) =>
+    reportsOf(server, 'amara', 'sos_event')
+      .flatMap((one) => (one.event_type === type ? one.request_id : []))
+      .sort();
+  await page.clock.fastForward(10_000);
+  await eventually(() => reported('sos_start')).toHaveLength(3);
+  await eventually(() => reported('sos_end')).toEqual(reported('sos_start'));
+}, 180_000);
+
+it('is ended by a press on Back just after the countdown, as a moment later', async () => {
+  const { page, callsForHelp } = await onThePhone('leila');
+  await page.evaluate(() => {
+    new MutationObserver((_changes, watching) => {
+      if (document.querySelector('h1')?.textContent !== 'Emergency Situation') return;
+      watching.disconnect();
+      new MutationObserver((_gone, end) => {
+        if (document.querySelector('[role=timer]')) return;
+        end.disconnect();
+        history.back();
+      }).observe(document.body, { subtree: true, childList: true });
+    }).observe(document.body, { subtree: true, childList: true });
+  });
+  await callsForHelp();
+  await isAt(page, '/ptt');
+  await eventually(() => alertsOn('11')).not.toContain('Leila Haddad');
+  await sendsNothing(page);
+});
