@@ -109,7 +109,7 @@ describe('the way into the app', () => {
     GuestVisit.began();
     expect(BootstrapRouteGuard.hasRoutableSignedInAccount(store)).toBe(true);
     expect(BootstrapRouteGuard.isStoredGuestVisit(store)).toBe(false);
-    await BootstrapRouteGuard.clearStaleSignIn(store);
+    await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
     expect(GuestVisit.isLive).toBe(false);
   });
 });
@@ -121,14 +121,14 @@ describe('clearStaleSignIn', () => {
     let told = 0;
     const following = SessionState.instance.subscribe(() => told++);
 
-    await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: false });
+    await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere', { clearSecureSession: false });
     expect(await store.getSecureStringValue('api_refresh_token')).toBe('secret');
     expect(BootstrapRouteGuard.claimsASignIn(store)).toBe(false);
     expect(BootstrapRouteGuard.hasRecoverableCustomerSession(store)).toBe(false);
     expect(store.getBoolValue('must_change_password')).toBe(false);
     expect(store.getStringValue('account_profiles')).toBe(signedIn.account_profiles);
 
-    await BootstrapRouteGuard.clearStaleSignIn(store);
+    await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
     expect(await store.getSecureStringValue('api_refresh_token')).toBeNull();
     expect(told).toBe(1);
     following.unsubscribe();
@@ -136,7 +136,7 @@ describe('clearStaleSignIn', () => {
 
   it('does not take the keys of a sign-in that follows at once', async () => {
     const store = await storeWith({});
-    const clearing = BootstrapRouteGuard.clearStaleSignIn(store);
+    const clearing = BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
     await store.setSecureStringValue('api_token', 'new');
     await store.setBoolValue('is_user_login', true);
     await store.setBoolValue('api_session_present', true);
@@ -151,14 +151,13 @@ describe('clearStaleSignIn', () => {
     async (takes) => {
       const store = await storeWith({});
       await store.setSecureStringValue('api_token::s::s:7', 'secret');
-      await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: takes });
+      await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere', { clearSecureSession: takes });
       expect(await store.getSecureStringValue('api_token::s::s:7')).toBe(takes ? null : 'secret');
     },
   );
 
   it('is the news of a while when the server ended the session', async () => {
-    const end = async () =>
-      BootstrapRouteGuard.clearStaleSignIn(await storeWith({}), { endedByServer: true });
+    const end = async () => BootstrapRouteGuard.clearStaleSignIn(await storeWith({}), 'endedByServer');
     await end();
     vi.advanceTimersByTime(120_000);
     expect(BootstrapRouteGuard.sessionWasEndedByServer).toBe(true);

@@ -17,7 +17,16 @@ const signingOutTakes = 30_000;
 const endIsNewsFor = 120_000;
 
 const never = Number.NEGATIVE_INFINITY;
-let signOutChosenAt = never;
+
+/** Only a sign-out that the person asked for deletes what they were writing, and only the server's doing is news to them. */
+type WhyASignInEnds =
+  | 'signedOut'
+  | 'endedByServer'
+  /** It is no way into the app any more. Whoever finds that says why, where there is something to say. */
+  | 'leadsNowhere';
+
+/** When the person last chose to sign out, and of which visit: what the server refuses to the next one is another matter. */
+let signOutChosen: { readonly of: AccountVisit | null; readonly at: number } = { of: null, at: never };
 /** When the person was last signed out without having chosen it, and has not been told yet. */
 let endedUnaskedAt = never;
 
@@ -66,22 +75,24 @@ export const BootstrapRouteGuard = {
 
   /** Called first when the person signs out: what the server then refuses is no news to them. */
   signOutWasChosen(): void {
-    signOutChosenAt = Date.now();
+    signOutChosen = { of: AccountVisit.current.value, at: Date.now() };
     endedUnaskedAt = never;
   },
 
   /** Every way out of the app ends here. The account stays in the list, so that it can be picked again. */
   async clearStaleSignIn(
     store: Store,
-    { clearSecureSession = true, endedByServer = false } = {},
+    why: WhyASignInEnds,
+    { clearSecureSession = true } = {},
   ): Promise<void> {
     const claimed = AccountVisit.current.value !== null || BootstrapRouteGuard.claimsASignIn(store);
-    const isTheServersDoing = endedByServer && Date.now() - signOutChosenAt >= signingOutTakes;
-    if (claimed && isTheServersDoing) endedUnaskedAt = Date.now();
+    const isTheirWish = why === 'signedOut' || isSigningOut();
+    if (claimed && why === 'endedByServer' && !isTheirWish) endedUnaskedAt = Date.now();
     GuestVisit.ended();
     const scopeId = CustomerAccountScope.activeScopeId(store);
-    // A guest never comes back with the session of an earlier visit.
-    const takesTheSession = clearSecureSession || authMode(store) === 'guest';
+    // A guest never comes back, neither with this session nor to what they received.
+    const isGuest = authMode(store) === 'guest';
+    const takesTheSession = clearSecureSession || isGuest;
     // In one go, since the caller may not wait for it: a sign-in that follows at once must not lose its keys to it.
     const takeAway = () =>
       Promise.all([
@@ -95,7 +106,7 @@ export const BootstrapRouteGuard = {
       ]);
     await CustomerAccountScope.accountInForceLeaves(
       store,
-      isTheServersDoing ? 'endedByServer' : 'signedOut',
+      isTheirWish || isGuest ? 'signedOut' : 'endedByServer',
       takeAway,
     );
     if (claimed) SessionState.instance.next();
@@ -118,6 +129,11 @@ const activeBootstrapKeys: readonly PlainKey[] = [
   'active_bootstrap_trust_expires_at',
   'active_bootstrap_diagnostic_code',
 ];
+
+function isSigningOut(): boolean {
+  const visit = AccountVisit.current.value;
+  return Date.now() - signOutChosen.at < signingOutTakes && (!visit || visit === signOutChosen.of);
+}
 
 function authMode(store: Store): string {
   return store.getStringValue('auth_mode')?.trim() ?? '';

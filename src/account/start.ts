@@ -44,8 +44,7 @@ export const account: SubjectStart = {
     changesFromOutside(visit, { store }) {
       const changes = store.changedElsewhere.subscribe((key) => {
         if (key === 'must_change_password') SessionState.instance.next();
-        if (key === 'is_user_login')
-          void BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+        if (key === 'is_user_login') void BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
       });
       visit.add(changes);
     },

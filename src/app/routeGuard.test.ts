@@ -66,7 +66,7 @@ describe('signed out', () => {
 
   it('says so within two minutes after the server ended the session', async () => {
     await signIn();
-    await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+    await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
     expect(goTo('/ptt')).toBe('/server_setup?notice=session_ended');
     expect(goTo('/server_setup?import=x')).toBe('/server_setup?import=x&notice=session_ended');
     expect(goTo('/server_setup?add=1')).toBeNull();

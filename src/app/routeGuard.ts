@@ -36,7 +36,7 @@ export function guard(
   if (!withoutServer.includes(pathname) && !isTrusted) return '/server_setup';
   if (!isPublic && !signedIn()) {
     const wasEnded = BootstrapRouteGuard.sessionWasEndedByServer;
-    void BootstrapRouteGuard.clearStaleSignIn(store, {
+    void BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere', {
       clearSecureSession: BootstrapRouteGuard.hasRecoverableCustomerSession(store),
     });
     return wasEnded ? '/server_setup?notice=session_ended' : '/server_setup';

@@ -67,7 +67,7 @@ export const startupHooks: StartupHooks = {
 /** A sign-in that can't enter the app any more is dropped; its secrets stay, for the sign-in page to renew. */
 async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void> {
   if (store.getBoolValue('is_user_login') && !BootstrapRouteGuard.hasRoutableSignedInAccount(store)) {
-    await BootstrapRouteGuard.clearStaleSignIn(store, { clearSecureSession: false });
+    await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere', { clearSecureSession: false });
   }
 }
 

@@ -157,10 +157,18 @@ export function RequiredPasswordPage() {
   const navigate = useNavigate();
   const [service] = useState(() => new PasswordChangeService(getIt.get(updateDio), prefs()));
 
-  const signOut = async (notice?: string) => {
+  /** They come back with the new password, and find what they were writing. */
+  const signInAgain = async (notice: string) => {
     await service.endTheSession();
-    await BootstrapRouteGuard.clearStaleSignIn(prefs());
-    await navigate(notice ? `/server_setup?notice=${notice}` : '/server_setup', { replace: true });
+    await BootstrapRouteGuard.clearStaleSignIn(prefs(), 'leadsNowhere');
+    await navigate(`/server_setup?notice=${notice}`, { replace: true });
+  };
+
+  const signOut = async () => {
+    BootstrapRouteGuard.signOutWasChosen();
+    await service.endTheSession();
+    await BootstrapRouteGuard.clearStaleSignIn(prefs(), 'signedOut');
+    await navigate('/server_setup', { replace: true });
   };
 
   return (
@@ -169,10 +177,10 @@ export function RequiredPasswordPage() {
       fromSettings={false}
       onChanged={async (password) => {
         await rememberNewPassword(password).catch(() => {});
-        await signOut('password_changed');
+        await signInAgain('password_changed');
       }}
-      onSignedOut={() => signOut('session_ended')}
-      onLeave={() => signOut()}
+      onSignedOut={() => signInAgain('session_ended')}
+      onLeave={signOut}
     />
   );
 }

@@ -11,7 +11,9 @@ export type EntryState =
   | { kind: 'looking' }
   | { kind: 'maintenance'; message: string }
   | { kind: 'update'; version: string; force: boolean; sources: AppSourcesEntity | null }
-  | { kind: 'done'; goTo: '/ptt' | '/ptt/ringing' | '/server_setup' };
+  | { kind: 'done'; goTo: '/ptt' | '/ptt/ringing' | SignInPage };
+
+type SignInPage = '/server_setup' | '/server_setup?notice=password_due';
 
 interface EntryServices {
   store: SharedPrefsStorageService;
@@ -50,14 +52,15 @@ export class EntryFlow {
     // Whoever is in has heard of it only now, and chooses their new password in there.
     const isLeftOver = mustChange && !AccountVisit.current.value;
     if (BootstrapRouteGuard.isStoredGuestVisit(store) || isLeftOver) {
-      await BootstrapRouteGuard.clearStaleSignIn(store);
+      await BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere');
     }
     if (BootstrapRouteGuard.hasRoutableSignedInAccount(store) && sessionHasRunOut(store)) {
       await Promise.race([this.services.renew(), at(opensAt)]);
     }
     const signedIn = BootstrapRouteGuard.hasRoutableSignedInAccount(store);
     const home = signedIn && (await WhereALaunchLands.onTheCall(store)) ? '/ptt/ringing' : '/ptt';
-    this.state.next({ kind: 'done', goTo: signedIn ? home : '/server_setup' });
+    const signIn = isLeftOver ? '/server_setup?notice=password_due' : '/server_setup';
+    this.state.next({ kind: 'done', goTo: signedIn ? home : signIn });
   }
 
   /** Away from a server that lets nobody in for now. Its account waits there. */

@@ -108,5 +108,5 @@ async function signOutActiveAccount(store: Store, waitAtMost: number): Promise<v
   // A server that doesn't answer must not keep anybody signed in.
   if (id) await quietly(() => getIt.get(AccountRepository).logoutAccount(id), waitAtMost);
   AppNotifications.instance.clear();
-  await BootstrapRouteGuard.clearStaleSignIn(store);
+  await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
 }

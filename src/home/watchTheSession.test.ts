@@ -20,5 +20,5 @@ it('signs out at the third refusal in a row, and for nothing less', async () => 
     );
     await vi.advanceTimersByTimeAsync(15_000);
   }
-  expect(signOut).toHaveBeenCalledExactlyOnceWith(store, { endedByServer: true });
+  expect(signOut).toHaveBeenCalledExactlyOnceWith(store, 'endedByServer');
 });

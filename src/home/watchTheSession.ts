@@ -11,7 +11,7 @@ export function watchTheSession(visit: AccountVisit, store: SharedPrefsStorageSe
   const calls = new CustomerCallService();
   const round = async () => {
     if ((await calls.sessionRevoked()) && !visit.isOver) {
-      await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+      await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
     }
   };
   new SteadyPoll({ every: looksEvery, round, atStart: false }).startFor(visit);

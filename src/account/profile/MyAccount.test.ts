@@ -91,7 +91,7 @@ it('forgets the person with the sign-in', async () => {
   const { instance } = MyAccount;
   tellOfLeavings(async (leaving) => void (await subject.forget?.(leaving, store)));
   await instance.heard(store, { rank: 3, role: 'Driver', display_name: 'Ada' });
-  await BootstrapRouteGuard.clearStaleSignIn(store);
+  await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
   expect(instance.standing.value).toMatchObject({ rank: 0, role: '', displayName: '' });
   expect((['my_rank', 'seen_rank', 'my_role'] as const).filter((key) => store.hasKey(key))).toEqual([]);
 });

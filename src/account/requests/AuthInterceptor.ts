@@ -160,7 +160,7 @@ export class AuthInterceptor {
   private async sessionIsOver(request: InternalAxiosRequestConfig, renewal: RenewsTheSession): Promise<void> {
     if (!this.isOfTheActiveAccount(request)) return;
     if (!GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present')) renewal.renewSoon();
-    else await BootstrapRouteGuard.clearStaleSignIn(this.store, { endedByServer: true });
+    else await BootstrapRouteGuard.clearStaleSignIn(this.store, 'endedByServer');
   }
 
   private isOfTheActiveAccount(request: InternalAxiosRequestConfig): boolean {

@@ -24,7 +24,7 @@ it('leaves when somebody else is in, and once nobody is, for the newest follower
   expect(leave).not.toHaveBeenCalled();
   await signIn('ben');
   expect(leave).toHaveBeenCalledTimes(1);
-  await BootstrapRouteGuard.clearStaleSignIn(store);
+  await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
   expect([leave.mock.calls.length, replaced.mock.calls.length]).toEqual([2, 0]);
   LeaveTheChannelWhenSignedOut.stop();
   AccountVisit.current.next(null);

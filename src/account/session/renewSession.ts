@@ -95,6 +95,6 @@ async function endSession(
       'endedByServer',
     );
   }
-  await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+  await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
   await accounts.logoutAccount(id);
 }

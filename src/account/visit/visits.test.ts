@@ -61,14 +61,40 @@ const waysOut: [string, (device: Device) => Promise<unknown>, string[]][] = [
     'a sign-out',
     async ({ repository, store }) => {
       await repository.logoutAccount('harbour:ada');
-      await BootstrapRouteGuard.clearStaleSignIn(store);
+      await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
     },
     ['ada signedOut'],
   ],
   [
     'a sign-out that nobody waits for',
-    ({ store, signIn }) => Promise.all([BootstrapRouteGuard.clearStaleSignIn(store), signIn('ada')]),
+    ({ store, signIn }) =>
+      Promise.all([BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut'), signIn('ada')]),
     ['ada signedOut', 'ada came'],
+  ],
+  [
+    'a new password that is due',
+    ({ store }) => BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere'),
+    ['ada endedByServer'],
+  ],
+  [
+    'a refusal while they sign out',
+    ({ store }) => {
+      BootstrapRouteGuard.signOutWasChosen();
+      return BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
+    },
+    ['ada signedOut'],
+  ],
+  [
+    'a refusal to whoever comes next, soon after a sign-out',
+    async ({ store, signIn }) => {
+      BootstrapRouteGuard.signOutWasChosen();
+      for (const next of ['ada', 'ben']) {
+        await BootstrapRouteGuard.clearStaleSignIn(store, next === 'ada' ? 'signedOut' : 'endedByServer');
+        await signIn(next);
+      }
+      await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
+    },
+    ['ada signedOut', 'ada came', 'ada endedByServer', 'ben came', 'ben endedByServer'],
   ],
   [
     'a refused renewal',
@@ -83,7 +109,7 @@ const waysOut: [string, (device: Device) => Promise<unknown>, string[]][] = [
     async ({ server, signIn, store }) => {
       server.instead = () => server.letIn('ada', { approval: { status: 'disabled' } });
       await signIn('ada');
-      await BootstrapRouteGuard.clearStaleSignIn(store);
+      await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
     },
     ['ada endedByServer'],
   ],
@@ -108,7 +134,7 @@ it('ends, and the person is told, when all that is stored was cleared under them
   const { store, plain, secrets } = await adaIsIn();
   plain.clear();
   secrets.clear();
-  await BootstrapRouteGuard.clearStaleSignIn(store, { endedByServer: true });
+  await BootstrapRouteGuard.clearStaleSignIn(store, 'endedByServer');
   expect([news(), BootstrapRouteGuard.sessionWasEndedByServer]).toEqual([['ada endedByServer'], true]);
   BootstrapRouteGuard.sessionEndWasTold();
 });

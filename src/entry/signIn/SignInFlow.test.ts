@@ -320,7 +320,7 @@ describe('adding an account', () => {
   it('finds the way back even after the app was closed in the middle', async () => {
     await signIn(await openPage(), 'ada');
     await goTo(await openPage({ addsAccount: true }), 'airport.example');
-    await BootstrapRouteGuard.clearStaleSignIn(device.store);
+    await BootstrapRouteGuard.clearStaleSignIn(device.store, 'signedOut');
     const flow = await openPage();
     expect(flow.state.value.fields.address).toBe('airport.example');
     await flow.goBack();

@@ -32,6 +32,10 @@ it('tells of a saved password rather than of the session that ended with it', ()
   });
 });
 
+it('says to whoever opens the app that they need a new password', () => {
+  expect(openingNotice('password_due').notice).toMatchObject({ title: 'You need a new password' });
+});
+
 it('says goodbye to a guest', () => {
   GuestVisit.began();
   GuestVisit.ended();

@@ -23,6 +23,7 @@ export function openingNotice(reasonInAddress: string | null): Opening {
     const title = t(WhyTheSessionEnded.titleKeyFor(ended.reason));
     return info(ended.message ?? t('password.signedOut'), title, hasNewPassword);
   }
+  if (reasonInAddress === 'password_due') return info(t('password.due'), t('password.dueTitle'));
   if (visit) return info(visit);
   if (reasonInAddress === 'session_ended') return info(t('password.signedOut'));
   return { notice: null, hasNewPassword: false };

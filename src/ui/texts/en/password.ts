@@ -40,5 +40,7 @@ export const password = {
   wrongHintWorkplace:
     'Check both and try again. Your password is the one your workplace gave you. Forgot it? Ask your manager to set a new one there.',
   tooManyTitle: 'Too many wrong passwords',
+  dueTitle: 'You need a new password',
+  due: 'Sign in, then choose your own.',
   signInWithNew: 'Sign in with your new password.',
 } as const;
