@@ -104,11 +104,8 @@ it('counts a live place down, and stops it or says that it could not', async () 
   await sees(page, 'Sharing stopped');
   await sees(page, 'Last known a moment ago');
 
-  writes(server, 'amara', { to: 'jonas' }, locationWire(hut), {
-    kind: 'live_location',
-    for_seconds: 900,
-    ...hut,
-  });
+  await openAttachSheet(page, 'location');
+  await press(page, '15 minutes');
   await sees(page, '14 minutes left');
   fillConversation(server, 'amara', { to: 'jonas' }, 100);
   await page.getByText('You are sharing where you are').waitFor({ state: 'detached' });
@@ -129,9 +126,9 @@ it('keeps a live place moving for an hour, whatever is written after it', async 
   await page.clock.install();
   await arriveAt(page, server);
   await signIn(page, 'amara');
-  const shared = { kind: 'live_location', for_seconds: 7200, ...hut };
-  writes(server, 'amara', { to: 'jonas' }, locationWire(hut), shared);
   await openConversation(page, 'Jonas Lindqvist');
+  await openAttachSheet(page, 'location');
+  await press(page, '8 hours');
   await sees(page, 'You are sharing where you are');
 
   const share = () => {
@@ -152,7 +149,12 @@ it('keeps a live place moving for an hour, whatever is written after it', async 
   await walksFor(25 * minutes);
   await page.clock.resume();
   await page.reload();
-  const other = writes(server, 'amara', { to: 'jonas' }, locationWire(hut), shared).content;
+  // From another device of hers, which alone reports it.
+  const other = writes(server, 'amara', { to: 'jonas' }, locationWire(hut), {
+    kind: 'live_location',
+    for_seconds: 7200,
+    ...hut,
+  }).content;
   await openConversation(page, 'Jonas Lindqvist');
   const ownCard = page.getByText('You are sharing where you are');
   await ownCard.tap();

@@ -2,8 +2,10 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { hashOf } from '../server/account/secrets.ts';
 import { resetPassword } from '../server/account/verbs.fixture.ts';
+import { messagesOf } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
-import { arriveAt, eventually, sees, signIn } from './steps.ts';
+import { composer, openConversation, write } from './chatting.ts';
+import { arriveAt, eventually, fill, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 
@@ -83,15 +85,30 @@ it('ends when the server says so, and the person hears why', async () => {
   await sees(page, 'All stations');
 });
 
-it('lasts for somebody who hears at a start that they need a new password', async () => {
+it('waits for somebody who needs a new password, with what they were writing', async () => {
   const { organisation, origin } = here.server;
   const page = await here.newWindow();
   await arriveAt(page, here.server);
-  await signIn(page, 'diego');
-  await sees(page, 'All stations');
-  personCalled(organisation, 'diego').mustChangePassword = true;
-  await page.goto(origin);
+  await signIn(page, 'jonas');
+  await openConversation(page, 'Team chat');
+  await page.context().setOffline(true);
+  await write(page, 'Two pallets at gate 4');
+  await sees(page, 'No connection. This will be sent when there is one.');
+  await composer(page).fill('And a third');
+  personCalled(organisation, 'jonas').mustChangePassword = true;
+  await page.context().setOffline(false);
   await page.waitForURL('**/change_password');
+
+  await page.goto(origin);
+  await sees(page, 'You need a new password');
+  await signIn(page, 'jonas');
+  await fill(page, { 'New password': 'bluemountain', 'The new password again': 'bluemountain' });
+  await press(page, 'Save password');
+  await sees(page, 'Sign in with your new password.');
+  await signIn(page, 'jonas', 'bluemountain');
+  await eventually(() => messagesOf(here.server, 'jonas', 'team').at(-1)?.body).toBe('Two pallets at gate 4');
+  await openConversation(page, 'Team chat');
+  expect(await composer(page).inputValue()).toBe('And a third');
 });
 
 it('lasts while there is no network, and the app opens all the same', async () => {

@@ -100,6 +100,7 @@ it.each<[FakeAnswer, object]>([
   [{ status: 429, headers: { 'Retry-After': '7' } }, { cooldownSeconds: 7 }],
   [refusal(403, { code: 'customer_chat_menu_off_now' }), { kind: 'refused', why: 'menuClosed' }],
   [refusal(403, { code: 'customer_chat_restricted' }), { why: 'restricted' }],
+  [refusal(403, { code: 'password_change_required' }), { kind: 'offline' }],
   [
     refusal(403, { code: 'customer_chat_block_outranked', because: 'team' }),
     { why: 'outranked', because: 'team' },

@@ -26,13 +26,26 @@ async function reportedNext(): Promise<unknown[]> {
   return chat.asked.splice(0).map(({ body }) => body.message_id);
 }
 
-const share = (id: number, sharing = true, mine = true) =>
-  aMessage({ id, mine, liveLocation: livePlaceFrom({ sharing }) });
+const share = (id: number, sharing = true, seconds_left = 900) =>
+  aMessage({ id, mine: true, liveLocation: livePlaceFrom({ sharing, seconds_left }) });
 
-it('follows the own shares of a conversation, also those that it does not list any more', async () => {
-  keeper.follow(team, [share(1), share(2), share(3, true, false)]);
+it('reports what was shared from this device, until the conversation shows that it has ended', async () => {
+  keeper.keep(team, 1, 900);
+  keeper.keep(team, 2, 900);
+  // The third is from another device of the same person.
+  keeper.follow(team, [share(1), share(2), share(3)]);
+  expect(await reportedNext()).toEqual([1, 2]);
   keeper.follow(team, [share(1, false), aMessage({ id: 90 })]);
   expect(await reportedNext()).toEqual([2]);
+});
+
+it('finds the one that the server took without naming its message', async () => {
+  keeper.keep(team, 0, 900);
+  keeper.follow(team, [share(1, true, 300)]);
+  keeper.follow({ scope: 'branch' }, [share(2)]);
+  expect(await reportedNext()).toEqual([]);
+  for (let lists = 0; lists < 2; lists++) keeper.follow(team, [share(1, true, 290), share(3, true, 890)]);
+  expect(await reportedNext()).toEqual([3]);
 });
 
 it('rests while another account is in force, and goes on with what was left', async () => {

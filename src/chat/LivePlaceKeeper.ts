@@ -18,11 +18,12 @@ interface Share {
 }
 
 const reportedEvery = 10_000;
+const minute = 60_000;
 
 const keyFor = (scopeId: string) => CustomerAccountScope.scopedKey('chat_live_places', scopeId);
 
 /**
- * Reports the device's position for each live place that the person shares, whichever screen is open and also after a
+ * Reports the device's position for each live place that was shared from it, whichever screen is open and also after a
  * reload. Colleagues trust a place that is shared, so only the person or the server ends that.
  */
 export class LivePlaceKeeper {
@@ -38,6 +39,8 @@ export class LivePlaceKeeper {
   private readonly service: CustomerChatService;
   /** By the id of their message. */
   private readonly shares: Map<number, Share>;
+  /** One that the server took without naming its message. */
+  private unnamed: Share | null = null;
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
@@ -54,21 +57,24 @@ export class LivePlaceKeeper {
     return [...this.shares].map(([messageId, { until }]) => ({ messageId, until }));
   }
 
-  /** What a conversation shows of the person's own shares. One that it doesn't list goes on. */
+  /** A conversation shows the person's shares from all their devices. One that it doesn't list goes on. */
   follow(conversation: ConversationId, messages: readonly ChatMessage[]): void {
     for (const { id, mine, liveLocation } of messages) {
       if (!mine || !liveLocation) continue;
-      if (liveLocation.sharing) this.keep(conversation, id, liveLocation.secondsLeft);
-      else this.hasEnded(id);
+      if (!liveLocation.sharing) this.hasEnded(id);
+      else if (this.isTheUnnamed(shareFor(conversation, liveLocation.secondsLeft))) {
+        this.keep(conversation, id, liveLocation.secondsLeft);
+      }
     }
   }
 
+  /** The person has begun to share on this device. `messageId` is 0 where the server named none. */
   keep(conversation: ConversationId, messageId: number, secondsLeft: number): void {
-    if (this.visit.isOver || messageId <= 0 || this.shares.has(messageId)) return;
-    this.shares.set(messageId, {
-      conversationKey: keyOf(conversation),
-      until: Date.now() + secondsLeft * 1000,
-    });
+    if (this.visit.isOver) return;
+    const share = shareFor(conversation, secondsLeft);
+    this.unnamed = messageId > 0 ? null : share;
+    if (messageId <= 0 || this.shares.has(messageId)) return;
+    this.shares.set(messageId, share);
     this.save();
   }
 
@@ -85,6 +91,12 @@ export class LivePlaceKeeper {
       ([, { conversationKey }]) => !conversation || conversationKey === keyOf(conversation),
     );
     return this.stop(shares.map(([messageId]) => messageId));
+  }
+
+  /** Known by where it is, and when it ends. */
+  private isTheUnnamed({ conversationKey, until }: Share): boolean {
+    const { unnamed } = this;
+    return conversationKey === unnamed?.conversationKey && Math.abs(until - unnamed.until) < minute;
   }
 
   private async stopOne(messageId: number): Promise<ChatResult> {
@@ -123,6 +135,11 @@ export class LivePlaceKeeper {
     return result.kind === 'refused' ? false : null;
   }
 }
+
+const shareFor = (conversation: ConversationId, secondsLeft: number): Share => ({
+  conversationKey: keyOf(conversation),
+  until: Date.now() + secondsLeft * 1000,
+});
 
 function readShares(stored: unknown): Map<number, Share> {
   const shares = Object.entries(readObject(stored) ?? {}).flatMap<[number, Share]>(([messageId, value]) => {
