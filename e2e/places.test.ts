@@ -126,13 +126,14 @@ it('keeps a live place moving for an hour, whatever is written after it', async 
   await page.clock.install();
   await arriveAt(page, server);
   await signIn(page, 'amara');
+  writes(server, 'jonas', { to: 'amara' }, 'Where are you?');
   await openConversation(page, 'Jonas Lindqvist');
   await openAttachSheet(page, 'location');
   await press(page, '8 hours');
   await sees(page, 'You are sharing where you are');
 
   const share = () => {
-    const content = messagesOf(server, 'jonas', { to: 'amara' })[0]?.content;
+    const content = messagesOf(server, 'jonas', { to: 'amara' })[1]?.content;
     return content?.kind === 'live_location' ? content : expect.fail();
   };
   let pass = await fastClock(page);

@@ -93,7 +93,7 @@ it('keeps photographs, up to its limit, and shows the chosen one', async () => {
 it('shows pictures to whom their owner likes', async () => {
   const see = async (address: Promise<string | null>) => {
     const picture = await new PersonPictureStore().read((await address) ?? '');
-    return picture && [picture.type, (await picture.text()).slice(0, 10)];
+    return picture instanceof Blob ? [picture.type, (await picture.text()).slice(0, 10)] : picture;
   };
   await service.setAvatarPreset('dusk');
   expect(await see(service.avatarUrl(amara.id))).toEqual(['image/svg+xml', '<svg xmlns']);
@@ -110,7 +110,7 @@ it('shows pictures to whom their owner likes', async () => {
   expect(await service.setPrivacy('friends')).toBe(false);
   await signIn('mei');
   expect(await service.theirPictures(amara.id)).toEqual([]);
-  expect(await see(service.avatarUrl(amara.id))).toBeNull();
+  expect(await see(service.avatarUrl(amara.id))).toBe('none');
   await signIn('jonas');
   expect(await see(service.avatarUrl(amara.id))).toEqual(['', 'photograph']);
 });

@@ -100,7 +100,7 @@ it.each<['ringing' | 'connected', FakeAnswer, boolean]>([
 
 it('gives the very same past calls for the same answer, so that none is drawn anew', async () => {
   api.answer = () => ({ data: JSON.stringify({ ok: true, data: { calls: [{ call_id: '7' }] } }) });
-  const [before] = (await service.history()).entries;
-  expect(before).toMatchObject({ callId: '7' });
-  expect((await service.history()).entries[0]).toBe(before);
+  const before = await service.history();
+  expect(before).toMatchObject({ entries: [{ callId: '7' }] });
+  expect(await service.history()).toBe(before);
 });

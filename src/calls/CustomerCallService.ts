@@ -48,10 +48,11 @@ export class CustomerCallService {
       : { reachable: true, call, error: '' };
   }
 
-  async history(beforeId: number | null = null): Promise<CallHistoryPage> {
+  /** Null when the page can't be had now. */
+  async history(beforeId: number | null = null): Promise<CallHistoryPage | null> {
     const body = beforeId && beforeId > 0 ? { before_id: beforeId } : {};
-    const data = dataOf(await this.ask('history', { body }));
-    return data ? readHistory(data) : callHistoryPageFrom(null);
+    const answer = await this.ask('history', { body });
+    return bodyOfSuccess(answer) && readHistory(dataOf(answer) ?? {});
   }
 
   async start(calleeUserId: number): Promise<CallStart> {

@@ -22,7 +22,7 @@ beforeEach(() => {
   };
   pictures = {};
   vi.spyOn(store, 'keptAt').mockReturnValue(null);
-  vi.spyOn(store, 'read').mockImplementation(async (one) => pictures[one] ?? null);
+  vi.spyOn(store, 'read').mockImplementation(async (one) => pictures[one] ?? 'none');
 });
 afterEach(() => {
   cleanup();
@@ -55,6 +55,26 @@ it('shows the fallback where there is no picture, or none that can be read', asy
   await show('https://harbour.example/profile/avatar/4?v=0');
   fireEvent.error(screen.getByRole('img', { name: 'Mei' }));
   expect(shown()).toBe('M');
+});
+
+it('comes once it can be had, and the old one stays until then', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const place = 'https://harbour.example/profile/avatar/5?v=0';
+  const laterOn = (found: Awaited<ReturnType<typeof store.read>>) => {
+    vi.mocked(store.read).mockResolvedValue(found);
+    return act(() => vi.advanceTimersByTimeAsync(15_000));
+  };
+  vi.mocked(store.read).mockResolvedValue('notNow');
+  await show(place);
+  expect(shown()).toBe('M');
+  await laterOn(new Blob(['old']));
+  expect(shown()).toBe('blob:1');
+  await laterOn('notNow');
+  await act(async () => store.movedTo(5, 7000));
+  expect(shown()).toBe('blob:1');
+  await laterOn(new Blob(['new']));
+  expect([shown(), held]).toEqual(['blob:2', ['blob:2']]);
 });
 
 it('is fetched when its place comes near the screen', async () => {

@@ -4,6 +4,8 @@ import { useValue } from '../../ui/useValue.ts';
 import { BlobImage } from './BlobImage.tsx';
 import { PersonPictureStore } from './PersonPictureStore.ts';
 
+const triesAgainAfter = 15_000;
+
 interface PersonPictureProps {
   address: string;
   /** Width and height in pixels. */
@@ -64,13 +66,19 @@ function usePicture(address: string) {
   useEffect(() => {
     if (!isNear && !store.keptAt(freshest)) return;
     let isWanted = true;
-    void store
-      .read(freshest, () => isWanted)
-      .then((picture) => {
-        if (isWanted) setShown({ address, freshest, picture });
-      });
+    let later: ReturnType<typeof setTimeout> | undefined;
+    const fetch = async () => {
+      const found = await store.read(freshest, () => isWanted);
+      if (!isWanted) return;
+      if (found !== 'notNow')
+        return setShown({ address, freshest, picture: found === 'none' ? null : found });
+      setShown((before) => (before?.address === address ? before : { address, freshest: '', picture: null }));
+      later = setTimeout(fetch, triesAgainAfter);
+    };
+    void fetch();
     return () => {
       isWanted = false;
+      clearTimeout(later);
     };
   }, [address, freshest, isNear]);
 

@@ -46,20 +46,23 @@ it('fetches a picture once for all who ask, with the session, and once for each 
   expect(asked).toEqual(['/1?v=0 Bearer cvses_ada', '/1?v=0 Bearer cvses_ada']);
 });
 
-it.each<FakeAnswer>([{ status: 404 }, { status: 503 }, { fails: 'ERR_NETWORK' }, { data: bytes('') }])(
-  'tries again after %j',
-  async (failure) => {
-    answer = failure;
-    expect(await store.read(`${base}/1?v=0`)).toBeNull();
-    answer = { data: bytes('picture') };
-    expect(await (await store.read(`${base}/1?v=0`))?.text()).toBe('picture');
-  },
-);
+it.each<[FakeAnswer, string]>([
+  [{ status: 404 }, 'none'],
+  [{ data: bytes('') }, 'none'],
+  [{ status: 503 }, 'notNow'],
+  [{ fails: 'ERR_NETWORK' }, 'notNow'],
+])('takes %j for %s, and tries again', async (failure, found) => {
+  answer = failure;
+  expect(await store.read(`${base}/1?v=0`)).toBe(found);
+  answer = { data: bytes('picture') };
+  expect(await store.read(`${base}/1?v=0`)).toBeInstanceOf(Blob);
+});
 
 it('gives a drawing the type under which an image shows it', async () => {
   const typeOf = async (text: string) => {
     answer = { data: bytes(text) };
-    return (await store.read(`${base}/${asked.length}?v=0`))?.type;
+    const picture = await store.read(`${base}/${asked.length}?v=0`);
+    return picture instanceof Blob && picture.type;
   };
   expect(await typeOf('<?xml version="1.0"?>\n<svg xmlns="">')).toBe('image/svg+xml');
   expect(await typeOf(`${' '.repeat(253)}<svg>`)).toBe('');
@@ -96,6 +99,11 @@ it('fetches two at a time, and not what was scrolled away before its turn', asyn
   isOnScreen[3] = false;
   answer = { data: bytes('picture') };
   letThemCome(answer);
-  expect((await Promise.all(reads)).map((picture) => picture !== null)).toEqual([true, true, false, true]);
+  expect((await Promise.all(reads)).map((picture) => picture !== 'notNow')).toEqual([
+    true,
+    true,
+    false,
+    true,
+  ]);
   expect(asked.map((one) => one[1])).toEqual(['1', '2', '4']);
 });

@@ -11,6 +11,9 @@ import type { AccountLeaving } from '../visit/AccountLeaving.ts';
 const mostKept = 600;
 const patience = 36_000;
 
+/** `notNow`: the server can't be asked, or nobody wanted it any more when its turn came. */
+export type FoundPicture = Blob | 'none' | 'notNow';
+
 /**
  * People's pictures, each fetched once however many places show it. For every person it knows when their picture
  * changed last, so that a new one takes the old one's place everywhere at once.
@@ -21,7 +24,7 @@ export class PersonPictureStore {
   /** Counts the pictures that changed; the elements that show one ask for its freshest address again. */
   readonly changes = new Counter();
   private readonly kept = new Map<string, Blob>();
-  private readonly fetching = new InFlight<Blob | null>();
+  private readonly fetching = new InFlight<FoundPicture>();
   /** When each person's picture changed last, in milliseconds. */
   private readonly stamps = new Map<number, number>();
 
@@ -30,11 +33,8 @@ export class PersonPictureStore {
     return this.kept.get(keyOf(address)) ?? null;
   }
 
-  /**
-   * Null when there is no picture, none can be had now, or nobody wants it any more when its turn comes. The next one
-   * who asks tries again.
-   */
-  read(address: string, isWanted?: () => boolean): Promise<Blob | null> {
+  /** Whatever was found out, the next one who asks tries again. */
+  read(address: string, isWanted?: () => boolean): Promise<FoundPicture> {
     const key = keyOf(address);
     const kept = this.kept.get(key);
     if (kept) return Promise.resolve(kept);
@@ -79,9 +79,11 @@ export class PersonPictureStore {
     }
   }
 
-  private async fetch(key: string, address: string, isWanted: () => boolean): Promise<Blob | null> {
+  private async fetch(key: string, address: string, isWanted: () => boolean): Promise<FoundPicture> {
     const answer = await fetchMedia(address, { patience, size: 'small', isWanted });
-    if (answer.kind !== 'fetched' || answer.bytes.size === 0) return null;
+    if (answer.kind === 'refused') return 'none';
+    if (answer.kind !== 'fetched') return 'notNow';
+    if (answer.bytes.size === 0) return 'none';
     this.keep(key, answer.bytes);
     return answer.bytes;
   }

@@ -128,10 +128,12 @@ export class CustomerProfileService {
     return events.filter((event) => readObject(event) !== null).map(AccountEvent.fromJson);
   }
 
-  /** The ids of the pictures that a colleague shows. */
-  async theirPictures(userId: number): Promise<number[]> {
-    const answer = userId > 0 ? await this.ask(`/profile/gallery/${userId}`) : null;
-    return answer?.status === 200 ? pictureIds(readObject(answer.body.data)?.pictures) : [];
+  /** The ids of the pictures that a colleague shows; null when they can't be had now. */
+  async theirPictures(userId: number): Promise<number[] | null> {
+    if (userId <= 0) return [];
+    const { status, body } = (await this.ask(`/profile/gallery/${userId}`)) ?? { status: 0 };
+    if (status === 200) return pictureIds(readObject(body?.data)?.pictures);
+    return status >= 400 && status < 500 ? [] : null;
   }
 
   /** The addresses are for `PersonPicture`: they need the session, which a plain image can't present. */

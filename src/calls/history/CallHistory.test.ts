@@ -14,18 +14,30 @@ it('keeps its older pages through refreshes and failures, and lists no call twic
   const ask = vi
     .fn()
     .mockResolvedValueOnce(page([call('b'), withoutAnId], 2))
+    .mockResolvedValueOnce(null)
     .mockResolvedValueOnce(page([call('a')]))
     .mockResolvedValueOnce(page([call('c'), call('b', 'ended'), withoutAnId], 2))
-    .mockResolvedValue(callHistoryPageFrom(null));
+    .mockResolvedValue(null);
   const cache = new CallHistoryCache();
   const history = new CallHistory({ history: ask }, cache);
   await history.refresh();
   await Promise.all([history.loadMore(), history.loadMore()]);
+  await history.loadMore();
   await history.refresh();
+  await history.loadMore();
   await history.refresh();
-  expect(ask.mock.calls).toEqual([[], [2], [], []]);
+  expect(ask.mock.calls).toEqual([[], [2], [2], [], []]);
   const { entries } = new CallHistory({ history: ask }, cache).state.value;
-  expect(entries?.map(({ outcome }) => outcome)).toEqual(['c', 'ended', 'x', 'a']);
+  expect(entries).toMatchObject([{ outcome: 'c' }, { outcome: 'ended' }, { outcome: 'x' }, { outcome: 'a' }]);
+});
+
+it('does not take calls that can not be had for none', async () => {
+  const ask = vi.fn().mockResolvedValueOnce(null).mockResolvedValue(page([]));
+  const history = new CallHistory({ history: ask }, new CallHistoryCache());
+  await history.refresh();
+  expect(history.state.value.entries).toBe('notNow');
+  await history.refresh();
+  expect(history.state.value.entries).toEqual([]);
 });
 
 const group = { kind: 'group', peers: [2, 3, 4].map((user_id) => ({ user_id })) };

@@ -5,8 +5,8 @@ import { mergeCallHistory } from '../mergeCallHistory.ts';
 import type { CallLogEntry } from '../records/CallLogEntry.ts';
 
 export interface CallHistoryState {
-  /** Newest first; null until there is something to show. */
-  readonly entries: readonly CallLogEntry[] | null;
+  /** Newest first. `notNow`: none are known, and the server can't be asked. */
+  readonly entries: readonly CallLogEntry[] | 'loading' | 'notNow';
   readonly hasMore: boolean;
 }
 
@@ -16,32 +16,48 @@ export class CallHistory {
 
   private readonly calls: Pick<CustomerCallService, 'history'>;
   private readonly cache: CallHistoryCache;
-  private cursor: number | null = null;
+  /** Where the next older page begins; null past the oldest. */
+  private cursor: number | null | 'notAsked' = 'notAsked';
   private isLoadingMore = false;
 
   constructor(calls: Pick<CustomerCallService, 'history'>, cache: CallHistoryCache) {
     this.calls = calls;
     this.cache = cache;
-    this.state = new BehaviorSubject<CallHistoryState>({ entries: cache.read(), hasMore: false });
+    this.state = new BehaviorSubject<CallHistoryState>({
+      entries: cache.read() ?? 'loading',
+      hasMore: false,
+    });
   }
 
   async refresh(): Promise<void> {
     const page = await this.calls.history();
-    const { entries: shown, hasMore } = this.state.value;
+    const { shown } = this;
+    if (!page) {
+      if (!shown) this.state.next({ entries: 'notNow', hasMore: false });
+      return;
+    }
     // The fresh page gives the order, and has the last word: a call may have been going on when it was first listed.
     const entries = mergeCallHistory(mergeCallHistory(page.entries, shown ?? []), page.entries);
-    this.cursor ??= page.nextBeforeId;
-    this.state.next({ entries, hasMore: hasMore || page.hasMore });
+    const isFirst = this.cursor === 'notAsked';
+    if (isFirst) this.cursor = page.nextBeforeId;
+    this.state.next({ entries, hasMore: isFirst ? page.hasMore : this.state.value.hasMore });
     this.cache.write(entries);
   }
 
   async loadMore(): Promise<void> {
-    if (this.cursor === null || this.isLoadingMore || !this.state.value.hasMore) return;
+    const { cursor } = this;
+    if (typeof cursor !== 'number' || this.isLoadingMore || !this.state.value.hasMore) return;
     this.isLoadingMore = true;
-    const page = await this.calls.history(this.cursor);
+    const page = await this.calls.history(cursor);
     this.isLoadingMore = false;
+    // It is asked for again when the end of the list comes into view anew, or after the next refresh.
+    if (!page) return;
     this.cursor = page.nextBeforeId;
-    const entries = mergeCallHistory(this.state.value.entries ?? [], page.entries);
-    this.state.next({ entries, hasMore: page.hasMore });
+    this.state.next({ entries: mergeCallHistory(this.shown ?? [], page.entries), hasMore: page.hasMore });
+  }
+
+  private get shown(): readonly CallLogEntry[] | null {
+    const { entries } = this.state.value;
+    return typeof entries === 'string' ? null : entries;
   }
 }

@@ -1,5 +1,6 @@
 import { memo, useCallback, useEffect, useRef, useState } from 'react';
 import CallIcon from '~icons/material-symbols/call-outline-rounded';
+import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
@@ -37,8 +38,14 @@ export function CallHistoryScreen({ onBack }: { onBack: () => void }) {
     <PageBackground>
       <AppSectionHeader title="Call history" onBack={onBack} />
       <main className={styles.page}>
-        {entries === null ? (
+        {entries === 'loading' ? (
           <Waiting label="Loading calls" />
+        ) : entries === 'notNow' ? (
+          <CenteredNote
+            icon={OfflineIcon}
+            title="Your calls could not be loaded"
+            body="They will appear as soon as the server answers."
+          />
         ) : entries.length === 0 ? (
           <CenteredNote
             icon={CallIcon}

@@ -12,12 +12,15 @@ export async function lookAtTheirPictures(card: PeerCard, isStillWanted: () => b
   const { userId, displayName } = card;
   const service = new CustomerProfileService(prefs());
   const ids = await service.theirPictures(userId);
-  const shared = await Promise.all(ids.map((id) => service.theirPictureUrl(userId, id)));
+  const shared = await Promise.all((ids ?? []).map((id) => service.theirPictureUrl(userId, id)));
   const addresses = (shared.some(Boolean) ? shared : [avatarUrlOf(card)]).filter((one) => one !== null);
   if (!isStillWanted()) return;
   if (addresses.length > 0) return PictureViewer.open({ addresses, displayName, subtitle: card.team.trim() });
-  AppNotifications.instance.info(t('profile.noPicture', { name: displayName }), {
-    icon: Person,
-    dedupeKey: `no-picture-${userId}`,
-  });
+  AppNotifications.instance.info(
+    t(ids ? 'profile.noPicture' : 'profile.picturesNotNow', { name: displayName }),
+    {
+      icon: Person,
+      dedupeKey: `no-picture-${userId}`,
+    },
+  );
 }

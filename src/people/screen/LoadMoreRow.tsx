@@ -10,15 +10,17 @@ export function LoadMoreRow({ loading }: { loading: DirectoryLoading }) {
   const row = useRef<HTMLDivElement>(null);
   const directory = useValue(lastDirectory);
   const hasFailed = useValue(loading.nextPage) === 'failed';
+  // A refresh that brings the same answer leaves the directory as it is.
+  const isLoaded = useValue(loading.outcome) === 'loaded';
 
   useEffect(() => {
-    if (!row.current || !directory) return;
+    if (!row.current || !directory || !isLoaded) return;
     const observer = new IntersectionObserver((entries) => {
       if (entries.at(-1)?.isIntersecting) void loading.loadMore();
     });
     observer.observe(row.current);
     return () => observer.disconnect();
-  }, [loading, directory]);
+  }, [loading, directory, isLoaded]);
 
   if (!directory?.paging?.more) return null;
   return (

@@ -21,18 +21,21 @@ export class VoiceNotice {
     const { senderId } = track;
     if (senderId <= 0 || this.beingMade.has(senderId)) return;
     this.beingMade.add(senderId);
-    // Without a picture the note plays all the same, and the sender's next one asks again.
-    const art = this.pictures.get(senderId) ?? (await pictureFor(track).catch(() => null));
+    // Without a picture the note plays all the same.
+    const art = this.pictures.get(senderId) ?? (await this.pictureFor(track).catch(() => null));
     this.beingMade.delete(senderId);
     if (!art || this.visit.isOver) return;
-    this.pictures.set(senderId, art);
     await voiceServiceChannel.artForSender(senderId, art);
   }
-}
 
-async function pictureFor({ avatar, mine, title, senderId }: VoiceTrack): Promise<string> {
-  const own = avatar ? await PersonPictureStore.instance.read(avatar) : null;
-  return dataAddressOf(own ?? (await drawAFaceFor(mine ? 'You' : title, senderId)));
+  private async pictureFor({ avatar, mine, title, senderId }: VoiceTrack): Promise<string> {
+    const found = avatar ? await PersonPictureStore.instance.read(avatar) : 'none';
+    const picture = found instanceof Blob ? found : await drawAFaceFor(mine ? 'You' : title, senderId);
+    const art = await dataAddressOf(picture);
+    // Where theirs can't be had now, the sender's next note asks again.
+    if (found !== 'notNow') this.pictures.set(senderId, art);
+    return art;
+  }
 }
 
 function dataAddressOf(picture: Blob): Promise<string> {

@@ -5,6 +5,7 @@ export const profile = {
   unavailableWhy: 'This profile could not be loaded, or the account is gone.',
   picture: '{name}, picture',
   noPicture: '{name} has no picture yet',
+  picturesNotNow: 'The pictures of {name} could not be loaded just now',
   online: 'Online',
   offline: 'Offline',
   lastSeen: 'Last seen {when}',

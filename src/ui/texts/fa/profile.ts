@@ -5,6 +5,7 @@ export const profile = {
   unavailableWhy: 'این نمایه بارگذاری نشد، یا حساب دیگر وجود ندارد.',
   picture: 'عکس {name}',
   noPicture: '{name} هنوز عکسی ندارد',
+  picturesNotNow: 'عکس‌های {name} اکنون بارگیری نشد',
   online: 'آنلاین',
   offline: 'آفلاین',
   lastSeen: 'آخرین بازدید {when}',
