@@ -118,8 +118,8 @@ export const CustomerAccountScope = {
     await CustomerAccountScope.keepActiveAccountInStep(store, [key]);
   },
 
-  /** A limit below 1 is none. */
-  async writeUploadLimitForActiveAccount(store: Store, megabytes: number): Promise<void> {
+  /** Null for no limit. */
+  async writeUploadLimitForActiveAccount(store: Store, megabytes: number | null): Promise<void> {
     const scopeId = CustomerAccountScope.activeScopeId(store);
     const keys = [uploadLimitKey, ...(scopeId ? [copyIn(scopeId)(uploadLimitKey)] : [])];
     for (const key of keys) {
@@ -243,7 +243,7 @@ async function copyRuntime(store: Store, { from, to }: { from: Place; to: Place 
     ...flagKeys.map((key) =>
       store.getBoolValue(from(key)) ? store.setBoolValue(to(key), true) : store.removeKey(to(key)),
     ),
-    putLimit(store, to(uploadLimitKey), store.getIntValue(from(uploadLimitKey))),
+    putLimit(store, to(uploadLimitKey), store.getIntValue(from(uploadLimitKey)) || null),
   ]);
 }
 
@@ -256,8 +256,8 @@ function putText(store: Store, key: PlainKey, value: string | null): Promise<voi
   return value === null ? store.removeKey(key) : store.setStringValue(key, value);
 }
 
-function putLimit(store: Store, key: PlainKey, value: number): Promise<void> {
-  return value < 1 ? store.removeKey(key) : store.setIntValue(key, value);
+function putLimit(store: Store, key: PlainKey, value: number | null): Promise<void> {
+  return value === null ? store.removeKey(key) : store.setIntValue(key, value);
 }
 
 function removeSecrets(store: Store, place: Place): Promise<unknown> {

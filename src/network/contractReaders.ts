@@ -74,6 +74,9 @@ export function intOrZero(value: unknown): number {
   return typeof value === 'string' ? (parseInteger(value) ?? 0) : 0;
 }
 
+/** For numbers of which 0 and less mean that there is none. */
+export const aboveZero = (value: number | null): number | null => (value && value > 0 ? value : null);
+
 /** A right counts as given only when the server says exactly true. */
 export function boolMapOrEmpty(value: unknown): Record<string, boolean> {
   return Object.fromEntries(Object.entries(readObject(value) ?? {}).map(([key, one]) => [key, one === true]));

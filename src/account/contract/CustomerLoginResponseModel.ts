@@ -1,5 +1,6 @@
 import { readObject, readText } from '../../host/readers.ts';
 import {
+  aboveZero,
   boolMapOrEmpty,
   intOrZero,
   jsonObject,
@@ -52,8 +53,8 @@ export interface CustomerLoginResponseModel {
   readonly user: CustomerUserModel | null;
   readonly serverTime: Date | null;
   readonly appPermissions: Readonly<Record<string, boolean>>;
-  /** In megabytes; 0 when the server sets none. */
-  readonly uploadLimit: number;
+  /** In megabytes; null when the server sets none. */
+  readonly uploadLimit: number | null;
   readonly mustChangePassword: boolean;
   /** The system of the workplace that gave the password, if one did. */
   readonly passwordFrom: string | null;
@@ -75,7 +76,7 @@ export const CustomerLoginResponseModel = {
       user: user && CustomerUserModel.fromJson(user),
       serverTime: optionalDateTime(answer, 'server_time'),
       appPermissions: boolMapOrEmpty(answer.app_permissions),
-      uploadLimit: intOrZero(answer.upload_limit_mb),
+      uploadLimit: aboveZero(intOrZero(answer.upload_limit_mb)),
       mustChangePassword: principal.must_change_password === true,
       passwordFrom: readText(principal.password_from)?.trim() || null,
       passwordFromGiven: 'password_from' in principal,

@@ -3,7 +3,7 @@ import { readObject, readText } from '../../host/readers.ts';
 import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { AskedEarly } from '../../network/AskedEarly.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
-import { boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/contractReaders.ts';
+import { aboveZero, boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -185,13 +185,14 @@ export class SessionScopedRequests {
     const { store } = this;
     const write = (key: PlainKey, value: string | null) =>
       CustomerAccountScope.writeForActiveAccount(store, key, value);
-    const uploadLimit = optionalInt(answer, 'upload_limit_mb') ?? 0;
+    // Unlike a sign-in, this answer need not name it: the limit that is known then stays.
+    const newUploadLimit = aboveZero(optionalInt(answer, 'upload_limit_mb'));
     const avatarPrivacy = readText(answer.avatar_privacy);
     ActiveRestrictionStore.instance.update(ActiveRestriction.fromJson(answer.restriction));
     await Promise.all([
       saveConnectedSystem(store, answer.integration),
       AppPermissions.store(store, boolMapOrEmpty(answer.app_permissions)),
-      uploadLimit > 0 && CustomerAccountScope.writeUploadLimitForActiveAccount(store, uploadLimit),
+      newUploadLimit !== null && CustomerAccountScope.writeUploadLimitForActiveAccount(store, newUploadLimit),
       this.hooks.heardOfMe(me),
       avatarPrivacy && write('avatar_privacy', avatarPrivacy),
       write('active_restriction', ActiveRestrictionStore.instance.encode()),
