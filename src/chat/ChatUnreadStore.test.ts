@@ -3,6 +3,8 @@ import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.f
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { ChatUnreadStore } from './ChatUnreadStore.ts';
+import { pollUnreadChat } from './pollUnreadChat.ts';
+import { WaitingToSend } from './WaitingToSend.ts';
 
 let chat: AccountInTest;
 let unread: ChatUnreadStore;
@@ -45,4 +47,18 @@ it('has nothing without the chat tab, and takes the notices down once', async ()
   await unread.refresh();
   await unread.refresh();
   expect([unread.hasAny.value, clear.mock.calls.length, chat.asked.length]).toEqual([false, 1, 1]);
+});
+
+it.each([
+  ['a network that is back', () => {}, 1],
+  ['no network', () => Object.assign(chat, { answer: () => noNetwork }), 0],
+  ['a chat tab that was taken away', () => AppPermissions.store(chat.store, { chat_tab: false }), 1],
+])('tries what waits to be sent with %s', async (_what, happens, tries) => {
+  const send = vi.fn(async () => ({ kind: 'refused', why: 'forbidden' }) as const);
+  WaitingToSend.of(chat.visit).hold('a text', send);
+  await happens();
+  pollUnreadChat(chat.visit);
+  await unread.refresh();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(send).toHaveBeenCalledTimes(tries);
 });

@@ -11,6 +11,9 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import type { UnreadByScope } from './requests/unreadCounts.ts';
 
+/** `notAsked`: the person may not open any chat. */
+type UnreadAnswer = 'answered' | 'failed' | 'notAsked';
+
 /** How many messages wait to be read: asked of the server, and lowered here as soon as the person reads. */
 export class ChatUnreadStore {
   static readonly of = perVisit((visit) => new ChatUnreadStore(visit));
@@ -21,7 +24,7 @@ export class ChatUnreadStore {
   readonly hasAny = new BehaviorSubject(false);
 
   private readonly service: CustomerChatService;
-  private readonly refreshing = new InFlight<boolean>();
+  private readonly refreshing = new InFlight<UnreadAnswer>();
   /** Counts the lowerings: an answer that was asked for before one would undo it. */
   private generation = 0;
 
@@ -29,8 +32,8 @@ export class ChatUnreadStore {
     this.service = new CustomerChatService(visit);
   }
 
-  /** Gives whether the server answered. A failure keeps the counts. */
-  refresh(): Promise<boolean> {
+  /** A failure keeps the counts. */
+  refresh(): Promise<UnreadAnswer> {
     return this.refreshing.share('counts', () => this.fetch());
   }
 
@@ -51,21 +54,21 @@ export class ChatUnreadStore {
     void this.refresh();
   }
 
-  private async fetch(): Promise<boolean> {
+  private async fetch(): Promise<UnreadAnswer> {
     if (!AppPermissions.of(prefs()).chatTab) {
       this.apply({});
       this.applyToGroups(new Map());
-      return false;
+      return 'notAsked';
     }
     const { generation } = this;
     const result = await this.service.unreadCounts(activeChannel(prefs()));
-    if (result.kind !== 'ok') return false;
+    if (result.kind !== 'ok') return 'failed';
     if (generation === this.generation) {
       const { byScope, byGroup } = result.value;
       if (byGroup) this.applyToGroups(byGroup);
       if (byScope) this.apply(byScope);
     }
-    return true;
+    return 'answered';
   }
 
   /** What waits in the other groups stays. */

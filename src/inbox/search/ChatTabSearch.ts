@@ -1,5 +1,5 @@
 import { BehaviorSubject, Subscription, switchMap, timer } from 'rxjs';
-import { valueOrNull } from '../../chat/ChatResult.ts';
+import { type ChatResult, isPassingFailure, valueOrNull } from '../../chat/ChatResult.ts';
 import type { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import type { SearchSide } from '../../conversation/search/SearchSide.ts';
 import type { FoundMessage } from '../../messages/FoundMessage.ts';
@@ -13,6 +13,8 @@ export interface SearchState {
   readonly searchingPeople: boolean;
   readonly messages: readonly FoundMessage[];
   readonly searchingMessages: boolean;
+  /** The server could not be asked for some of it: then nothing found says nothing. */
+  readonly failed: boolean;
 }
 
 type Searches = Pick<CustomerChatService, 'searchRecipients' | 'searchEverywhere'>;
@@ -30,6 +32,7 @@ export class ChatTabSearch {
     searchingPeople: false,
     messages: [],
     searchingMessages: false,
+    failed: false,
   });
   private maySearchMessages = false;
   private forPeople = Subscription.EMPTY;
@@ -43,7 +46,7 @@ export class ChatTabSearch {
   }
 
   searchFor(query: string): void {
-    this.change({ query, side: 'everything' });
+    this.change({ query, side: 'everything', failed: false });
     this.searchPeople();
     this.searchMessages();
   }
@@ -73,9 +76,9 @@ export class ChatTabSearch {
     this.change({ searchingPeople: true });
     this.forPeople = timer(quietTime.people)
       .pipe(switchMap(() => this.service.searchRecipients(words)))
-      .subscribe((result) =>
-        this.change({ people: this.knownFirst(valueOrNull(result) ?? []), searchingPeople: false }),
-      );
+      .subscribe((result) => {
+        this.change({ people: this.knownFirst(this.foundIn(result)), searchingPeople: false });
+      });
   }
 
   private searchMessages(): void {
@@ -88,7 +91,12 @@ export class ChatTabSearch {
     this.change({ searchingMessages: true });
     this.forMessages = timer(quietTime.messages)
       .pipe(switchMap(() => this.service.searchEverywhere(words)))
-      .subscribe((result) => this.change({ messages: valueOrNull(result) ?? [], searchingMessages: false }));
+      .subscribe((result) => this.change({ messages: this.foundIn(result), searchingMessages: false }));
+  }
+
+  private foundIn<Found>(result: ChatResult<readonly Found[]>): readonly Found[] {
+    if (isPassingFailure(result)) this.change({ failed: true });
+    return valueOrNull(result) ?? [];
   }
 
   private knownFirst(people: readonly PeerCard[]): PeerCard[] {

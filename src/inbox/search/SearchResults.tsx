@@ -1,9 +1,11 @@
 import { Fragment } from 'react';
+import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import { FoundElsewhereSection } from '../../conversation/search/FoundElsewhereSection.tsx';
 import { NothingMatched } from '../../conversation/search/NothingMatched.tsx';
 import { WhatWasFoundHeader } from '../../conversation/search/WhatWasFoundHeader.tsx';
 import { WhichSideOfTheSearch } from '../../conversation/search/WhichSideOfTheSearch.tsx';
 import { keyOf } from '../../messages/ConversationId.ts';
+import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { closeTheKeyboard } from '../../ui/elements/closeTheKeyboard.ts';
 import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
 import { AppBottomChrome } from '../../ui/layout/AppBottomChrome.tsx';
@@ -21,7 +23,9 @@ interface SearchResultsProps {
 
 /** Stands in the list's place while the search field holds words. */
 export function SearchResults({ tab, selected }: SearchResultsProps) {
-  const { query, side, people, searchingPeople, messages, searchingMessages } = useValue(tab.search.state);
+  const { query, side, people, searchingPeople, messages, searchingMessages, failed } = useValue(
+    tab.search.state,
+  );
   const foundNothing = !searchingPeople && !searchingMessages && people.length + messages.length === 0;
   return (
     <div
@@ -36,7 +40,13 @@ export function SearchResults({ tab, selected }: SearchResultsProps) {
         messages={messages.length}
         searchingMessages={searchingMessages}
       />
-      {foundNothing && (
+      {foundNothing && failed && (
+        <CenteredNote
+          icon={OfflineIcon}
+          body="The search could not be done just now. Try again in a moment."
+        />
+      )}
+      {foundNothing && !failed && (
         <NothingMatched
           query={query}
           place={`this ${tab.groupChats.branchWord().toLowerCase()}`}

@@ -196,10 +196,16 @@ it('searches once the typing rests, drops an overtaken answer, and puts known pe
   expect(asked('searchEverywhere').mock.calls).toEqual([['ann']]);
   expect(tab.search.state.value.people.map((one) => one.displayName)).toEqual(['Mei', 'anna', 'Kofi']);
 
+  asked('searchRecipients').mockResolvedValueOnce({ kind: 'offline' });
+  tab.search.searchFor('ann');
+  await pass(400);
+  expect(tab.search.state.value).toMatchObject({ people: [], failed: true });
+
   tab.search.searchFor('rope');
+  expect(tab.search.state.value.failed).toBe(false);
   await AppPermissions.store(prefs(), { chat_search: false });
   await pass(400);
-  expect(asked('searchEverywhere')).toHaveBeenCalledOnce();
+  expect(asked('searchEverywhere')).toHaveBeenCalledTimes(2);
   expect(tab.search.state.value.searchingMessages).toBe(false);
 });
 

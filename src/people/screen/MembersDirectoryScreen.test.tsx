@@ -16,6 +16,8 @@ import { CustomerMembersService, MembersMenuClosed } from '../CustomerMembersSer
 import { type DirectoryMember, readDirectoryMembers } from '../DirectoryMember.ts';
 import { lastDirectory } from '../lastDirectory.ts';
 import { readMembersDirectory } from '../MembersDirectory.ts';
+import { DirectoryLoading } from './DirectoryLoading.ts';
+import { LoadMoreRow } from './LoadMoreRow.tsx';
 import { MembersDirectoryScreen } from './MembersDirectoryScreen.tsx';
 import type { PeopleActions } from './PeopleActions.ts';
 import { PeopleDirectory } from './PeopleDirectory.ts';
@@ -115,6 +117,27 @@ it('tells a failure from a closed menu, tries again, and filters a complete list
   }
   await act(() => vi.advanceTimersByTimeAsync(1000));
   expect(find).not.toHaveBeenCalled();
+});
+
+it('asks for more people again after a refresh, also after one that brought the same answer', async () => {
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      observe: () => void;
+      constructor(seen: (entries: { isIntersecting: boolean }[]) => void) {
+        this.observe = () => seen([{ isIntersecting: true }]);
+      }
+      disconnect() {}
+    },
+  );
+  answers(directoryOf(true));
+  const more = vi.spyOn(service, 'loadMore').mockResolvedValue(false);
+  const loading = new DirectoryLoading(new CustomerMembersService(channel.store));
+  await loading.load();
+  await act(async () => render(<LoadMoreRow loading={loading} />));
+  expect(more).toHaveBeenCalledTimes(1);
+  await act(() => loading.load());
+  expect(more).toHaveBeenCalledTimes(2);
 });
 
 it('opens on the branch for somebody who is alone on their team', async () => {
