@@ -74,6 +74,22 @@ it('shows nothing on a locked phone but an invitation, an SOS and a call', async
   await panel.waitFor({ state: 'detached' });
 }, 120_000);
 
+it('is over the lock screen from the countdown of an SOS on, and never gone in between', async () => {
+  const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
+  const { keyguard, talkService } = host;
+  keyguard.hidesTheApp = true;
+  await comeOnTheChannel(page, here.server, 'amara');
+  await eventually(() => talkService.isRunning).toBe(true);
+  await keyguard.lock();
+  expect(await host.isInFront()).toBe(false);
+  const refusals = () => host.told('corvane/over_keyguard', 'refuse').length;
+  const before = refusals();
+  await talkService.press('sosHotkey');
+  await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+  await eventually(() => host.isInFront()).toBe(true);
+  expect(refusals()).toBe(before);
+}, 120_000);
+
 it('lets somebody ask for help and change to a channel, and says of a message only that it came', async () => {
   const { server } = here;
   const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });

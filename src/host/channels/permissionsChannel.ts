@@ -7,13 +7,15 @@ const statuses = ['granted', 'limited', 'provisional', 'denied', 'permanentlyDen
 export type PermissionStatus = (typeof statuses)[number];
 
 const channel = 'corvane/permissions';
+/** Whoever asks has nothing else to go by: a channel is not kept alive, and nobody is heard, without the permission. */
+const statusTakes = 15_000;
 /** A person reads before they answer. */
 const answerTakes = 600_000;
 
 /** What the phone lets the app use. A browser answers by itself, so here it gives undefined. */
 export const permissionsChannel = {
   status: async (permission: string): Promise<PermissionStatus | undefined> =>
-    readStatus(whatItSaid(await hostLink.call(channel, 'status', { permission }))),
+    readStatus(whatItSaid(await hostLink.call(channel, 'status', { permission }, statusTakes))),
 
   /** Lets the phone ask the person. */
   request: async (permission: string): Promise<PermissionStatus | undefined> =>
