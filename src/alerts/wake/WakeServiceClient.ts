@@ -44,9 +44,9 @@ export class WakeServiceClient {
         const alert = TakenBack.applies(event) ? null : AppAlert.tryParse(event);
         if (alert) raising.push(centre.raise(alert));
       };
-      if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
       const events = await this.unanswered();
       for (const event of events) if (await answered.claim(wakeIdOf(event))) raise(event);
+      if (centre.somebodyIsLooking) for (const event of await this.takeWhatWaits()) raise(event);
       await Promise.all(raising);
       if (events.length > 0) await answered.moveTo(Math.max(...events.map(wakeIdOf)));
       return raising.length;
