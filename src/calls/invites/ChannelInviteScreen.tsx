@@ -19,7 +19,7 @@ import type { ChannelInvite } from './ChannelInvite.ts';
 import styles from './ChannelInviteScreen.module.css';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
-import { sayTheInvitationEnded } from './sayTheInvitationEnded.ts';
+import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
 
 const longest = 3600;
 const reasons = [
@@ -60,10 +60,14 @@ function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps)
     setAnswering(true);
     const answer = await service.accept(invite.invitationId);
     if (visit.isOver) return;
+    if (answer === 'unreachable') {
+      setAnswering(false);
+      return sayWhyNotJoined('unreachable');
+    }
     // First, or it would take along a question that the join asks, as during a call.
     close();
-    if (answer?.status === 'accepted') pendingChannelJoin.next(invite.channelId);
-    else sayTheInvitationEnded();
+    if (answer !== 'refused' && answer.status === 'accepted') pendingChannelJoin.next(invite.channelId);
+    else sayWhyNotJoined('ended');
   }
 
   async function decline(reason = '') {

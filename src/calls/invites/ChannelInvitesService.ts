@@ -5,6 +5,9 @@ import { orNull } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 
+/** The invitation as it stands now. `unreachable`: nobody knows whether the server heard the answer. */
+export type AnsweredInvite = ChannelInvite | 'refused' | 'unreachable';
+
 export type InviteRefusal = 'none' | 'notAllowedThere' | 'notYours' | 'failed';
 
 const refusals = new Map<string, InviteRefusal>([
@@ -46,16 +49,19 @@ export class ChannelInvitesService {
     return { invite: null, refusal: refusals.get(code) ?? 'failed' };
   }
 
-  accept(invitationId: number): Promise<ChannelInvite | null> {
+  accept(invitationId: number): Promise<AnsweredInvite> {
     return this.answer(invitationId, 'accept', {});
   }
 
-  decline(invitationId: number, reason = ''): Promise<ChannelInvite | null> {
+  decline(invitationId: number, reason = ''): Promise<AnsweredInvite> {
     return this.answer(invitationId, 'decline', reason.trim() ? { reason: reason.trim() } : {});
   }
 
-  private async answer(id: number, word: string, body: JsonObject): Promise<ChannelInvite | null> {
-    return id > 0 ? inviteFrom(dataOf(await this.ask(`${id}/${word}`, body))) : null;
+  private async answer(id: number, word: string, body: JsonObject): Promise<AnsweredInvite> {
+    if (id <= 0) return 'refused';
+    const answer = await this.ask(`${id}/${word}`, body);
+    const isRefused = answer.kind === 'answered' && answer.status < 500;
+    return inviteFrom(dataOf(answer)) ?? (isRefused ? 'refused' : 'unreachable');
   }
 
   private ask(path: string, body: JsonObject = {}): Promise<ServerAnswer> {

@@ -14,7 +14,7 @@ import { ChannelInvitesService } from './ChannelInvitesService.ts';
 import { InviteOutcomeSaid } from './InviteOutcomeSaid.ts';
 import { InvitePress, pendingActionKey, pendingJoinKey } from './InvitePress.ts';
 import { pendingChannelJoin } from './pendingChannelJoin.ts';
-import { sayTheInvitationEnded } from './sayTheInvitationEnded.ts';
+import { sayWhyNotJoined } from './sayWhyNotJoined.ts';
 
 const looksEvery = 10_000;
 const notices = ChannelInviteNotifications.instance;
@@ -94,10 +94,10 @@ export class InvitationWatch {
 
   private async answer(press: InvitePress): Promise<void> {
     if (press.action === 'invite-join' && anSosKeepsThemHere()) return;
-    const wasTaken = await InvitePress.tellTheServer(press, this.service, this.store);
+    const outcome = await InvitePress.tellTheServer(press, this.service, this.store);
     // A join that did not get through is offered again, for as long as the invitation stands.
-    if (wasTaken || press.action === 'invite-decline') this.seen.add(press.invitationId);
-    else if (!this.visit.isOver) sayTheInvitationEnded();
+    if (outcome === 'taken' || press.action === 'invite-decline') this.seen.add(press.invitationId);
+    else if (!this.visit.isOver) sayWhyNotJoined(outcome);
   }
 
   private async showWhatCame(): Promise<void> {

@@ -26,18 +26,20 @@ export const InvitePress = {
   isAnAnswer: ({ action }: Pick<InvitePress, 'action'>): boolean =>
     action === 'invite-join' || action === 'invite-decline',
 
-  /** Needs no screen. False when the server did not take the answer: the press then stays written down. */
+  /** Needs no screen. Unless the server has taken the answer, the press stays written down. */
   async tellTheServer(
     press: InvitePress,
     service: ChannelInvitesService,
     store: SharedPrefsStorageService,
-  ): Promise<boolean> {
+  ): Promise<'taken' | 'ended' | 'unreachable'> {
     const joins = press.action === 'invite-join';
     const invite = await (joins ? service.accept(press.invitationId) : service.decline(press.invitationId));
-    traceOnDevice('CorvaneRing', `the server was told: ${invite?.status ?? 'it refused'}`);
-    if (!invite || (joins && invite.status !== 'accepted')) return false;
+    const isKnown = typeof invite === 'object';
+    traceOnDevice('CorvaneRing', `the server was told: ${isKnown ? invite.status : invite}`);
+    if (!isKnown) return invite === 'refused' ? 'ended' : invite;
+    if (joins && invite.status !== 'accepted') return 'ended';
     if (joins) await store.setStringValue(pendingJoinKey, invite.channelId || press.channelId);
     await store.setStringValue(pendingActionKey, '');
-    return true;
+    return 'taken';
   },
 };
