@@ -121,6 +121,16 @@ describe('a disturbed path', () => {
     expect((await ask('/api/v1/resolve/TARNFELL')).status).toBe(200);
   });
 
+  it('has a page before it, as has every other below the API while a front answers', async () => {
+    const isPage = async (path: string) => String((await ask(`${api}${path}`)).data).startsWith('<!doctype');
+    const takeAway = [server.putAFront(403, '/config'), server.putAFront(200)];
+    expect(await Promise.all(['/config', '/branch'].map(isPage))).toEqual([true, true]);
+    takeAway[1]?.();
+    expect(await Promise.all(['/config', '/branch'].map(isPage))).toEqual([true, false]);
+    takeAway[0]?.();
+    expect(await isPage('/config')).toBe(false);
+  });
+
   it('answers as usual once it is let go, and forgets what is taken back', async () => {
     let letGo = () => {};
     server.disturb('/branch', {

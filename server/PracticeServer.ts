@@ -48,6 +48,8 @@ export interface SeenRequest {
 }
 
 const customerApi = '/api/customer/v1';
+/** A name by which each request to the customer API goes, besides its own. */
+const everyPath = '/*';
 
 for (const { refusals } of subjects) Refusal.learn(refusals);
 
@@ -113,6 +115,20 @@ export class PracticeServer {
    */
   disturb(path: string, disturbance: Disturbance): () => void {
     return this.disturbances.add(path, disturbance);
+  }
+
+  /**
+   * Something else answers in this server's place, as a proxy, a firewall or a hotel's sign-in does: with a page,
+   * to all that these paths are asked, or the whole customer API. Gives a function that takes it away.
+   */
+  putAFront(status: 200 | 403 | 502, ...paths: string[]): () => void {
+    const page = { status, body: '<!doctype html><title>Welcome</title><p>Accept our terms to go on.</p>' };
+    const fronts = (paths.length > 0 ? paths : [everyPath]).map((path) =>
+      this.disturb(path, { ...page, times: Number.POSITIVE_INFINITY }),
+    );
+    return () => {
+      for (const takeAway of fronts) takeAway();
+    };
   }
 
   /** Breaks the connections of whoever is in the middle of sending something. */
@@ -189,6 +205,7 @@ export class PracticeServer {
     const names = [path, routeOptions.url ?? path].flatMap((name) =>
       name.startsWith(customerApi) ? [name, name.slice(customerApi.length)] : [name],
     );
+    if (path.startsWith(customerApi)) names.push(everyPath);
     const seen = { method, names, query, headers, body };
     if (/^\/(api|\.well-known)\//.test(path)) this.requests.push(seen);
     if (this.requests.length > 1000) this.requests.shift();

@@ -105,7 +105,9 @@ it.each<[FakeAnswer, object]>([
     refusal(403, { code: 'customer_chat_block_outranked', because: 'team' }),
     { why: 'outranked', because: 'team' },
   ],
-  [{ status: 403, data: 'menu_off' }, { why: 'forbidden' }],
+  [{ status: 403, data: '' }, { why: 'forbidden' }],
+  [{ status: 403, data: '<html>' }, { kind: 'offline' }],
+  [{ data: '<html>' }, { kind: 'offline' }],
   [refusal(422, { code: 'customer_chat_menu_off' }), { kind: 'refused', why: 'other' }],
   [refusal(200, {}), { kind: 'refused', why: 'other' }],
 ])('tells what %j means, to a read as to a write', async (answer, meaning) => {
@@ -114,8 +116,8 @@ it.each<[FakeAnswer, object]>([
   expect(await service.send(team, hello)).toMatchObject(meaning);
 });
 
-it('takes 201 for a sent text but not for an edit, and a stranger’s page for no conversation', async () => {
-  chat.answer = () => ({ status: 201, data: '<html>' });
+it('takes 201 without a word for a sent text, but neither for an edit nor for an empty conversation', async () => {
+  chat.answer = () => ({ status: 201, data: '' });
   expect((await service.send(team, hello)).kind).toBe('ok');
   expect((await service.editForOutcome(1, 'a')).kind).toBe('refused');
   expect((await service.history(team)).kind).toBe('unavailable');

@@ -1,4 +1,5 @@
 import axios, { type AxiosResponse, isAxiosError } from 'axios';
+import { readJson } from '../../host/readers.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { watchForSilence } from '../../network/watchForSilence.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -10,9 +11,9 @@ import { SessionOnARequest } from './SessionOnARequest.ts';
 export type FetchedMedia =
   /** The whole of it, which may be empty. Its type is never the server's word. */
   | { readonly kind: 'fetched'; readonly bytes: Blob }
-  /** Any status but 200 below 500, with the server's code for why. */
+  /** By the server: any status but 200 below 500, with its code for why. */
   | { readonly kind: 'refused'; readonly code: string | null }
-  /** Without an answer, or with one from 500 up, which may name a code too. */
+  /** Without an answer of the server, or with one from 500 up, which may name a code too. */
   | { readonly kind: 'failed'; readonly code?: string }
   /** By the caller's signal, because the account has gone, or because nobody wanted it when its turn came. */
   | { readonly kind: 'stopped' };
@@ -37,6 +38,8 @@ export interface MediaRequest {
   onProgress?: (progress: MediaProgress) => void;
   /** Past the browser's cache, whatever the server allows. What is fetched with progress always is. */
   noStore?: boolean;
+  /** Of a file that somebody has sent, which may be a page itself. Any other page comes from something in between. */
+  name?: string | undefined;
   store?: SharedPrefsStorageService;
 }
 
@@ -61,6 +64,8 @@ async function fetchNow(address: string, request: MediaRequest, stop: AbortSigna
     const signal = AbortSignal.any([stop, silence.signal]);
     const answer = await get(address, signal, request, silence.heard);
     if (answer.status !== 200) return await refusalIn(answer);
+    const isPage = /^text\/html\b/i.test(String(answer.headers['content-type']));
+    if (isPage && !/\.html?$/i.test(request.name ?? '')) return { kind: 'failed' };
     const bytes = onProgress
       ? await pieceByPiece(answer, (progress) => {
           silence.heard();
@@ -118,7 +123,8 @@ async function pieceByPiece(
 async function refusalIn({ status, data }: AxiosResponse): Promise<FetchedMedia> {
   const body = await new Response(data).text().catch(() => '');
   const code = /"code"[^"]*"([^"]*)"/.exec(body)?.[1] ?? null;
-  return status >= 500 ? { kind: 'failed', ...(code && { code }) } : { kind: 'refused', code };
+  const isPage = body.trim() !== '' && readJson(body) === null;
+  return status >= 500 || isPage ? { kind: 'failed', ...(code && { code }) } : { kind: 'refused', code };
 }
 
 /** Ready-made pictures are drawings, whatever the server calls them. An image shows them only under their own type. */

@@ -28,6 +28,7 @@ async function fetched(visit: AccountVisit, message: ChatMessage): Promise<Blob 
   const answer = await fetchMedia(message.hasImage ? picturePath(message) : attachmentPath(message), {
     visit,
     size: message.hasImage ? 'medium' : 'long',
+    name: message.media?.name,
   });
   return answer.kind === 'fetched' ? answer.bytes : null;
 }

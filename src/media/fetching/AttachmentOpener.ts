@@ -67,6 +67,7 @@ export class AttachmentOpener {
     const answer = await fetchMedia(address, {
       visit: this.visit,
       size: 'long',
+      name,
       onProgress: (one) => progress.next(one),
     });
     progress.complete();

@@ -20,6 +20,8 @@ beforeEach(async () => {
 const picture = (id: number, more = {}) =>
   chatMediaFrom({ id, url: `/chat/media/${id}`, ...more }) ?? expect.fail();
 const refusing = (status: number, code: string) => Response.json({ error: { code } }, { status });
+const page = (status: number) =>
+  new Response('<html>', { status, headers: { 'content-type': 'text/html; charset=utf-8' } });
 const sent = () => server.asked.map(({ url, headers }) => `${url} ${headers.get('Authorization')}`);
 
 it('shows the session to the customer’s server only, and takes no other’s word that it has ended', async () => {
@@ -90,6 +92,8 @@ it.each([
   ['couldNotLoad', () => refusing(502, 'customer_chat_media_gone')],
   ['couldNotLoad', () => Promise.reject(new TypeError('Failed to fetch'))],
   ['gone', () => new Response('')],
+  ['couldNotLoad', () => page(200)],
+  ['couldNotLoad', () => page(403)],
 ])('says why a picture is not there: %s', async (refusal, answer) => {
   server.answer = answer;
   expect(await ChatMediaStore.of(server.visit()).read(picture(1), 'original')).toEqual({

@@ -56,7 +56,7 @@ describe('a failure comes with one sentence', () => {
     [{ data: { success: true } }, 'Unknown error'],
     [{ data: { success: false, error: { error_description: 'Closed' } } }, 'Closed'],
     [{ status: 404, data: { message: 'No such project' } }, 'No such project'],
-    [{ status: 404, data: 'Not here' }, 'Not here'],
+    [{ status: 404, data: '<h1>Not here</h1>' }, /^Something else answered/],
     [{ status: 404, data: { error: { message: 'deep' }, status: 4 } }, 'Unknown error'],
     [{ fails: 'ERR_CANCELED' }, 'No answer'],
     [{ data: { data: { ...version, force_update: undefined } } }, /^Unexpected: .*force_update/],
