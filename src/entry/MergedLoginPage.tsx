@@ -1,4 +1,3 @@
-import axios from 'axios';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate, useSearchParams } from 'react-router';
 import {
@@ -14,7 +13,7 @@ import { CustomerProfileImportParser } from '../account/servers/CustomerProfileI
 import { PanelCodeResolver } from '../account/servers/PanelCodeResolver.ts';
 import { ServerConfigBloc } from '../account/servers/ServerConfigBloc.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
-import { CustomerHttpPolicy } from '../network/CustomerHttpPolicy.ts';
+import { plainClient } from '../network/plainClient.ts';
 import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -98,14 +97,14 @@ function SignIn({ request }: { request: SignInRequest }) {
 
 function makeFlow(request: SignInRequest, goTo: (path: string) => void): SignInFlow {
   const store = prefs();
-  const plainClient = axios.create(CustomerHttpPolicy.baseOptions());
+  const http = plainClient();
   const profiles = getIt.get(ServerProfileLocalDataSource);
   const choice = new ServerChoice({
     store,
     profiles,
     config: getIt.get(ServerConfigBloc),
-    panelCodes: new PanelCodeResolver(plainClient),
-    branches: new BranchAddressResolver(plainClient, store),
+    panelCodes: new PanelCodeResolver(http),
+    branches: new BranchAddressResolver(http, store),
   });
   const services = {
     store,

@@ -1,12 +1,13 @@
-import axios from 'axios';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { plainClient } from '../../network/plainClient.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BranchAddressResolver } from './BranchAddressResolver.ts';
 
 let store: SharedPrefsStorageService;
 const fetch = vi.fn<typeof globalThis.fetch>();
-const http = axios.create({ adapter: 'fetch', env: { fetch } });
+const http = plainClient();
+Object.assign(http.defaults, { adapter: 'fetch', env: { fetch } });
 const branch = (panel_code: string) => Response.json({ data: { panel_code } });
 
 beforeEach(async () => {
@@ -53,8 +54,11 @@ describe('BranchAddressResolver', () => {
     await vi.waitFor(() => expect(fetch).toHaveBeenCalledTimes(1));
     expect(await resolver.codeFor('harbour.example')).toBe('north');
 
-    fetch.mockResolvedValueOnce(Response.json({}, { status: 503 })).mockResolvedValueOnce(branch('south'));
-    expect(await resolver.codeFor('new.example')).toBeNull();
+    for (const answer of [Response.json({}, { status: 503 }), new Response('<html>')]) {
+      fetch.mockResolvedValueOnce(answer);
+      expect(await resolver.codeFor('new.example')).toBeNull();
+    }
+    fetch.mockResolvedValueOnce(branch('south'));
     expect(await resolver.codeFor('new.example')).toBe('south');
     expect(stored()).toEqual({ 'harbour.example': 'north', 'new.example': 'south' });
   });

@@ -1,10 +1,11 @@
-import axios from 'axios';
 import { expect, it, vi } from 'vitest';
+import { plainClient } from '../../network/plainClient.ts';
 import { PanelCodeResolver } from './PanelCodeResolver.ts';
 
 function resolverOver(answer: () => Response) {
   const fetch = vi.fn<typeof globalThis.fetch>(async () => answer());
-  const http = axios.create({ adapter: 'fetch', env: { fetch } });
+  const http = plainClient();
+  Object.assign(http.defaults, { adapter: 'fetch', env: { fetch } });
   return { fetch, resolver: new PanelCodeResolver(http, 'maker.example') };
 }
 
@@ -19,7 +20,9 @@ it('asks the maker for the server behind a code', async () => {
 it.each([
   ['panel_code_not_found', 'an unknown code', () => Response.json({}, { status: 404 })],
   ['panel_code_not_found', 'no domain', () => Response.json({ data: { customer_domain: ' ' } })],
-  ['panel_code_not_found', 'no JSON', () => new Response('<html>')],
+  ['panel_code_not_found', 'nothing', () => new Response('')],
+  ['panel_code_lookup_unavailable', 'the page of a network', () => new Response('<html>')],
+  ['panel_code_lookup_unavailable', 'that of a firewall', () => new Response('<html>', { status: 404 })],
   ['panel_code_lookup_unavailable', 'trouble', () => Response.json({}, { status: 500 })],
   [
     'panel_code_lookup_unavailable',

@@ -1,10 +1,11 @@
-import axios, { AxiosError, isAxiosError } from 'axios';
+import { AxiosError, isAxiosError } from 'axios';
 import { PanelCodeResolver } from '../../account/servers/PanelCodeResolver.ts';
 import { portProbeChannel } from '../../host/channels/portProbeChannel.ts';
 import { AppEndpointRegistry, EndpointArgumentError } from '../../network/AppEndpointRegistry.ts';
-import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { DeviceNetwork } from '../../network/DeviceNetwork.ts';
 import { DeviceProxy } from '../../network/DeviceProxy.ts';
+import { notTheServer } from '../../network/notTheServer.ts';
+import { plainClient } from '../../network/plainClient.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { hostFor, panelCodeProblem } from '../signIn/typedServer.ts';
@@ -42,7 +43,7 @@ export const ConnectionCheck = {
     const way = { proxy: await DeviceProxy.describe(), network: DeviceNetwork.describe() };
     const typed = ServerAddress.tidy(address);
     const lookUp = begin(t('check.step.code'));
-    const panelCodes = new PanelCodeResolver(axios.create(CustomerHttpPolicy.baseOptions()));
+    const panelCodes = new PanelCodeResolver(plainClient());
     let host = '';
     try {
       host = typed && (await hostFor(typed, panelCodes));
@@ -64,6 +65,7 @@ export const ConnectionCheck = {
   whatItMeans(steps: readonly CheckStep[], proxy: ConnectionReport['proxy']): string {
     const relayStep = steps.find(({ what }) => what === t('check.step.relay'));
     if (!steps.some((step) => step !== relayStep && step.reached === 'yes')) {
+      if (steps.some(({ detail }) => detail === t('check.anotherAnswered'))) return t('check.means.another');
       return proxy ? t('check.means.nothingThrough', { proxy }) : t('check.means.nothing');
     }
     if (relayStep?.reached === 'no') return t('check.means.noRelay');
@@ -84,12 +86,11 @@ function urlsOf(host: string): { manifest: string; config: string } | null {
   }
 }
 
-/** An answer of any status shows that the way is open. */
+/** An answer of any status shows that the way is open, but for a page in the server's place. */
 async function ask(what: string, url: string, signal: AbortSignal): Promise<CheckStep> {
   const done = begin(what);
   try {
-    await axios.get(url, {
-      ...CustomerHttpPolicy.baseOptions(new URL(url).origin),
+    await plainClient().get(url, {
       timeout: patience,
       corvane_skip_retry: true,
       validateStatus: () => true,
@@ -105,6 +106,7 @@ async function ask(what: string, url: string, signal: AbortSignal): Promise<Chec
 /** A page is not told of a refused certificate: to it, that is a connection that failed. */
 function whyNot({ code }: AxiosError): string {
   if (code === AxiosError.ECONNABORTED || code === AxiosError.ETIMEDOUT) return t('check.tookTooLong');
+  if (code === notTheServer) return t('check.anotherAnswered');
   return t(code === AxiosError.ERR_NETWORK ? 'check.nothingAnswered' : 'check.didNotAnswer');
 }
 

@@ -13,6 +13,7 @@ export const check = {
   tookTooLong: 'took too long',
   nothingAnswered: 'nothing answered',
   didNotAnswer: 'did not answer',
+  anotherAnswered: 'something else answered',
   noServer: 'led to no server',
   notTried: 'cannot be tried from here',
   took: 'in {seconds}s',
@@ -23,6 +24,8 @@ export const check = {
     'The server answers, so you can sign in from here. The voice relay could not be tried: you will know whether talking works when you join a channel.',
   'means.everything': 'Everything this app needs is reachable from here.',
   'means.everythingThrough': 'Everything this app needs is reachable from here, through {proxy}.',
+  'means.another':
+    'Something else answered in place of the server. If this network has a sign-in page, open any web page and sign in there first. If not, the server may be closed for maintenance: try again later.',
   'means.nothing':
     'Nothing left this phone. If you use a VPN, open it and make sure Corvane is one of the apps it carries, then turn it off and on again. If you do not use one, check the address.',
   'means.nothingThrough':
