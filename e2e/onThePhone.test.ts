@@ -91,6 +91,25 @@ it('ends a talk with the key or the headset that holds it, wherever the app is m
   await eventually(speaker).toBe(null);
 }, 60_000);
 
+it('raises an SOS that a headset sent while the app was closed, but none from long ago', async () => {
+  const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
+  const { talkService } = host;
+  await comeOnTheChannel(page, here.server, 'amara');
+  await eventually(() => talkService.isRunning).toBe(true);
+  async function openTheAppAfter(minutes: number) {
+    await page.goto('about:blank');
+    await talkService.press('headsetSos');
+    if (talkService.initialAction) talkService.initialAction.at -= minutes * 60_000;
+    await page.goto(here.server.origin);
+    await eventually(() => talkService.initialAction).toBeNull();
+  }
+  await openTheAppAfter(11);
+  await sees(page, 'Nobody is speaking.');
+  expect(await page.getByRole('timer').count()).toBe(0);
+  await openTheAppAfter(1);
+  await page.getByRole('timer').waitFor();
+}, 60_000);
+
 it('goes on with a phone that hands over another port, and keeps the channel when that is late to tell of it', async () => {
   const { page, host } = await here.newPhone();
   const { keys, talkService } = host;

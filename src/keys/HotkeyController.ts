@@ -68,10 +68,12 @@ export class HotkeyController {
   private followThePhone(): Subscription {
     return HardwareKeys.events.subscribe((event) => {
       if (!talkKey.isOnThePhone(this.services.store, event)) return;
+      const { isOn } = this.hold;
       if (event.isDown && event.repeat === 0) this.hold.down('key', 'phone');
-      else if (!event.isDown && this.hold.isOn) this.hold.up('key', 'phone');
-      // It went down while the app was away, and the phone's service told of that.
-      else if (!event.isDown) this.stop();
+      if (event.isDown) return;
+      this.hold.up('key', 'phone');
+      // It may have gone down while the app was away: the phone's service told of that.
+      if (!isOn) this.stop();
     });
   }
 
