@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { writes } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
-import { countSound, hearsMore } from './sound.ts';
+import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
+import { countSound, hearsMore, sendsMore } from './sound.ts';
 import { eventually, openTab, press, sees } from './steps.ts';
 import { phone, practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
@@ -11,18 +12,28 @@ const here = practice({ hard: true });
 const says = (page: Parameters<typeof press>[0], name: string) =>
   page.getByRole('heading', { name }).waitFor({ timeout: 40_000 });
 
-it('can be answered by a colleague, and shows on whatever lies over its page', async () => {
+it('is heard in a whisper and can be answered by a colleague, and shows on whatever lies over its page', async () => {
   const { server } = here;
   const [amara, jonas] = await Promise.all([
     here.newWindow({ permissions: ['microphone'], viewport: phone }),
-    here.newWindow({ permissions: ['microphone'], viewport: phone, hasTouch: true }),
+    here.newWindow({ permissions: ['microphone'], hasTouch: true }),
   ]);
   for (const page of [amara, jonas]) await countSound(page);
   await Promise.all([comeOnTheChannel(amara, server, 'amara'), comeOnTheChannel(jonas, server, 'jonas')]);
+  await MemberInTest.join(server, 'mei');
   await press(amara, 'Quick controls');
   await press(amara, 'SOS');
   await says(amara, 'Speak Now');
   await hearsMore(jonas);
+
+  await jonas.getByTestId('ptt-open-channel-people').click();
+  await jonas.getByRole('button', { name: 'Hold to whisper to mei' }).hover();
+  await jonas.mouse.down();
+  await sendsMore(jonas);
+  await hearsMore(jonas);
+  await jonas.mouse.up();
+  await openTab(jonas, 'Talk');
+
   // Until the app has asked the service who has the floor.
   await jonas
     .getByTestId('ptt-floor-status')
@@ -38,16 +49,8 @@ it('can be answered by a colleague, and shows on whatever lies over its page', a
   writes(server, 'jonas', { to: 'amara' }, 'We are coming');
   await press(amara, 'Open');
   await bar.getByText('Your SOS is on. Everybody hears you.').waitFor();
-  await amara
-    .getByPlaceholder(/message/i)
-    .first()
-    .waitFor();
-
-  await amara
-    .getByRole('button', { name: /^(Call|Voice call)/ })
-    .first()
-    .click();
-  await press(amara, 'Call');
+  await amara.getByTestId('chat-call').click();
+  await amara.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click();
   await sees(amara, 'Your SOS is on. A call ends it');
   await amara.getByTestId('keep-the-channel').click();
   await bar.click();
