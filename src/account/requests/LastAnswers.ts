@@ -7,6 +7,8 @@ interface Heard {
 }
 
 const mostPaths = 20;
+/** The histories of the channel, the team and the branch are asked for by one path, in turn. */
+const mostOfAPath = 3;
 
 /**
  * A poll mostly hears what it heard before. The same text then gives the very same objects, so that `readOnce` and the
@@ -16,13 +18,13 @@ const mostPaths = 20;
 export class LastAnswers {
   static readonly of = perVisit(() => new LastAnswers());
 
-  private readonly heard = new ScreenCache<Heard>(mostPaths, Number.POSITIVE_INFINITY);
+  private readonly heard = new ScreenCache<readonly Heard[]>(mostPaths, Number.POSITIVE_INFINITY);
 
   read(path: string, text: string): unknown {
-    const before = this.heard.read(path);
-    const answer = before?.text === text ? before.answer : jsonOrText(text);
-    this.heard.write(path, { text, answer });
-    return answer;
+    const before = this.heard.read(path) ?? [];
+    const heard = before.find((one) => one.text === text) ?? { text, answer: jsonOrText(text) };
+    this.heard.write(path, [heard, ...before.filter((one) => one !== heard)].slice(0, mostOfAPath));
+    return heard.answer;
   }
 }
 

@@ -100,6 +100,7 @@ it('gives the same objects for the same words, to one account, and they are read
   const first = await asksAgain('{"people":["Jonas"]}');
   expect(await asksAgain('{"people":["Jonas"]}')).toBe(first);
   expect(await asksAgain('{"people":["Mei"]}')).toEqual({ people: ['Mei'] });
+  expect(await asksAgain('{"people":["Jonas"]}')).toBe(first);
   expect(read).toHaveBeenCalledTimes(2);
 
   AccountVisit.current.next(new AccountVisit(visit));
