@@ -81,6 +81,16 @@ function Layer({ page, height, isInFront, onGone, children }: LayerProps) {
     }
   }, [isInFront]);
 
+  const isCovered = !isInFront && !onGone;
+  useLayoutEffect(() => {
+    if (!isCovered) return;
+    const timer = setTimeout(() => layer.current?.setAttribute('data-covered', ''), slideTakes);
+    return () => {
+      clearTimeout(timer);
+      layer.current?.removeAttribute('data-covered');
+    };
+  }, [isCovered]);
+
   useEffect(() => {
     if (!onGone) return;
     const timer = setTimeout(() => onGone((all) => all.filter((one) => one.page !== page)), slideTakes);
