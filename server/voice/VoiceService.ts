@@ -1,4 +1,5 @@
 import type { Server as HttpsServer } from 'node:https';
+import type { IceCandidate } from 'mediasoup/types';
 import { type DefaultEventsMap, Server } from 'socket.io';
 import { LogRedaction } from '../../src/host/LogRedaction.ts';
 import { readObject, readText } from '../../src/host/readers.ts';
@@ -54,6 +55,8 @@ export class VoiceService {
   readonly members = new Set<Member>();
   /** For the way to other networks. On one machine none is needed. */
   iceServers: { urls: string[]; username?: string; credential?: string }[] = [];
+  /** Where the router waits for somebody's sound. A test may lay a bad line in between. */
+  candidatesFor = async (_person: Person, candidates: IceCandidate[]): Promise<IceCandidate[]> => candidates;
   /** In milliseconds. The app lets go of the button somewhat earlier. */
   longestTalk = 130_000;
   readonly hard: Hardships;

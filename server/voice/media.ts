@@ -45,10 +45,15 @@ export const mediaAnswers: Answers = {
 };
 
 /** A member's ways in and out, and what their app needs to build its ends. */
-export async function openMedia(service: VoiceService, room: Room) {
+export async function openMedia(service: VoiceService, room: Room, { person }: Member) {
   room.router ??= service.openRouter(room);
   const router = await room.router;
-  const [send, receive] = await Promise.all([router.createTransport(), router.createTransport()]);
+  const open = async () => {
+    const transport = await router.createTransport();
+    const iceCandidates = await service.candidatesFor(person, transport.iceCandidates);
+    return { ...transport, iceCandidates };
+  };
+  const [send, receive] = await Promise.all([open(), open()]);
   const media: MemberMedia = {
     router,
     sendTransportId: send.id,

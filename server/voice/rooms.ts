@@ -60,7 +60,7 @@ export function leave(service: VoiceService, member: Member): void {
 
 async function letIn(service: VoiceService, member: Member, room: Room): Promise<void> {
   try {
-    const { media, told } = await openMedia(service, room);
+    const { media, told } = await openMedia(service, room, member);
     if (member.room !== room) return closeMedia(media);
     // A second request may have come before the first was through.
     hush(room, member);

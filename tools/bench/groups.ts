@@ -4,6 +4,7 @@ import type { Measurement } from './Measurement.ts';
 import { measureCalling } from './measureCalling.ts';
 import { measureChat } from './measureChat.ts';
 import { measureColdStarts } from './measureColdStarts.ts';
+import { measureIdleMinutes } from './measureIdleMinutes.ts';
 import { measureLargeOrganisation } from './measureLargeOrganisation.ts';
 import { measureMap } from './measureMap.ts';
 import { measureMedia } from './measureMedia.ts';
@@ -14,6 +15,7 @@ import {
   measureTalkingInACrowd,
   measureTalkingWhileSupportWatches,
 } from './measureTalking.ts';
+import { measureWeakNetworks } from './measureWeakNetworks.ts';
 
 interface Group {
   /** `npm run bench -- NAME` runs this one alone. */
@@ -35,4 +37,6 @@ export const groups: Group[] = [
   { name: 'large', measure: measureLargeOrganisation },
   { name: 'media', measure: measureMedia },
   { name: 'map', measure: measureMap },
+  { name: 'network', measure: measureWeakNetworks },
+  { name: 'idle', measure: measureIdleMinutes },
 ];

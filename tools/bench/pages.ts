@@ -12,10 +12,20 @@ interface Device {
   origin: string;
 }
 
-export async function openPage(browser: Browser, viewport = phone): Promise<Page> {
+export async function openPage(
+  browser: Browser,
+  viewport = phone,
+  proxy?: { server: string },
+): Promise<Page> {
   const permissions = ['microphone'];
   // What listens in the pages is no file of the server's.
-  const page = await browser.newPage({ viewport, hasTouch: true, permissions, bypassCSP: true });
+  const page = await browser.newPage({
+    viewport,
+    hasTouch: true,
+    permissions,
+    bypassCSP: true,
+    ...(proxy && { proxy }),
+  });
   await page.addInitScript(watchTalks);
   return page;
 }

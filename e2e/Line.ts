@@ -1,0 +1,134 @@
+import { createSocket, type Socket as DatagramSocket } from 'node:dgram';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import { type AddressInfo, connect, type Socket } from 'node:net';
+import type { IceCandidate } from 'mediasoup/types';
+import type { Page } from 'playwright-core';
+import type { PracticeServer } from '../server/PracticeServer.ts';
+
+/** What becomes of the packets of a voice on their way. Web pages and messages arrive in any case, only later. */
+interface Weather {
+  /** The share that gets lost, from 0 to 1. */
+  lost: number;
+  /** How late the others come: some time between these, in milliseconds. */
+  late: readonly [least: number, most: number];
+}
+
+export const goodWeather: Weather = { lost: 0, late: [0, 0] };
+const loopback = '127.0.0.1';
+/** It ends by itself, whatever becomes of whoever opened it. */
+const lastsAtMost = 600_000;
+
+/**
+ * Somebody's line to the practice server, which can be made worse. All that they send and hear goes over it: the pages
+ * of a browser context that has its `proxy`, and their sound to and from the router.
+ */
+export class Line {
+  weather: Weather = goodWeather;
+
+  private readonly target: number;
+  private readonly proxyServer = createServer();
+  private readonly ends = new Set<() => void>();
+  /** What browsers hold of it. */
+  private clients = new Set<Socket>();
+  private network = {};
+
+  static async open(server: PracticeServer, handle: string): Promise<Line> {
+    const line = new Line(Number(new URL(server.origin).port));
+    const { signaling } = server;
+    const { candidatesFor } = signaling;
+    signaling.candidatesFor = async (person, candidates) =>
+      person.handle === handle ? line.relayed(candidates) : candidatesFor(person, candidates);
+    line.proxyServer.listen(0, loopback);
+    await once(line.proxyServer, 'listening');
+    return line;
+  }
+
+  private constructor(target: number) {
+    this.target = target;
+    this.proxyServer.on('connect', (_request, client: Socket) => this.carry(client));
+    setTimeout(() => this.close(), lastsAtMost).unref();
+  }
+
+  /** For a browser context. */
+  get proxy() {
+    const { port } = this.proxyServer.address() as AddressInfo;
+    return { server: `http://${loopback}:${port}` };
+  }
+
+  /** The phone leaves the Wi-Fi: its browser drops what it had and tells the page. The server hears nothing of that. */
+  async changeNetwork(page: Page): Promise<void> {
+    this.network = {};
+    for (const client of this.clients) client.destroy();
+    await page.evaluate(() => {
+      Object.defineProperty(navigator.connection, 'type', { value: 'cellular' });
+      navigator.connection?.dispatchEvent(new Event('change'));
+    });
+  }
+
+  close(): void {
+    this.proxyServer.close();
+    for (const end of this.ends) end();
+  }
+
+  private carry(client: Socket): void {
+    const { network } = this;
+    const server = connect(this.target, loopback, () => client.write('HTTP/1.1 200 OK\r\n\r\n'));
+    this.clients.add(client);
+    this.ends.add(() => server.destroy());
+    this.ends.add(() => client.destroy());
+    const pass = (from: Socket, to: Socket) => {
+      let lastDue = 0;
+      const inTurn = (deliver: () => void) => {
+        // Nothing overtakes anything here.
+        lastDue = Math.max(lastDue, performance.now() + delayIn(this.weather));
+        const delay = Math.max(lastDue - performance.now(), 0);
+        setTimeout(() => network === this.network && deliver(), delay);
+      };
+      from.on('data', (chunk) => inTurn(() => to.write(chunk)));
+      from.on('close', () => inTurn(() => to.destroy()));
+      from.on('error', () => {});
+    };
+    pass(client, server);
+    pass(server, client);
+    client.on('close', () => this.clients.delete(client));
+  }
+
+  /** The router's places, each with a relay before it. */
+  private relayed(candidates: readonly IceCandidate[]): Promise<IceCandidate[]> {
+    const overUdp = candidates.filter(({ protocol }) => protocol === 'udp');
+    return Promise.all(overUdp.map(async (one) => ({ ...one, port: await this.relayTo(one.port) })));
+  }
+
+  private async relayTo(routerPort: number): Promise<number> {
+    const { network } = this;
+    const [front, back] = await Promise.all([openSocket(), openSocket()]);
+    this.ends.add(() => front.close());
+    this.ends.add(() => back.close());
+    let browserPort = 0;
+    const deliver = (send: () => void) => {
+      if (network !== this.network || Math.random() < this.weather.lost) return;
+      const delay = delayIn(this.weather);
+      if (delay === 0) send();
+      else setTimeout(() => network === this.network && send(), delay);
+    };
+    front.on('message', (packet, { port }) => {
+      browserPort = port;
+      deliver(() => back.send(packet, routerPort, loopback));
+    });
+    back.on('message', (packet) => {
+      deliver(() => front.send(packet, browserPort, loopback));
+    });
+    return front.address().port;
+  }
+}
+
+const delayIn = ({ late: [least, most] }: Weather): number => least + Math.random() * (most - least);
+
+async function openSocket(): Promise<DatagramSocket> {
+  const socket = createSocket('udp4');
+  socket.on('error', () => {});
+  socket.bind(0, loopback);
+  await once(socket, 'listening');
+  return socket;
+}

@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest';
+import { Line } from './Line.ts';
+import { countSound, heard, hearsMore } from './sound.ts';
+import { sees } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, hold } from './talking.ts';
+
+const here = practice();
+
+it('whoever changes from Wi-Fi to the mobile network while they talk is heard again with their next press', async () => {
+  const line = await Line.open(here.server, 'amara');
+  const amara = await here.newWindow({ proxy: line.proxy, hasTouch: true });
+  const jonas = await here.newWindow();
+  for (const page of [amara, jonas]) await countSound(page);
+  await comeOnTheChannel(amara, here.server, 'amara');
+  await comeOnTheChannel(jonas, here.server, 'jonas');
+  const letGo = await hold(amara);
+  await hearsMore(jonas);
+
+  await line.changeNetwork(amara);
+  await sees(amara, 'Reconnecting...');
+  await sees(amara, 'Release and try again when the channel is free.');
+  await letGo();
+  await sees(amara, 'Nobody is speaking.');
+  await sees(amara, 'Hold PTT to request the talk floor.');
+
+  const before = await heard(jonas);
+  const pressed = performance.now();
+  const letGoAgain = await hold(amara);
+  await expect.poll(() => heard(jonas), { timeout: 20_000, interval: 50 }).toBeGreaterThan(before + 0.001);
+  expect(performance.now() - pressed).toBeLessThan(3000);
+  await letGoAgain();
+  line.close();
+}, 60_000);
