@@ -15,8 +15,10 @@ import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import { type SosRequest, UnfinishedSos } from '../sos/UnfinishedSos.ts';
 import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
+import { SosEnds } from './SosEnds.ts';
 import { SosReports } from './SosReports.ts';
 import { sosDecision } from './sosDecision.ts';
+import { tellOfSos } from './tellOfSos.ts';
 
 const notOnAChannel = 'sos_requires_joined_channel';
 /** The service's trouble, and no word on the call. */
@@ -36,13 +38,11 @@ const goesOutWhenLateBy = 10 * 60 * seconds;
  */
 export class SosCalls extends SessionPart {
   private readonly reports = new SosReports(this.session);
+  private readonly ends = new SosEnds(this.session);
   /** Whose call it is. Nothing is stored before that is known. */
   private scopeId: string | null = null;
   /** How the channel knows it, once it was asked for. It belongs to that channel. */
   private request: SosRequest | null = null;
-  private owed: readonly SosRequest[] = [];
-  /** The latest call whose end the service has heard of. Whoever was away then has not. */
-  private over: SosRequest | null = null;
   /** The latest attempt that waits for its answer. */
   private asking: symbol | null = null;
   private unansweredSince = -Infinity;
@@ -96,7 +96,7 @@ export class SosCalls extends SessionPart {
     const countdown = SosCountdownStore.readActive(store);
     this.scopeId = scopeId;
     this.request = request;
-    this.owed = owed;
+    this.ends.owed = owed;
     const isCounting = countdown && Date.now() - countdown.deadline.getTime() < goesOutWhenLateBy;
     if (isCounting && (!stands || stands === 'stopped')) this.become({ kind: 'counting', countdown });
     else if (stands) this.become({ kind: stands, room: request?.room });
@@ -110,8 +110,7 @@ export class SosCalls extends SessionPart {
     void quietly(() => SosCountdownStore.clear(this.session.store));
     this.scopeId = null;
     this.request = null;
-    this.over = null;
-    this.owed = [];
+    this.ends.forget();
     this.become(OwnSos.none);
   }
 
@@ -137,17 +136,18 @@ export class SosCalls extends SessionPart {
     this.hear('end');
     if (!request || sos.kind === 'counting') return;
     // The others keep the alert until the connection is back.
-    if (OwnSos.isOut(sos) && !this.canTell(request)) {
+    if (OwnSos.isOut(sos) && !this.ends.canTell(request)) {
       AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
     }
-    await this.letGo(request);
+    this.request = null;
+    await this.ends.end(request);
   }
 
   /** On the channel, perhaps after a break: nobody hears this person, and the others may not know of their need. */
   async arrived(): Promise<void> {
     this.hear('arrived');
     if (this.isOn) await this.ask();
-    else if (this.request?.room !== this.me.room) this.tellWhatIsOwed();
+    else if (this.request?.room !== this.me.room) this.ends.tellWhatIsOwed();
   }
 
   /** Those who stay may still see it. */
@@ -172,8 +172,7 @@ export class SosCalls extends SessionPart {
   /** Some services tell whoever comes only what happens from then on. */
   tellNewcomers(): void {
     this.remindTheChannel();
-    const { over } = this;
-    if (over && over.room === this.me.room && !this.isOnAnotherDevice) void this.tell('end', over);
+    if (!this.request) this.ends.tellNewcomers();
   }
 
   private get sos(): OwnSos {
@@ -210,19 +209,23 @@ export class SosCalls extends SessionPart {
     if (sos.kind === 'sending') this.after(takesLong, () => this.hear('takesLong'));
     if (isOver) this.takeOwnOffTheList();
     // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
-    if (sos.kind === 'notSent' && this.request) void this.letGo(this.request);
+    const { request } = this;
+    if (sos.kind !== 'notSent' || !request) return;
+    this.request = null;
+    void this.ends.end(request);
   }
 
-  private remember(): void {
-    const { scopeId, sos, request, owed } = this;
+  remember(): void {
+    const { scopeId, sos, request } = this;
     const { store } = this.session;
     if (scopeId === null) return;
     const isCounting = sos.kind === 'counting';
-    if (!isCounting) void quietly(() => SosCountdownStore.clear(store));
+    if (!isCounting && SosCountdownStore.readActive(store))
+      void quietly(() => SosCountdownStore.clear(store));
     if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
     // Under a countdown lies only what has stopped.
     const stands = isCounting && request ? 'stopped' : UnfinishedSos.standsOf(sos);
-    UnfinishedSos.keep(store, scopeId, { stands, request, owed });
+    UnfinishedSos.keep(store, scopeId, { stands, request, owed: this.ends.owed });
   }
 
   private waitForTheDeadline(): void {
@@ -281,12 +284,11 @@ export class SosCalls extends SessionPart {
     const asked = Symbol('asked');
     const since = performance.now();
     this.asking = asked;
-    this.over = null;
     session.holds.holdForMySos(true);
     this.interruptTheTalk();
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
     if (OwnSos.isOut(this.sos)) session.microphone.startRecord();
-    const answer = await this.tell('start', request);
+    const answer = await tellOfSos(this.session, 'start', request);
     if (this.asking !== asked) return;
     this.asking = null;
     if (answer === noAnswer) this.unansweredSince = since;
@@ -295,10 +297,11 @@ export class SosCalls extends SessionPart {
 
   /** It belongs to one channel. In another, it is another call. */
   private newRequest(room: string): SosRequest {
-    if (this.request) void this.letGo(this.request);
-    this.tellWhatIsOwed();
+    const earlier = this.request;
     const request = { room, requestId: newRequestId(), wasOut: false };
     this.request = request;
+    if (earlier) void this.ends.end(earlier);
+    this.ends.tellWhatIsOwed();
     this.remember();
     return request;
   }
@@ -307,7 +310,7 @@ export class SosCalls extends SessionPart {
     const { rebuilding } = this.session;
     const json = readObject(answer) ?? {};
     const error = firstText(json, ['error', 'code', 'reason_code']) ?? '';
-    const call = SosPriorityCallState.fromStartAck(answer, { ...this.me, requestId: request.requestId });
+    const call = SosPriorityCallState.fromStartAck(answer);
     const isUnanswered = answer === noAnswer || passing.has(error);
     // They ask again when they are back.
     if (error === 'channel_mismatch') void rebuilding.rebuildAfterAdmissionMismatch(request.room);
@@ -341,17 +344,18 @@ export class SosCalls extends SessionPart {
   /** They must know at once, however lately they were told the same. */
   private refused(event: OwnSosEvent, why: string, reasonCode: string, { isPolicy = false } = {}): false {
     const { session, request, me } = this;
+    const wasAsked = request?.room === me.room;
     // Nothing is left of it that would have to be taken back.
-    if (event === 'refused' && !request?.wasOut) this.request = null;
+    if (event === 'refused' && wasAsked && !request.wasOut) this.request = null;
     this.hear(event, why);
     // Whose operator has them speak instead must not look as if they could not.
     if (!isPolicy) {
       const status = event === 'unanswered' ? 'timeout' : 'denied';
       const asked = { room: me.room || null, name: me.name || null, requestId: request?.requestId ?? null };
-      session.notices.emitGuardrailNotice(reasonCode, request ? t('sos.notGranted') : why, { always: true });
+      session.notices.emitGuardrailNotice(reasonCode, wasAsked ? t('sos.notGranted') : why, { always: true });
       session.floor.emitFloorState(PttFloorControlState.refused(status, reasonCode, asked));
     }
-    this.reports.submitted('start', request ? 'failed' : 'disabled');
+    this.reports.submitted('start', wasAsked ? 'failed' : 'disabled');
     const channelScopePresent = reasonCode !== notOnAChannel && this.state.hasActiveJoinSession;
     session.notices.recordAuditAction({
       category: 'sos',
@@ -362,63 +366,17 @@ export class SosCalls extends SessionPart {
     return false;
   }
 
-  /** It is over. Whoever has it on their screen, or in their records, hears of that now or as soon as it is possible. */
-  private async letGo(request: SosRequest): Promise<void> {
-    const { state, me } = this;
-    const answer = this.canTell(request) ? this.tellTheEnd(request) : null;
-    this.request = null;
-    this.owed = [...this.owed, request];
-    this.remember();
-    if (!request.wasOut) return;
-    const said = await answer;
-    const call = SosPriorityCallState.fromEndAck(said, { ...me, requestId: request.requestId });
-    if (!answer) await this.reports.report('end', request, 'local_cleanup', 'sos_end_local_cleanup');
-    // What the service says of the last one on the channel is the same each time.
-    else if (state.activeSos.length === 0) await this.reports.report('end', request, 'idle', null);
-    else if (said === noAnswer) await this.reports.report('end', request, 'timeout', 'sos_end_timeout');
-    else await this.reports.report('end', request, call.status, call.reasonCode);
-  }
-
-  private canTell({ room }: SosRequest): boolean {
-    return this.state.isConnected && room === this.me.room;
-  }
-
-  /** On arrival in their channel. Some services know one call a person, so never while they call for help there. */
-  private tellWhatIsOwed(): void {
-    if (this.isOnAnotherDevice) return;
-    for (const request of this.owed) if (this.canTell(request)) void this.tellTheEnd(request);
-  }
-
-  private async tellTheEnd(request: SosRequest): Promise<unknown> {
-    const answer = await this.tell('end', request);
-    if (answer !== noAnswer && this.owed.includes(request)) {
-      this.owed = this.owed.filter((one) => one !== request);
-      this.over = this.isOn ? null : request;
-      this.remember();
-    }
-    return answer;
-  }
-
-  /** The same person calls for help from another device. */
-  private get isOnAnotherDevice(): boolean {
-    const { activeSos, participants } = this.state;
-    const { name } = this.me;
-    const isHere = (id: string) => participants.some(({ socketId }) => socketId === id);
-    return activeSos.some((alert) => alert.name === name && !this.isOwn(alert) && isHere(alert.socketId));
-  }
-
   /** The service may show one as theirs that this device knows nothing of. */
   private get leftBehind(): SosRequest | null {
     const { room, socketId } = this.me;
     if (!this.state.activeSos.some((alert) => alert.socketId === socketId)) return null;
-    const requestId = this.session.alerts.requestIdOf(socketId) ?? newRequestId();
-    return { room, requestId, wasOut: true };
+    return { room, requestId: this.session.alerts.requestIdOf(socketId) ?? newRequestId(), wasOut: true };
   }
 
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
   private remindTheChannel(): void {
     if (this.sos.kind === 'live' && this.request)
-      void this.tell('start', this.request, { interrupts: false });
+      void tellOfSos(this.session, 'start', this.request, { interrupts: false });
   }
 
   /** By what is stored of their rights. */
@@ -454,25 +412,6 @@ export class SosCalls extends SessionPart {
       name,
       requestId,
       reasonCode: 'sos_priority_interrupted_ptt',
-    });
-  }
-
-  private tell(
-    action: 'start' | 'end',
-    { requestId }: SosRequest,
-    { interrupts = action === 'start' } = {},
-  ): Promise<unknown> {
-    const { room, name, socketId } = this.me;
-    const { lastPosition: location } = this.state;
-    return this.session.requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, {
-      room,
-      name,
-      socket_id: socketId,
-      request_id: requestId,
-      priority: 'emergency',
-      interrupt_floor: interrupts,
-      action,
-      ...(action === 'start' && location && { location }),
     });
   }
 

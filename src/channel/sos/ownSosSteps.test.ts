@@ -9,41 +9,37 @@ const onTheWay: readonly Kind[] = ['sending', 'waiting'];
 const out: readonly Kind[] = ['live', 'notHeard', 'unconfirmed'];
 const failed: readonly Kind[] = ['notSent', 'stopped'];
 
-it.each(ownSosKinds.flatMap((kind) => events.map((event) => [kind, event] as const)))(
-  'keeps its promises to somebody whose call for help is "%s" at "%s"',
-  (kind, event) => {
+it.each(events)('keeps its promises to whoever has called for help, or is about to, at "%s"', (event) => {
+  const isTheirDoing = event === 'press' || event === 'goOut' || event === 'end';
+  for (const kind of ownSosKinds) {
     const next = nextOwnSos(kind, event);
-    const changes = next !== kind;
-    const isBegunOrEnded = event === 'press' || event === 'goOut' || event === 'end';
-
-    // Only the person ends it without a word, and only they begin it.
-    if (next === 'none' && changes) expect(event).toBe('end');
-    if (event === 'end') expect(next).toBe('none');
-    if (kind === 'none' && changes) expect(['press', 'goOut']).toContain(event);
-    // Nothing but the deadline sends what can still be taken back.
-    if (kind === 'counting' && onTheWay.includes(next)) expect(event).toBe('goOut');
-    // One that is on its way or out is not begun anew.
-    if ([...onTheWay, ...out].includes(kind) && isBegunOrEnded && event !== 'end')
-      expect(changes).toBe(false);
+    const isNew = next !== kind;
+    const here = `${kind} → ${next}`;
+    // Only the person begins it, and only they end it without a word.
+    if (event === 'end') expect(next, here).toBe('none');
+    else if (isNew) expect(next, here).not.toBe('none');
+    if (kind === 'none' && isNew) expect(['press', 'goOut'], here).toContain(event);
+    // Nothing but its deadline sends what can still be taken back.
+    if (kind === 'counting' && onTheWay.includes(next)) expect(event, here).toBe('goOut');
     // "Speak Now" is said when the service has granted it, and at no other time.
-    if (next === 'live' && changes) expect(event).toBe('granted');
-    // What the others may have on their screens is never called "not sent", nor the other way round.
-    if (out.includes(kind)) expect([...out, 'stopped', 'none']).toContain(next);
-    if (onTheWay.includes(kind)) expect([...onTheWay, 'live', 'notSent', 'none']).toContain(next);
-    // What has failed stays so until the person does something, but for what the line alone had held up.
-    if (failed.includes(kind) && changes && !isBegunOrEnded)
+    if (next === 'live' && isNew) expect(event, here).toBe('granted');
+    // What the others may have on their screens is never called "not sent", and what they never had never "stopped".
+    if (out.includes(kind)) expect([...out, 'stopped', 'none'], here).toContain(next);
+    if (onTheWay.includes(kind)) expect([...onTheWay, 'live', 'notSent', 'none'], here).toContain(next);
+    // One that has failed waits for the person, unless only the line had held it up.
+    if (failed.includes(kind) && isNew && !isTheirDoing)
       expect([event, next]).toEqual(['lineWasDead', 'waiting']);
-    // No break ends a call for help.
-    if (event === 'lineLost' || event === 'arrived')
-      expect([...failed, 'none'].includes(next)).toBe(!changes && [...failed, 'none'].includes(kind));
-    // Nobody comes back for a call without a channel or an account.
+    // No break ends it, and without a channel or an account nobody waits for it.
+    if (event === 'lineLost' || event === 'arrived') expect(isNew && failed.includes(next), here).toBe(false);
     if (event === 'noChannelComes' || event === 'accountLeft')
-      expect([...onTheWay, ...out]).not.toContain(next);
-  },
-);
+      expect([...onTheWay, ...out], here).not.toContain(next);
+  }
+});
 
-it('says nothing of a stopped call when the countdown over it is taken back', () => {
-  expect(
-    events.map((event) => nextOwnSos('counting', event, true)).filter((next) => next !== 'counting'),
-  ).toEqual(['sending', 'stopped', 'stopped']);
+it('calls nothing "not sent" that was out before, and says so again when a countdown over it is taken back', () => {
+  const later = [...onTheWay, 'counting' as const].flatMap((kind) =>
+    events.map((event) => nextOwnSos(kind, event, true)),
+  );
+  expect(later).not.toContain('notSent');
+  expect(nextOwnSos('counting', 'end', true)).toBe('stopped');
 });

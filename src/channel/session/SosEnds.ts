@@ -1,0 +1,72 @@
+import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
+import type { SosRequest } from '../sos/UnfinishedSos.ts';
+import { noAnswer } from './Requests.ts';
+import { SessionPart } from './SessionPart.ts';
+import { SosReports } from './SosReports.ts';
+import { tellOfSos } from './tellOfSos.ts';
+
+/**
+ * This person's calls for help that are over. Whoever has one on their screen, or in their records, hears of its end
+ * now, or as soon as the person is on that channel again.
+ */
+export class SosEnds extends SessionPart {
+  /** Those whose end the service has yet to hear of. */
+  owed: readonly SosRequest[] = [];
+  private readonly reports = new SosReports(this.session);
+  /** The latest whose end it has heard of. Whoever was away then has not. */
+  private told: SosRequest | null = null;
+
+  async end(request: SosRequest): Promise<void> {
+    const answer = this.canTell(request) ? this.tell(request) : null;
+    this.owed = [...this.owed, request];
+    this.session.sos.remember();
+    if (!request.wasOut) return;
+    const said = await answer;
+    const call = SosPriorityCallState.fromEndAck(said);
+    if (!answer) await this.reports.report('end', request, 'local_cleanup', 'sos_end_local_cleanup');
+    // Of the last one on the channel, the records have never heard more.
+    else if (this.state.activeSos.length === 0) await this.reports.report('end', request, 'idle', null);
+    else if (said === noAnswer) await this.reports.report('end', request, 'timeout', 'sos_end_timeout');
+    else await this.reports.report('end', request, call.status, call.reasonCode);
+  }
+
+  canTell({ room }: SosRequest): boolean {
+    return this.state.isConnected && room === this.state.roomName;
+  }
+
+  /** Some services know one call a person, so never while they call for help on that channel. */
+  tellWhatIsOwed(): void {
+    if (this.isOnAnotherDevice) return;
+    for (const request of this.owed) if (this.canTell(request)) void this.tell(request);
+  }
+
+  tellNewcomers(): void {
+    const { told } = this;
+    if (told && this.canTell(told) && !this.isOnAnotherDevice) void this.tell(told);
+  }
+
+  forget(): void {
+    this.owed = [];
+    this.told = null;
+  }
+
+  private async tell(request: SosRequest): Promise<unknown> {
+    const answer = await tellOfSos(this.session, 'end', request);
+    if (answer !== noAnswer && this.owed.includes(request)) {
+      this.owed = this.owed.filter((one) => one !== request);
+      this.told = request;
+      this.session.sos.remember();
+    }
+    return answer;
+  }
+
+  private get isOnAnotherDevice(): boolean {
+    const { activeSos, participants, displayName } = this.state;
+    return activeSos.some(
+      (alert) =>
+        alert.name === displayName &&
+        !this.session.sos.isOwn(alert) &&
+        participants.some(({ socketId }) => socketId === alert.socketId),
+    );
+  }
+}

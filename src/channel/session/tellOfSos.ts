@@ -1,0 +1,22 @@
+import type { SosRequest } from '../sos/UnfinishedSos.ts';
+import type { VoiceSession } from './VoiceSession.ts';
+
+/** Tells the service that this person's call for help is on, or over. Gives its answer. */
+export function tellOfSos(
+  { state, requests }: VoiceSession,
+  action: 'start' | 'end',
+  { room, requestId }: SosRequest,
+  { interrupts = action === 'start' } = {},
+): Promise<unknown> {
+  const { displayName: name, socketId, lastPosition: location } = state;
+  return requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, {
+    room,
+    name,
+    socket_id: socketId,
+    request_id: requestId,
+    priority: 'emergency',
+    interrupt_floor: interrupts,
+    action,
+    ...(action === 'start' && location && { location }),
+  });
+}
