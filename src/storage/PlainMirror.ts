@@ -99,7 +99,12 @@ function put(entries: Map<string, PlainEntry>, key: string, entry: PlainEntry | 
   const before = entries.get(key);
   if (entry) entries.set(key, entry);
   else entries.delete(key);
-  return JSON.stringify(before) !== JSON.stringify(entry);
+  return before?.type !== entry?.type || textOf(before) !== textOf(entry);
+}
+
+/** To compare values by. A long text is one already. */
+function textOf(entry: PlainEntry | undefined): string | undefined {
+  return typeof entry?.value === 'string' ? entry.value : JSON.stringify(entry?.value);
 }
 
 function readEntry(stored: unknown): PlainEntry | undefined {
