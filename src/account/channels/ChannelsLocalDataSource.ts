@@ -48,7 +48,8 @@ export class ChannelsLocalDataSource {
     const ordered = { ...list, channels: inTheKnownOrder(list.channels, known) };
     if (whose.scopeId !== CustomerAccountScope.databaseScopeId(this.store)) return ordered;
     const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(ordered));
-    await quietly(() => this.keepInTheSettings(whose, ordered, answer));
+    // Readers have it at once; the disk takes its time.
+    void quietly(() => this.keepInTheSettings(whose, ordered, answer));
     this.waiting = { whose, answer };
     this.writing ??= this.writeWhatWaits();
     return ordered;
