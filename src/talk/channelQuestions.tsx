@@ -1,4 +1,5 @@
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
+import { whatLeavingEnds } from '../calls/whatLeavingEnds.ts';
 import { askQuestion } from '../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../ui/layout/lockSafePopup.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -13,7 +14,7 @@ export const channelQuestions = {
     askQuestion({
       ...lockSafePopup,
       title: t('ptt.oneAtATime'),
-      body: t('ptt.oneAtATime.channels', { current, other }),
+      body: whatLeavingEnds(current, t('ptt.oneAtATime.channels', { current, other })),
       no: { label: t('ptt.oneAtATime.stay', { channel: current }), key: 'stay-on-this-channel' },
       yes: { label: t('ptt.oneAtATime.join', { channel: other }), key: 'swap-channels' },
     }),

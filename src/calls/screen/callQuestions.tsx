@@ -1,13 +1,11 @@
 import CallIcon from '~icons/material-symbols/call';
 import GroupIcon from '~icons/material-symbols/groups-rounded';
-import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { getIt } from '../../services.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
+import { whatLeavingEnds } from '../whatLeavingEnds.ts';
 import { DeclineReasons } from './DeclineReasons.tsx';
 
 /** What a person is asked around a call. Closing a question counts as no. */
@@ -31,7 +29,7 @@ export const callQuestions = {
   leaveToCall: (channel: string) =>
     askQuestion({
       title: t('call.oneAtATime'),
-      body: whatACallEnds(channel, OneVoicePath.callWhileOnAChannelQuestion(channel)),
+      body: whatLeavingEnds(channel, OneVoicePath.callWhileOnAChannelQuestion(channel)),
       no: { label: t('call.stay'), key: 'keep-the-channel' },
       yes: { label: t('call.leaveAndCall'), key: 'leave-and-call' },
     }),
@@ -40,7 +38,7 @@ export const callQuestions = {
     askQuestion({
       ...lockSafePopup,
       title: t('call.oneAtATime'),
-      body: whatACallEnds(channel, OneVoicePath.answerWhileOnAChannelQuestion(channel)),
+      body: whatLeavingEnds(channel, OneVoicePath.answerWhileOnAChannelQuestion(channel)),
       no: { label: t('call.stay'), key: 'stay-on-the-channel' },
       yes: { label: t('call.take'), key: 'take-the-call' },
     }),
@@ -54,6 +52,3 @@ export const callQuestions = {
     });
   },
 };
-
-const whatACallEnds = (channel: string, withoutAnSos: string): string =>
-  OwnSos.isUnderWay(getIt.get(SocketBloc).ownSos.value) ? t('call.stopsTheSos', { channel }) : withoutAnSos;

@@ -54,7 +54,6 @@ export const call = {
 
   oneAtATime: 'One at a time',
   stay: 'Stay on the channel',
-  stopsTheSos: 'Your SOS is on. A call ends it: nobody on {channel} will hear you any more.',
   take: 'Take the call',
   leaveAndCall: 'Leave and call',
   leaves: 'Answering leaves {channel}',

@@ -15,6 +15,7 @@ export const sos = {
   sendingHint: 'It has not been confirmed yet.',
   goesOutSoon: 'Your SOS goes out in a few seconds.',
   everybodyHears: 'Your SOS is on. Everybody hears you.',
+  endsWithTheChannel: 'Your SOS is on. If you leave {channel}, nobody there will hear you any more.',
   liveHint: 'Your SOS is on. Your microphone is open to the channel.',
   noMicrophone: 'No voice goes out',
   noVoiceHint: 'Your SOS is on, but your voice does not get through yet. Corvane is still trying.',
