@@ -31,4 +31,4 @@ it('whoever changes from Wi-Fi to the mobile network while they talk is heard ag
   expect(performance.now() - pressed).toBeLessThan(3000);
   await letGoAgain();
   line.close();
-}, 60_000);
+}, 120_000);

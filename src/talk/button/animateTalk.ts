@@ -36,9 +36,10 @@ function animate(canvas: HTMLCanvasElement, core: HTMLElement, buttonWidth: numb
   let ticks = 0;
   const draw = (now: number) => {
     const due = Math.floor((now - began) / TalkPulse.tickMs);
-    // Each new level has the button styled anew. Between two of them, its transition goes on without the page.
-    if (ticks < due) core.style.setProperty('--level', pulse.level.toFixed(1));
+    const isNews = ticks < due;
     for (ticks = Math.max(ticks, due - mostTicks); ticks < due; ticks++) pulse.tick();
+    // Each level has the button styled anew. Until the next one, its transition goes on without the page.
+    if (isNews) core.style.setProperty('--level', pulse.level.toFixed(1));
     context.setTransform(sharpness, 0, 0, sharpness, 0, 0);
     context.clearRect(0, 0, across, across);
     context.translate(across / 2, across / 2);
