@@ -47,7 +47,7 @@ it('fetches a picture once for all who ask, with the session, and once for each 
 });
 
 it.each<[FakeAnswer, string]>([
-  [{ status: 404 }, 'none'],
+  [{ status: 404, data: bytes('{}') }, 'none'],
   [{ data: bytes('') }, 'none'],
   [{ status: 503 }, 'notNow'],
   [{ fails: 'ERR_NETWORK' }, 'notNow'],
