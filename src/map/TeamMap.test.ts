@@ -12,6 +12,7 @@ import { newDevice, serverProfile } from '../account/session/newDevice.fixture.t
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { readPosition } from '../host/readPosition.ts';
+import { NetworkInfo } from '../network/NetworkInfo.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
 import { PlaceGazetteer } from '../places/gazetteer/PlaceGazetteer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -125,13 +126,16 @@ describe('the people', () => {
       [{ status: 429 }, 'busy'],
       [{ status: 502 }, "Can't reach"],
       [{ drop: true }, "Can't reach"],
+      [{ drop: true }, "You're offline"],
       [{ status: 404 }, "Can't reach"],
       [{ status: 408 }, "Can't reach"],
       [{ body: '<h1>Hotel Wi-Fi</h1>' }, "Can't reach"],
       [{ body: { data: { scopes: { branch: true }, branch: 'everybody' } } }, "Can't reach"],
       [{ code: 'customer_map_menu_off' }, null],
     ];
+    const network = vi.spyOn(NetworkInfo, 'isConnected');
     for (const [disturbance, notice] of cases) {
+      network.mockReturnValue(notice !== "You're offline");
       server.disturb(path, disturbance);
       await map.shown();
       const expected = [8, notice && expect.stringContaining(notice)];

@@ -1,9 +1,11 @@
 import { BehaviorSubject, combineLatest, interval, Subscription } from 'rxjs';
+import { NetworkInfo } from '../network/NetworkInfo.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
 import type { GazetteerPlace } from '../places/gazetteer/GazetteerPlace.ts';
 import type { PlaceGazetteer } from '../places/gazetteer/PlaceGazetteer.ts';
 import type { MapCamera } from '../places/map/MapCamera.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerMapService, MapServerProblem } from './CustomerMapService.ts';
 import { MapPoint } from './MapPoint.ts';
@@ -106,10 +108,13 @@ export class TeamMap {
       if (!allowed.includes(this.scope.value)) this.scope.next(allowed.at(-1) ?? 'branch');
     } catch (error) {
       if (running.closed || !(error instanceof MapServerProblem)) return;
-      this.serverNotice.next(error.busy ? busyNotice : failureNotice);
+      this.serverNotice.next(error.busy ? busyNotice : whyNoAnswerCame());
     }
   }
 }
+
+const whyNoAnswerCame = (): string =>
+  NetworkInfo.isConnected() ? failureNotice : NoticeWords.text('notice.offline');
 
 function named(people: readonly MapPoint[], text: string): readonly MapPoint[] {
   const wanted = text.trim().toLowerCase();
