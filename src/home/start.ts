@@ -1,5 +1,6 @@
 import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { IncomingCallWatch } from '../calls/notices/IncomingCallWatch.ts';
 import { pollUnreadChat } from '../chat/pollUnreadChat.ts';
 import { pendingChatPeer, pendingChatScope, pendingChatScopeAt } from '../navigation/pendingChatPeer.ts';
 import { pendingPeopleTab } from '../navigation/pendingPeopleTab.ts';
@@ -11,10 +12,7 @@ import { watchTheSession } from './watchTheSession.ts';
 export const home: SubjectStart = {
   accountCame: {
     sessionWatch: (visit, { store }) => watchTheSession(visit, store),
-    async incomingCallWatch(visit) {
-      const { IncomingCallWatch } = await import('../calls/notices/IncomingCallWatch.ts');
-      IncomingCallWatch.of(visit).start(visit);
-    },
+    incomingCallWatch: (visit) => IncomingCallWatch.of(visit).start(visit),
     invitationWatch: (visit, { store }) => watchInvitations(visit, store),
     rightsPage() {
       AppPermissionsController.instance.openFeatures = openAbilities;

@@ -7,6 +7,7 @@ import type { PttServiceAction } from '../host/channels/pttSessionServiceChannel
 import { traceOnDevice } from '../host/traceOnDevice.ts';
 import { goTo } from '../navigation/goTo.ts';
 import { getIt } from '../services.ts';
+import { openSOS } from '../talk/sos/openSOS.ts';
 import { showOwnSos } from '../talk/sos/ownSosActions.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
@@ -39,7 +40,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       channel.stopRecord('service');
       break;
     case 'sosHotkey':
-      await (await import('../talk/sos/openSOS.ts')).openSOS();
+      await openSOS();
       break;
     case 'pttToggle':
       // Whoever has called for help by mistake has this one button to take it back.

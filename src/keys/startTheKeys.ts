@@ -6,6 +6,7 @@ import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { shownTab } from '../navigation/shownTab.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { openSOS } from '../talk/sos/openSOS.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { AccessoryControlService } from './AccessoryControlService.ts';
@@ -19,7 +20,6 @@ import { VolumeKeysControl } from './VolumeKeysControl.ts';
 const volumeDown = 25;
 
 const isTalkPageOpen = () => Pages.top === framePath && shownTab.value === 'talk';
-const openSOS = async () => (await import('../talk/sos/openSOS.ts')).openSOS();
 
 /** Each part waits for the one before it, but goes on without it if that failed. */
 export async function startTheKeys({ store, running, attempt }: Shell): Promise<void> {

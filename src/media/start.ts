@@ -4,14 +4,12 @@ import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { KeptFiles } from '../storage/KeptFiles.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { VideoQuality } from './videos/VideoQuality.ts';
+import { VoicePlayback } from './voice/playing/VoicePlayback.ts';
 
 export const media: SubjectStart = {
   atStart: {
     leftTransferNotices: () => SystemNotices.instance.clearTransfers(),
-    async voicePlayback() {
-      const { VoicePlayback } = await import('./voice/playing/VoicePlayback.ts');
-      await VoicePlayback.instance.pickUpWhatIsPlaying();
-    },
+    voicePlayback: () => VoicePlayback.instance.pickUpWhatIsPlaying(),
   },
 
   accountCame: { videoQuality: (visit) => visit.add(VideoQuality.instance.begin(prefs())) },

@@ -10,6 +10,7 @@ import { useValue } from '../../ui/useValue.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { ringingRightNow } from '../notices/writtenRing.ts';
 import { OngoingCall } from '../OngoingCall.ts';
+import { CallPage } from '../screen/CallPage.tsx';
 import { KeyguardGate } from './KeyguardGate.ts';
 import styles from './OnlyTheCallWhileLocked.module.css';
 
@@ -62,7 +63,7 @@ function useTheWayBackToTheCall(isLocked: boolean): void {
   const isInACall = useValue(OngoingCall.instance.current) !== null;
   useEffect(() => {
     if (!isLocked || !hasNoPage || !isInACall) return;
-    void import('../screen/CallPage.tsx').then(({ CallPage }) => CallPage.returnToTheCall());
+    CallPage.returnToTheCall();
   }, [isLocked, hasNoPage, isInACall]);
 }
 

@@ -7,12 +7,11 @@ import { useValue } from '../../ui/useValue.ts';
 import { callClockText } from '../callClockText.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { CallState } from '../records/CallState.ts';
+import { CallPage } from './CallPage.tsx';
 import { CallPalette } from './CallPalette.ts';
 import { callTitle } from './callInWords.ts';
 import styles from './OngoingCallBar.module.css';
 import { useTalkTime } from './useTalkTime.ts';
-
-const returnToTheCall = async () => (await import('./CallPage.tsx')).CallPage.returnToTheCall();
 
 /** What stays of a call on screen once its page is left, and the way back to it. */
 export function OngoingCallBar() {
@@ -33,7 +32,12 @@ function Bar({ name }: { name: string }) {
   const clock = callClockText(useTalkTime());
   return (
     <section className={`${CallPalette.colours} ${styles.bar}`} aria-label={t('notice.call.title')}>
-      <button type="button" className={styles.back} data-testid="ongoing-call-bar" onClick={returnToTheCall}>
+      <button
+        type="button"
+        className={styles.back}
+        data-testid="ongoing-call-bar"
+        onClick={CallPage.returnToTheCall}
+      >
         {muted ? <MutedIcon aria-hidden="true" /> : <CallIcon aria-hidden="true" />}
         <span className={styles.title}>{muted ? t('call.mutedTitle', { name }) : name}</span>
         {clock}
