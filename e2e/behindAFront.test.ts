@@ -1,0 +1,139 @@
+import { afterEach, expect, it } from 'vitest';
+import { colleagueCalls, colleagueHangsUp, isRung } from '../server/calls/verbs.fixture.ts';
+import { messagesOf, writes } from '../server/chat/verbs.fixture.ts';
+import { personCalled } from '../server/organisation/people.ts';
+import { reportsOf } from '../server/reports/verbs.fixture.ts';
+import { isOver, slide, status } from './calling.ts';
+import { message, openConversation, touchPhone, write } from './chatting.ts';
+import { countSound } from './sound.ts';
+import { arriveAt, channelsOf, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
+import { practice } from './support.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
+
+const here = practice();
+
+/** What a hotel's sign-in, a firewall and a server in maintenance say. */
+const fronts = [200, 403, 502] as const;
+
+let takeAway = () => {};
+const putAFront = (...of: Parameters<typeof here.server.putAFront>) => {
+  takeAway();
+  takeAway = here.server.putAFront(...of);
+};
+afterEach(() => takeAway());
+
+/** So many questions have come to nothing. */
+async function timePasses(questions = 5): Promise<void> {
+  const asked = () => here.server.requestsTo('/*').length;
+  const before = asked();
+  await eventually(() => asked() - before).toBeGreaterThanOrEqual(questions);
+}
+
+it('a sign-in says that nobody can be reached, and goes well afterwards', async () => {
+  for (const front of fronts) {
+    const page = await here.newWindow();
+    await arriveAt(page, here.server);
+    putAFront(front);
+    await signIn(page, 'amara');
+    await sees(page, 'Check your connection and try again.');
+    takeAway();
+    await press(page, 'Sign in');
+    await sees(page, 'All stations');
+  }
+});
+
+it('a session that has to be renewed holds, and what is on the screen stays', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openTab(page, 'Users');
+  await sees(page, 'Jonas Lindqvist');
+  for (const front of fronts) {
+    for (const session of server.organisation.sessions) session.expiresAt = new Date();
+    putAFront(front, '/session/refresh');
+    const renewals = server.requestsTo('/session/refresh').length;
+    await page.reload();
+    await eventually(() => server.requestsTo('/session/refresh').length).toBeGreaterThan(renewals);
+    putAFront(front);
+    await timePasses();
+    expect((await channelsOf(page)).join()).toContain('All stations');
+    takeAway();
+    await openTab(page, 'Users');
+    await sees(page, 'Jonas Lindqvist');
+  }
+  expect(await page.getByText(/turned off/).count()).toBe(0);
+});
+
+it('a message waits in an open chat, and arrives once', async () => {
+  const { server } = here;
+  writes(server, 'jonas', 'team', 'Who has the keys?');
+  const page = await here.newWindow(touchPhone);
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await openConversation(page, 'Team chat');
+  await message(page, 'Who has the keys?').waitFor();
+  for (const front of fronts) {
+    putAFront(front);
+    await write(page, `Two pallets at gate ${front}`);
+    // Said once for all that waits.
+    if (front === fronts[0]) await sees(page, 'No connection. This will be sent when there is one.');
+    await timePasses();
+    await message(page, 'Who has the keys?').waitFor();
+    await message(page, `Two pallets at gate ${front}`).waitFor();
+    takeAway();
+    const arrived = () =>
+      messagesOf(server, 'amara', 'team').filter(({ body }) => body.endsWith(`gate ${front}`));
+    await eventually(() => arrived().length).toBe(1);
+  }
+  await timePasses();
+  expect(
+    messagesOf(server, 'amara', 'team')
+      .slice(-4)
+      .map(({ body }) => body),
+  ).toEqual(['Who has the keys?', ...fronts.map((front) => `Two pallets at gate ${front}`)]);
+});
+
+it('a call goes on ringing, and can be answered', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone();
+  await countSound(page);
+  await arriveAt(page, server);
+  await signIn(page, 'leila');
+  await tab(page, 'Me').waitFor();
+  for (const front of fronts) {
+    colleagueCalls(server, 'amara', 'leila');
+    await status(page, 'Incoming call');
+    putAFront(front);
+    await timePasses();
+    await status(page, 'Incoming call');
+    expect([isRung(server, 'leila'), host.ringer.tone]).toEqual([true, 'corvane_ring_two_note']);
+    takeAway();
+    await slide(page, 120);
+    await eventually(() => isRung(server, 'leila')).toBe(false);
+    colleagueHangsUp(server, 'amara');
+    await isOver(page);
+  }
+});
+
+it('an SOS is heard and ended all the same, and its report comes later, once', async () => {
+  const { server } = here;
+  const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
+  await comeOnTheChannel(page, server, 'amara');
+  await eventually(() => host.talkService.isRunning).toBe(true);
+  const told = () => reportsOf(server, 'amara', 'sos_event').map((one) => one.event_type);
+  for (const front of fronts) {
+    const before = told().length;
+    putAFront(front);
+    await host.talkService.press('sosHotkey');
+    await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
+    await press(page, 'End SOS');
+    await eventually(() => new URL(page.url()).pathname).toBe('/ptt');
+    await timePasses();
+    expect(told()).toHaveLength(before);
+    takeAway();
+    server.signaling.hangUp(personCalled(server.organisation, 'amara'));
+    await eventually(() => told().slice(before)).toEqual(['sos_start', 'sos_end']);
+    await talkButton(page).waitFor();
+  }
+}, 180_000);
