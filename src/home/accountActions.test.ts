@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
@@ -8,10 +8,18 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { tellTheSubjects } from '../app/shell/tellTheSubjects.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { getIt } from '../services.ts';
-import { accountsWithASession, nextAccount, signOut, switchToAccount } from './accountActions.ts';
+import {
+  accountsWithASession,
+  endGuestVisit,
+  nextAccount,
+  signOut,
+  switchToAccount,
+} from './accountActions.ts';
 
 let server: FakeCustomerServer;
 let device: Awaited<ReturnType<typeof newDevice>>;
@@ -60,4 +68,17 @@ it('ends a call, a support session and live places on their own server before an
   expect(server.to('/debug/sessions/s/end')).toMatchObject([
     { host: 'airport.example', body: { reason: 'signed_out', session_token: 'cvses_carla_2' } },
   ]);
+});
+
+it.each([
+  ['leaves', true, ['end', 'leave']],
+  ['has run out of time', false, ['leave']],
+])('ends an SOS only for a guest who is gone for good: one who %s', async (_why, byChoice, expected) => {
+  const did: string[] = [];
+  const channel = new SocketBloc(noSocketRepository, device.store);
+  getIt.lazySingleton(SocketBloc, () => channel);
+  vi.spyOn(channel, 'userSosEnd').mockImplementation(() => void did.push('end'));
+  vi.spyOn(channel, 'leave').mockImplementation(() => void did.push('leave'));
+  await endGuestVisit(device.store, { byChoice });
+  expect(did).toEqual(expected);
 });

@@ -92,8 +92,8 @@ export async function signOut(store: Store): Promise<void> {
 export async function endGuestVisit(store: Store, { byChoice }: { byChoice: boolean }): Promise<void> {
   GuestVisit.leftByChoice = byChoice;
   BootstrapRouteGuard.signOutWasChosen();
-  // They don't come back to end it. Where their time is up, the others must still look for them.
-  if (byChoice) getIt.get(SocketBloc).userSosEnd();
+  // They don't come back to end an SOS. Where their time is up, the others must still look for them.
+  if (byChoice) await quietly(() => getIt.get(SocketBloc).userSosEnd());
   await leaveTheChannel();
   await signOutActiveAccount(store, guestSignOutTakesAtMost);
 }
