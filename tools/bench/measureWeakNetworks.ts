@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { goodWeather, Line } from '../../e2e/Line.ts';
-import { comeOnTheChannel, hold, talkButton } from '../../e2e/talking.ts';
+import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import type { Measurement } from './Measurement.ts';
 import { bareClient, loadBareClient, openPage, phone, signedInDevice, when } from './pages.ts';
@@ -38,6 +38,8 @@ export async function measureWeakNetworks(
     const app = { speaker: await openApp('amara', amara), listener: await openApp('jonas', jonas) };
     const bare = { speaker: await openBare('amara', amara), listener: await openBare('jonas', jonas) };
 
+    // The first voice of all comes late, as nothing has come that way before.
+    for (const pair of [app, bare]) await madeUpInATalk(pair);
     const measurements: Measurement[] = [];
     for (const [how, speakers, listeners] of [
       ['over good lines', goodWeather, goodWeather],
@@ -115,11 +117,13 @@ async function madeUpInATalk({ speaker, listener }: Pair): Promise<number> {
 async function silenceAfterAChange({ speaker, listener }: Pair, line: Line): Promise<number> {
   const letGo = await hold(speaker);
   await wait(settles);
+  const button = (look: string) => speaker.locator(`[data-look="${look}"]`).getByRole('button');
+  const breaksOff = button('disabled').waitFor();
   const changed = Date.now();
   await line.changeNetwork(speaker);
+  await breaksOff;
   await letGo();
-  await speaker.locator('[data-look="disabled"]').getByRole('button').waitFor();
-  await speaker.locator('[data-look="idle"]').getByRole('button').waitFor();
+  await button('idle').waitFor();
   // The voice from before has faded by now.
   await listener.evaluate(() => {
     window.talk = {};
@@ -127,7 +131,6 @@ async function silenceAfterAChange({ speaker, listener }: Pair, line: Line): Pro
   const letGoAgain = await hold(speaker);
   const heard = await when(listener, 'heard');
   await letGoAgain();
-  await talkButton(speaker).waitFor();
   return (heard - changed) / 1000;
 }
 
