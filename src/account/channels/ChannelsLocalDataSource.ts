@@ -42,10 +42,11 @@ export class ChannelsLocalDataSource {
     list: CustomerChannelListResponseModel,
   ): Promise<CustomerChannelListResponseModel> {
     const whose = this.whoseChannels();
-    // To read a long answer has kept the page busy. It may draw before we go on.
+    // A long answer keeps the page busy at each step. It may draw in between.
     await aMoment();
     const known = this.knownChannels(whose) ?? (await this.getAllChannels().catch(() => []));
     const ordered = { ...list, channels: inTheKnownOrder(list.channels, known) };
+    await aMoment();
     if (whose.scopeId !== CustomerAccountScope.databaseScopeId(this.store)) return ordered;
     const answer = JSON.stringify(CustomerChannelListResponseModel.toJson(ordered));
     // Readers have it at once; the disk takes its time.
@@ -58,7 +59,6 @@ export class ChannelsLocalDataSource {
   /** Of the answers that come while another one is being written, only the newest is written. */
   private async writeWhatWaits(): Promise<void> {
     while (this.waiting) {
-      // The same for the channels.
       await aMoment();
       const { whose, answer } = this.waiting;
       this.waiting = null;
