@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type LaunchOptions, type Page } from 'playwright-core';
 import { openTab } from '../../e2e/steps.ts';
-import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
+import { comeOnTheChannel } from '../../e2e/talking.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import type { Measurement } from './Measurement.ts';
 import { bareClient, loadBareClient, openPage, signedInDevice } from './pages.ts';
@@ -17,34 +17,25 @@ interface Cost {
   thread: number;
 }
 
-/** What a radio costs that lies there all day, and one on which somebody talks, beside the libraries alone. */
+/** What a radio costs that lies there all day, beside the libraries alone. */
 export async function measureIdleMinutes(
   server: PracticeServer,
   options: LaunchOptions,
 ): Promise<Measurement[]> {
   const code = await bareClient();
-  const app = (page: Page) => comeOnTheChannel(page, server, 'amara');
-  const bare = async (page: Page) => {
-    await loadBareClient(page, await signedInDevice(server, 'jonas'), code, { room: '12' });
-  };
   const [talkTab, chatTab, silence] = await Promise.all([
-    costOf(options, app),
+    costOf(options, (page) => comeOnTheChannel(page, server, 'amara')),
     costOf(options, async (page) => {
       await comeOnTheChannel(page, server, 'mei');
       await openTab(page, 'Chat');
     }),
-    costOf(options, bare),
-  ]);
-  const speaks = (open: (page: Page) => Promise<void>) =>
     costOf(options, async (page) => {
-      await open(page);
-      await hold(page);
-    });
-  const [speaking, bareSpeaking] = await Promise.all([speaks(app), speaks(bare)]);
+      await loadBareClient(page, await signedInDevice(server, 'jonas'), code, { room: '12' });
+    }),
+  ]);
   return [
     ...measured('a silent minute on the talk tab', talkTab, silence),
     ...measured('a silent minute on the chat tab', chatTab, silence),
-    ...measured('a minute of talking', speaking, bareSpeaking),
   ];
 }
 
