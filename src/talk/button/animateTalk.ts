@@ -34,12 +34,16 @@ function animate(canvas: HTMLCanvasElement, core: HTMLElement, buttonWidth: numb
 
   const began = performance.now();
   let ticks = 0;
+  let shown = 0;
   const draw = (now: number) => {
     const due = Math.floor((now - began) / TalkPulse.tickMs);
     const isNews = ticks < due;
-    for (ticks = Math.max(ticks, due - mostTicks); ticks < due; ticks++) pulse.tick();
-    // Each level has the button styled anew. Until the next one, its transition goes on without the page.
-    if (isNews) core.style.setProperty('--level', pulse.level.toFixed(1));
+    for (ticks = Math.max(ticks, due - mostTicks); ticks < due; ticks++) {
+      pulse.tick();
+      shown += (pulse.level - shown) * 0.66;
+    }
+    // The button is styled anew each time, and a transition would do that at each frame.
+    if (isNews) core.style.setProperty('--level', shown.toFixed(1));
     context.setTransform(sharpness, 0, 0, sharpness, 0, 0);
     context.clearRect(0, 0, across, across);
     context.translate(across / 2, across / 2);
