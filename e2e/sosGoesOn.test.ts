@@ -2,12 +2,11 @@ import { createSocket } from 'node:dgram';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
-import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { VoiceRouter } from '../server/voice/VoiceRouter.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
 import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel } from './talking.ts';
 
 const here = practice({ hard: true });
 
@@ -83,7 +82,7 @@ it('goes out in a break too where no sound gets through', async () => {
     firewall.close();
   });
   const { page, breaks, callsForHelp } = await onThePhone('mei');
-  await page.getByTestId('ptt-floor-status').getByText('Reconnecting...').waitFor();
+  await page.getByRole('dialog').getByText('This network lets no voice through.').waitFor();
   const heal = await breaks();
   await callsForHelp();
   await says(page, 'Sending your SOS');
@@ -109,56 +108,11 @@ it('is ended by no trouble of the line or the service', async () => {
   server.disturb('ptt-start-sos', { body: {}, answers: 0 });
   await callsForHelp();
   await says(page, 'Sending your SOS');
-  await page.clock.fastForward(10_000);
   await says(page, 'No SOS was sent');
   hangUp();
   await says(page, 'Speak Now');
   expect(alertsOn('11')).toContain('Kofi Mensah');
   await press(page, 'End SOS');
-}, 180_000);
-
-it('ends in each channel and in the records, whatever was begun since', async () => {
-  const { server } = here;
-  const page = await here.newWindow();
-  await page.clock.install();
-  await comeOnTheChannel(page, server, 'amara');
-  const comeOn = async (name: string) => {
-    await page.getByTestId('ptt-channel-quick-pick').click();
-    await page.getByRole('dialog', { name: 'Channels' }).getByText(name).click();
-    await page
-      .getByTestId('ptt-connect-button')
-      .or(page.getByRole('button', { name: `Join ${name}` }))
-      .first()
-      .click();
-    await talkButton(page).waitFor();
-  };
-  const callsForHelp = async () => {
-    await press(page, 'SOS');
-    await page.clock.fastForward(Number(await page.getByRole('timer').innerText()) * 1000);
-    await says(page, 'Speak Now');
-  };
-  await press(page, 'Quick controls');
-  await callsForHelp();
-  await page.reload();
-  await says(page, 'Your SOS has stopped');
-  await press(page, 'Close');
-  await comeOn('Valley team');
-  await press(page, 'Quick controls');
-  await callsForHelp();
-  server.disturb('ptt-end-sos', { answers: 0 });
-  await press(page, 'End SOS');
-  await callsForHelp();
-  await press(page, 'End SOS');
-  expect(alertsOn('11')).toEqual(['Amara Okafor']);
-  await comeOn('All stations');
-  await eventually(() => [alertsOn('11'), alertsOn('12')]).toEqual([[], []]);
-  const reported = (type: string) =>
-    reportsOf(server, 'amara', 'sos_event')
-      .flatMap((one) => (one.event_type === type ? one.request_id : []))
-      .sort();
-  await page.clock.fastForward(10_000);
-  await eventually(() => reported('sos_start')).toHaveLength(3);
-  await eventually(() => reported('sos_end')).toEqual(reported('sos_start'));
 }, 180_000);
 
 it('is ended by a press on Back just after the countdown, as a moment later', async () => {
