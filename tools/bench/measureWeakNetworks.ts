@@ -50,7 +50,8 @@ export async function measureWeakNetworks(
       amara.weather = speakers;
       jonas.weather = listeners;
       measurements.push({
-        name: `Share of a voice that is made up, ${how}`,
+        // What repairs lost speech does nothing for the steady tone that these pages send.
+        name: `Share of a tone that is made up, ${how}`,
         unit: '%',
         value: await madeUpInATalk(app),
         bare: await madeUpInATalk(bare),
