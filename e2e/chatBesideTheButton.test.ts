@@ -45,7 +45,9 @@ it('lets somebody write beside the talk button, to the channel and to one of its
   await page.waitForURL('**/participants');
   await page.goBack();
 
-  personCalled(server.organisation, 'amara').permissions.chat_channel = false;
+  const { permissions } = personCalled(server.organisation, 'amara');
+  permissions.chat_channel = false;
+  onTestFinished(() => void delete permissions.chat_channel);
   await press(page, "This channel's messages, closed by your manager");
   await sees(page, "This channel's messages is closed for your account.");
 });
