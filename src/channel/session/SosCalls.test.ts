@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
-import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
+import { becomes, microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { SessionEvents } from './SessionEvents.ts';
@@ -11,6 +11,7 @@ import { VoiceSession } from './VoiceSession.ts';
 const pass = timeInTest();
 microphoneInTest();
 const onTheChannel = (settings = {}) => onAChannelWithSos(pass, settings);
+type Here = Awaited<ReturnType<typeof onTheChannel>>;
 
 describe('an own call for help', () => {
   it('is heard at once, with the place where the person is, until they end it', async () => {
@@ -305,6 +306,25 @@ describe('an own call for help', () => {
     expect(others).toMatchObject([[event, { room: 'harbour', request_id: first?.[1].request_id }]]);
   });
 
+  it('goes on when the service tells late, and without a name, that the one before has ended', async () => {
+    const { sos, service, stands } = await onTheChannel();
+    await sos.sosStart();
+    await sos.sosEnd();
+    const asking = sos.sosStart();
+    service.tell('ptt-end-sos', { room: 'harbour', name: 'Kim', socket_id: 'socket-1' });
+    await asking;
+    expect(stands).toEqual(['sending', 'live', 'none', 'sending', 'live']);
+  });
+
+  it('ends a whisper: everybody must hear it', async () => {
+    const { sos, service, session, isOpen } = await onTheChannel();
+    session.whispers.pttWhispering('ada');
+    await pass();
+    await sos.sosStart();
+    expect([session.state.whispering, isOpen()]).toEqual([false, true]);
+    expect(service.all('ptt-end-whispering')).toHaveLength(1);
+  });
+
   it('closes the microphone also when somebody else ends it', async () => {
     const { sos, service, isOpen, alerts } = await onTheChannel();
     await sos.sosStart();
@@ -351,18 +371,63 @@ describe('what the service says to a call for help', () => {
     },
   );
 
-  it('is nothing when the line was dead: found out in time, the call goes out after all', async () => {
-    const { sos, service, stands, asked } = await onTheChannel();
+  it.each<[string, (here: Here) => unknown, string[]]>([
+    ['its connection', ({ service }) => service.breakConnection(), ['waiting', 'live']],
+    [
+      'its sound',
+      ({ session: { state } }) => state.sendTransport && becomes(state.sendTransport, 'failed'),
+      ['waiting', 'live'],
+    ],
+    [
+      'its connection after a clear no',
+      async ({ service, sos }) => {
+        service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'sos_not_allowed' });
+        await sos.sosStart();
+        service.breakConnection();
+      },
+      ['sending', 'notSent'],
+    ],
+  ])('is nothing when the line was dead, as %s may show in time', async (_what, breaks, then) => {
+    const here = await onTheChannel();
+    const { sos, service, stands } = here;
     service.answers['ptt-start-sos'] = () => silence;
     void sos.sosStart();
     await pass(15);
     expect(stands).toEqual(['sending', 'notSent']);
     delete service.answers['ptt-start-sos'];
+    await breaks(here);
+    await pass(10);
+    expect(stands.slice(2)).toEqual(then);
+  });
+
+  it('is nothing either when one that has stopped was sent again over a dead line', async () => {
+    const { sos, service, stands } = await onTheChannel();
+    await sos.sosStart();
+    service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    await pass(15);
+    delete service.answers['ptt-start-sos'];
     service.breakConnection();
     await pass(10);
-    expect(stands).toEqual(['sending', 'notSent', 'waiting', 'live']);
-    expect(asked().at(-1)).toBe('ptt-start-sos');
+    expect(stands.slice(2)).toEqual(['stopped', 'sending', 'stopped', 'waiting', 'live']);
   });
+
+  it.each(['server_error', 'rejoin_required'])(
+    'to its end counts only as heard without "%s"',
+    async (error) => {
+      const { sos, service, asked } = await onTheChannel();
+      await sos.sosStart();
+      service.answers['ptt-end-sos'] = () => ({ ok: false, error });
+      await sos.sosEnd();
+      delete service.answers['ptt-end-sos'];
+      for (const _break of [1, 2]) {
+        service.breakConnection();
+        await pass(10);
+      }
+      expect(asked()).toEqual(['ptt-start-sos', 'ptt-end-sos', 'ptt-end-sos']);
+    },
+  );
 });
 
 it('ends each call for help in its own channel, and never over one that is out there', async () => {
@@ -423,8 +488,6 @@ it('reports each call for help and its end, however late the service answers', a
     [{ type: 'end', requestId: second }],
   ]);
 });
-
-type Here = Awaited<ReturnType<typeof onTheChannel>>;
 
 /** The app is started anew, and finds what the last run has stored. */
 function runAgain({ store, hooks, liveState, connectivity, service }: Here) {

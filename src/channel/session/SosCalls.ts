@@ -1,12 +1,11 @@
+import { merge } from 'rxjs';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
-import { readObject } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { firstText } from '../records/payloadReaders.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
 import { nextOwnSos, type OwnSosEvent } from '../sos/ownSosSteps.ts';
@@ -18,11 +17,10 @@ import { SessionPart } from './SessionPart.ts';
 import { SosEnds } from './SosEnds.ts';
 import { SosReports } from './SosReports.ts';
 import { sosDecision } from './sosDecision.ts';
+import { sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
 
 const notOnAChannel = 'sos_requires_joined_channel';
-/** The service's trouble, and no word on the call. */
-const passing: ReadonlySet<string> = new Set(['server_error', 'service_unavailable']);
 
 const seconds = 1000;
 const takesLong = 15 * seconds;
@@ -45,6 +43,7 @@ export class SosCalls extends SessionPart {
   private request: SosRequest | null = null;
   /** The latest attempt that waits for its answer. */
   private asking: symbol | null = null;
+  /** When the latest attempt was made, if it failed for want of any answer. */
   private unansweredSince = -Infinity;
   /** The socket id to which it was granted last. */
   private grantedTo: string | null = null;
@@ -53,7 +52,7 @@ export class SosCalls extends SessionPart {
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
-    const { floorControl, releasePtt, disconnected } = this.session.events;
+    const { floorControl, releasePtt, disconnected, soundLost } = this.session.events;
     floorControl.subscribe((floor) => {
       if (floor.status === 'reconnecting') this.lineLost();
       else if (!this.session.microphone.wantsToBeHeard) this.hear('silenced');
@@ -62,7 +61,8 @@ export class SosCalls extends SessionPart {
     });
     // Where the floor decides who is heard, the one who spoke had taken it from them.
     releasePtt.subscribe(() => this.remindTheChannel());
-    disconnected.subscribe(() => {
+    // The sound of a dead line breaks first. Its connection is then dropped from here.
+    merge(disconnected, soundLost).subscribe(() => {
       this.lineLost();
       const wasDead = performance.now() - this.unansweredSince < deadLinesShowWithin;
       if (wasDead && this.state.hasActiveJoinSession) this.hear('lineWasDead');
@@ -164,7 +164,8 @@ export class SosCalls extends SessionPart {
 
   /** Somebody else may have ended it. What stood for it before a break ends without it. */
   wasEnded({ socketId, requestId }: SosPriorityCallState): void {
-    const isTheSame = requestId === null || requestId === this.request?.requestId;
+    // Where the service doesn't say which, what is only asked for can't have been meant.
+    const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === this.request?.requestId;
     if (!isTheSame || socketId !== (this.state.socket?.id ?? this.state.socketId)) return;
     this.hear('endedByOthers', t('sos.notGranted'));
   }
@@ -291,7 +292,7 @@ export class SosCalls extends SessionPart {
     const answer = await tellOfSos(this.session, 'start', request);
     if (this.asking !== asked) return;
     this.asking = null;
-    if (answer === noAnswer) this.unansweredSince = since;
+    this.unansweredSince = answer === noAnswer && !OwnSos.isOut(this.sos) ? since : -Infinity;
     this.answered(answer, request);
   }
 
@@ -308,15 +309,13 @@ export class SosCalls extends SessionPart {
 
   private answered(answer: unknown, request: SosRequest): void {
     const { rebuilding } = this.session;
-    const json = readObject(answer) ?? {};
-    const error = firstText(json, ['error', 'code', 'reason_code']) ?? '';
+    const trouble = sosTroubleIn(answer);
     const call = SosPriorityCallState.fromStartAck(answer);
-    const isUnanswered = answer === noAnswer || passing.has(error);
     // They ask again when they are back.
-    if (error === 'channel_mismatch') void rebuilding.rebuildAfterAdmissionMismatch(request.room);
-    else if (error === 'rejoin_required' || json.rejoin_required === true) rebuilding.transportWasRefused();
-    else if (isUnanswered && OwnSos.isOut(this.sos)) this.askAgain(asksAgainAfter);
-    else if (isUnanswered) this.refused('unanswered', t('sos.noAnswer'), 'sos_priority_timeout');
+    if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch(request.room);
+    else if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
+    else if (trouble && OwnSos.isOut(this.sos)) this.askAgain(asksAgainAfter);
+    else if (trouble) this.refused('unanswered', t('sos.noAnswer'), 'sos_priority_timeout');
     else if (call.status === 'granted') this.granted(request, call);
     else this.refused('refused', t('sos.notGranted'), call.reasonCode ?? 'sos_priority_denied');
   }
@@ -401,6 +400,7 @@ export class SosCalls extends SessionPart {
   private interruptTheTalk(): void {
     const { state, session } = this;
     const { status, requestId } = state.currentFloorState;
+    session.whispers.endPttWhispering();
     if (status !== 'requesting' && status !== 'granted') return;
     const { room, name } = this.me;
     session.microphone.stopRecord();

@@ -3,6 +3,7 @@ import type { SosRequest } from '../sos/UnfinishedSos.ts';
 import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
 import { SosReports } from './SosReports.ts';
+import { sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
 
 /**
@@ -52,7 +53,7 @@ export class SosEnds extends SessionPart {
 
   private async tell(request: SosRequest): Promise<unknown> {
     const answer = await tellOfSos(this.session, 'end', request);
-    if (answer !== noAnswer && this.owed.includes(request)) {
+    if (!sosTroubleIn(answer) && this.owed.includes(request)) {
       this.owed = this.owed.filter((one) => one !== request);
       this.told = request;
       this.session.sos.remember();

@@ -18,7 +18,8 @@ export type OwnSos =
   | { readonly kind: 'notSent'; readonly why: string }
   /** It went out, and is over although the person has not ended it. */
   | {
-      readonly kind: 'stopped' /** Whose people may still have its alert. */;
+      readonly kind: 'stopped';
+      /** Whose people may still have its alert. */
       readonly room?: string | undefined;
     };
 

@@ -36,7 +36,7 @@ export const ownSosSteps = {
   arrived:        [o,          o,         o,         o,         'unconfirmed', 'unconfirmed', o,          o,          o         ],
   lineLost:       [o,          o,         o,         o,         'unconfirmed', 'unconfirmed', o,          o,          o         ],
   /** No answer came because the line was dead, as shows only now. */
-  lineWasDead:    [o,          o,         o,         o,         o,             o,             o,          'waiting',  o         ],
+  lineWasDead:    [o,          o,         o,         o,         o,             o,             o,          'waiting',  'waiting' ],
   granted:        [o,          o,         'live',    'live',    o,             o,             'live',     o,          o         ],
   refused:        [o,          o,         'notSent', 'notSent', o,             o,             'stopped',  o,          o         ],
   unanswered:     [o,          o,         'notSent', 'notSent', o,             o,             o,          o,          o         ],

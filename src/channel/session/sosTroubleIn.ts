@@ -1,0 +1,14 @@
+import { readObject } from '../../host/readers.ts';
+import { firstText } from '../records/payloadReaders.ts';
+import { noAnswer } from './Requests.ts';
+
+const passing: ReadonlySet<string | null> = new Set(['server_error', 'service_unavailable']);
+
+/** Why an answer to a call for help, or to its end, is no word on the call itself; null where it is one. */
+export function sosTroubleIn(answer: unknown): 'unanswered' | 'notOnTheChannel' | 'onAnotherChannel' | null {
+  const json = readObject(answer) ?? {};
+  const error = firstText(json, ['error', 'code', 'reason_code']);
+  if (error === 'channel_mismatch') return 'onAnotherChannel';
+  if (error === 'rejoin_required' || json.rejoin_required === true) return 'notOnTheChannel';
+  return answer === noAnswer || passing.has(error) ? 'unanswered' : null;
+}
