@@ -2,11 +2,12 @@ import { createSocket } from 'node:dgram';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
+import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { VoiceRouter } from '../server/voice/VoiceRouter.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
 import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel } from './talking.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
 
 const here = practice({ hard: true });
 
@@ -113,6 +114,48 @@ it('is ended by no trouble of the line or the service', async () => {
   await says(page, 'Speak Now');
   expect(alertsOn('11')).toContain('Kofi Mensah');
   await press(page, 'End SOS');
+}, 180_000);
+
+it('ends in each channel and in the records, whatever was begun since', async () => {
+  const { server } = here;
+  const page = await here.newWindow();
+  await page.clock.install();
+  await comeOnTheChannel(page, server, 'amara');
+  const comeOn = async (name: string, button: string) => {
+    await isAt(page, '/ptt');
+    await page.getByTestId('ptt-channel-quick-pick').click();
+    await page.getByRole('dialog', { name: 'Channels' }).getByText(name).click();
+    await press(page, button);
+    await talkButton(page).waitFor();
+  };
+  const callsForHelp = async () => {
+    await press(page, 'SOS');
+    await page.clock.fastForward(Number(await page.getByRole('timer').innerText()) * 1000);
+    await says(page, 'Speak Now');
+  };
+  const reported = (type: string) =>
+    reportsOf(server, 'amara', 'sos_event')
+      .flatMap((one) => (one.event_type === type ? one.request_id : []))
+      .sort();
+  await press(page, 'Quick controls');
+  await callsForHelp();
+  await eventually(() => reported('sos_start')).toHaveLength(1);
+  await page.reload();
+  await says(page, 'Your SOS has stopped');
+  await press(page, 'Close');
+  await comeOn('Valley team', 'Connect');
+  await press(page, 'Quick controls');
+  await callsForHelp();
+  server.disturb('ptt-end-sos', { answers: 0 });
+  await press(page, 'End SOS');
+  await callsForHelp();
+  await press(page, 'End SOS');
+  expect(alertsOn('11')).toContain('Amara Okafor');
+  await comeOn('All stations', 'Join All stations');
+  await eventually(() => [...alertsOn('11'), ...alertsOn('12')]).not.toContain('Amara Okafor');
+  await page.clock.fastForward(10_000);
+  await eventually(() => reported('sos_start')).toHaveLength(3);
+  await eventually(() => reported('sos_end')).toEqual(reported('sos_start'));
 }, 180_000);
 
 it('is ended by a press on Back just after the countdown, as a moment later', async () => {
