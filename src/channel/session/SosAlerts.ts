@@ -38,8 +38,9 @@ export class SosAlerts extends SessionPart {
     if (!alert || !state.rejoinRoom) return;
     const { name, socketId } = alert;
     const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
-    // Told again for somebody who came: nobody else is silenced by it.
-    if (this.isCertain(alert) && this.requestIdOf(socketId) === requestId) return;
+    // For somebody who came: nobody else is silenced by it.
+    const isToldAgain = this.told.get(socketId)?.requestId === requestId;
+    if (isToldAgain && this.isCertain(alert)) return;
     const isNew = !state.activeSos.some((one) => one.socketId === socketId);
     // Where a service was started anew, no end ever comes for the caller's earlier connection.
     const isEarlier = (one: SosModel) =>
@@ -47,8 +48,8 @@ export class SosAlerts extends SessionPart {
     if (isNew) state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
     this.told.set(socketId, { requestId, over: state.socket });
     if (socketId.trim() && !session.sos.isOwn(alert)) {
-      session.microphone.stopRecord();
-      session.floor.emitFloorState(this.floorOf(alert));
+      if (!isToldAgain || !session.sos.isOnTheAir) session.microphone.stopRecord();
+      session.floor.emitFloorState(this.ownFloor ?? this.floorOf(alert));
     }
     if (isNew) session.events.sosStarted.next(state.activeSos);
   }

@@ -234,6 +234,19 @@ describe('an own call for help', () => {
     expect(isOpen()).toBe(true);
   });
 
+  it("is not silenced after a break when another's is only told again", async () => {
+    const { sos, service, session, isOpen, stands } = await onTheChannel();
+    service.tell('ptt-start-sos', ada);
+    await sos.sosStart();
+    service.breakConnection();
+    await pass(5);
+    service.tell('ptt-start-sos', ada);
+    expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
+    expect(session.state.currentFloorState).toMatchObject({ local: true, name: 'Kim' });
+    service.tell('ptt-start-sos', { ...ada, request_id: 'a new one' });
+    expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
+  });
+
   it("goes on whatever becomes of a colleague's floor", async () => {
     const warned = vi.spyOn(AppNotifications.instance, 'warning');
     const { sos, service, session, isOpen, stands } = await onTheChannel();
