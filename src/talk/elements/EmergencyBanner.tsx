@@ -30,6 +30,16 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
       role="alert"
       data-testid="ptt-emergency"
     >
+      <div className={styles.words}>
+        <p className={styles.who}>{who}</p>
+        {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
+        {caller && <p>{caller.inWords}</p>}
+        {onEnd && (
+          <Button kind="outlined" className={styles.end} onClick={onEnd}>
+            {t('sos.end')}
+          </Button>
+        )}
+      </div>
       {/* In the place of the symbol: a taller banner would reach under the talk button. */}
       {caller ? (
         <PlaceMapCard
@@ -42,16 +52,6 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
       ) : (
         !compact && <SosIcon aria-hidden="true" />
       )}
-      <div className={styles.words}>
-        <p className={styles.who}>{who}</p>
-        {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
-        {caller && <p>{caller.inWords}</p>}
-        {onEnd && (
-          <Button kind="outlined" className={styles.end} onClick={onEnd}>
-            {t('sos.end')}
-          </Button>
-        )}
-      </div>
     </div>
   );
 }
