@@ -1,4 +1,5 @@
 import type { DataRouter } from 'react-router';
+import { BackStops } from '../layout/BackStops.ts';
 import { openModals } from '../layout/modals.ts';
 import { openPages } from './openPages.ts';
 import { PageHistory } from './PageHistory.ts';
@@ -21,6 +22,7 @@ export function followPages(makeRouter: () => DataRouter, routeOf: RouteOf): Dat
   window.addEventListener('keydown', ({ key, repeat, isComposing, defaultPrevented }) => {
     if (key !== 'Escape' || repeat || isComposing || defaultPrevented || wasForASheet) return;
     if (openPages.value.length > 0) Pages.back();
+    else BackStops.offer();
   });
   return router;
 }
