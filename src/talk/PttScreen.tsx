@@ -47,7 +47,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   const showsPeople = mayShowPeople && window.usesPttSidePanels;
   const isHelpCalledFor = useValue(getIt.get(SocketBloc).sosCalls).length > 0;
   // There is room for one card only, and the call for help comes first.
-  const hidesTheFloor = isHelpCalledFor && (isWatch || (isJoined && window.height < 600));
+  const hidesTheFloor = isHelpCalledFor && (isWatch || (isJoined && window.height / window.textScale < 600));
   const isOneRow = isWatch && room.height < 180;
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
@@ -58,7 +58,7 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           </BuildErrorBoundary>
         </aside>
       )}
-      <div className={styles.stack} data-help={isHelpCalledFor || undefined}>
+      <div className={styles.stack} data-crowded={isHelpCalledFor || window.hasLargeText || undefined}>
         <div className={styles.channel}>
           <ChannelControl tuning={screen.tuning} compact={isWatch} />
         </div>

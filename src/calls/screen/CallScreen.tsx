@@ -26,65 +26,67 @@ const faceRadius = { watch: 30, regular: 46, tall: 64 };
 /** One call, from the first ring to the end. `CallPage` opens it. */
 export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () => void }) {
   useLockSafeScreen();
-  const { isWatch, height } = useResponsive();
+  const { isWatch, height, textScale } = useResponsive();
   const now = useCallSituation(flow);
   const link = useValue(CallVoiceSession.instance.link);
   useBackStop(() => !flow.mayBeLeft);
 
   const { call } = now;
-  const size = isWatch ? 'watch' : height > 620 ? 'tall' : 'regular';
+  const size = isWatch ? 'watch' : height / textScale > 620 ? 'tall' : 'regular';
   const isAnswered = CallState.isAnswered(call);
   const ringsHere = flow.incoming && CallState.isRinging(call);
   const notHeard = microphoneLine(now);
   return (
     <main className={CallPalette.page} aria-label={callTitle(call)} data-testid="call-screen">
       <div className={styles.column} data-size={size}>
-        {!isWatch && (
-          <div className={styles.top}>
-            {isAnswered && (
-              <IconButton
-                label={t('call.stepOut')}
-                icon={<StepOutIcon />}
-                data-testid="call-step-out"
-                onClick={onStepOut}
-              />
-            )}
-          </div>
-        )}
-        <div className={styles.above} />
-        <CallFace
-          call={call}
-          radius={faceRadius[size]}
-          halo={isWatch || !CallState.isRinging(call) ? null : flow.incoming ? 'incoming' : 'outgoing'}
-        />
-        <h1 className={styles.name} dir="auto">
-          {callTitle(call)}
-        </h1>
-        <StatusChip {...callStatus(now)} compact={isWatch} />
-        {ringsHere && OneVoicePath.instance.isOnAChannel && (
-          <LeavingTheChannelNotice channel={OneVoicePath.instance.channelName} compact={isWatch} />
-        )}
-        {notHeard && (
-          <p className={styles.notHeard} role="alert" data-testid="call-microphone-missing">
-            {notHeard}
-          </p>
-        )}
-        {isAnswered && !isWatch && (
-          <>
-            <div className={styles.quality}>
-              {CallLink.showsTimer(link) && <CallQualityBars quality={link.quality} />}
+        <div className={styles.about}>
+          {!isWatch && (
+            <div className={styles.top}>
+              {isAnswered && (
+                <IconButton
+                  label={t('call.stepOut')}
+                  icon={<StepOutIcon />}
+                  data-testid="call-step-out"
+                  onClick={onStepOut}
+                />
+              )}
             </div>
-            <p className={styles.network} data-testid="call-network-line">
-              {networkLine(now)}
+          )}
+          <div className={styles.above} />
+          <CallFace
+            call={call}
+            radius={faceRadius[size]}
+            halo={isWatch || !CallState.isRinging(call) ? null : flow.incoming ? 'incoming' : 'outgoing'}
+          />
+          <h1 className={styles.name} dir="auto">
+            {callTitle(call)}
+          </h1>
+          <StatusChip {...callStatus(now)} compact={isWatch} />
+          {ringsHere && OneVoicePath.instance.isOnAChannel && (
+            <LeavingTheChannelNotice channel={OneVoicePath.instance.channelName} compact={isWatch} />
+          )}
+          {notHeard && (
+            <p className={styles.notHeard} role="alert" data-testid="call-microphone-missing">
+              {notHeard}
             </p>
-          </>
-        )}
-        {call.isGroup && !isWatch && height > 520 && (
-          <div className={styles.members}>
-            <CallParticipantList participants={call.participants} maxHeight={size === 'tall' ? 260 : 150} />
-          </div>
-        )}
-        <div className={styles.below} />
+          )}
+          {isAnswered && !isWatch && (
+            <>
+              <div className={styles.quality}>
+                {CallLink.showsTimer(link) && <CallQualityBars quality={link.quality} />}
+              </div>
+              <p className={styles.network} data-testid="call-network-line">
+                {networkLine(now)}
+              </p>
+            </>
+          )}
+          {call.isGroup && !isWatch && height > 520 && (
+            <div className={styles.members}>
+              <CallParticipantList participants={call.participants} maxHeight={size === 'tall' ? 260 : 150} />
+            </div>
+          )}
+          <div className={styles.below} />
+        </div>
         {ringsHere ? <IncomingControls flow={flow} /> : <ActiveControls flow={flow} />}
       </div>
     </main>

@@ -9,6 +9,7 @@ import styles from './SoundRecordingButton.module.css';
 import { type TalkButtonLook, talkColours } from './talkButtonLook.ts';
 import {
   type HowMuchRoom,
+  isLow,
   pressableDiameter,
   type TalkButtonSize,
   talkButtonSize,
@@ -61,7 +62,8 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   const words = wordsOf(props, look);
   const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);
   const areShown = words !== '' && (look === 'cutIn' || isRefused);
-  const size = talkButtonSize(useResponsive(), howMuchRoom);
+  const window = useResponsive();
+  const size = talkButtonSize(window, howMuchRoom);
   const { width } = size;
   const canvas = useRef<HTMLCanvasElement>(null);
   const core = useRef<HTMLSpanElement>(null);
@@ -77,6 +79,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       className={styles.box}
       data-look={look}
       data-room={howMuchRoom}
+      data-low={isLow(window) || undefined}
       style={measures(size, look)}
     >
       <canvas ref={canvas} className={styles.waves} width={0} height={0} />
@@ -96,6 +99,11 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       {look === 'idle' && howMuchRoom === 'theWholeScreen' && (
         <span className={styles.caption} aria-hidden="true">
           {t('ptt.holdToTalk')}
+        </span>
+      )}
+      {isRefused && (
+        <span className="visually-hidden" role="alert">
+          {words}
         </span>
       )}
       <span

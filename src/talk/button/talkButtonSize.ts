@@ -16,6 +16,10 @@ function scaleFor(window: AppResponsive): number {
   return window.height < lowWindow ? 0.88 : 1;
 }
 
+/** No words fit under the button: the window has no room for them, or they are large. */
+export const isLow = (window: AppResponsive): boolean =>
+  window.isWatch || window.height / window.textScale < lowWindow;
+
 export interface TalkButtonSize {
   /** The round part, at rest. */
   readonly core: number;

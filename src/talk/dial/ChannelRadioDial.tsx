@@ -147,6 +147,8 @@ function ConnectButton(props: ChannelRadioDialProps) {
   };
   return (
     <button
+      // Another button, so that the focus doesn't stay: the space bar, with which people talk, would press it.
+      key={String(channelJoined)}
       type="button"
       className={styles.connect}
       data-testid="ptt-connect-button"

@@ -14,9 +14,9 @@ interface AppSectionHeaderProps {
 
 /** The bar at the top of a page. Inside something that keeps clear of the notch itself, set --safe-top to 0px. */
 export function AppSectionHeader({ title, onBack, trailing }: AppSectionHeaderProps) {
-  const { isWatch, textScale } = useResponsive();
+  const { isWatch, hasLargeText } = useResponsive();
   return (
-    <header className={styles.header} data-compact={isWatch || textScale > 1.15 || undefined}>
+    <header className={styles.header} data-compact={isWatch || hasLargeText || undefined}>
       <div className={styles.slot}>
         {onBack && (
           <IconButton

@@ -76,6 +76,10 @@ export class AppResponsive {
     return this.navigationPattern === 'sidebar';
   }
 
+  get hasLargeText(): boolean {
+    return this.textScale > 1.15;
+  }
+
   get gutter(): number {
     return { watch: 8, compact: 14, medium: 18, expanded: 24, wide: 24 }[this.sizeClass];
   }
