@@ -62,7 +62,8 @@ it('goes on to the next channel with them, where a call for help counts down bef
   writes(server, 'priya', { channel: '12' }, 'The bridge is open');
 
   let admit = () => {};
-  server.disturb('/rtc/admission', { after: new Promise<void>((resolve) => (admit = resolve)) });
+  const admitted = new Promise<void>((resolve) => (admit = resolve));
+  server.disturb('/rtc/admission', { after: admitted, times: Infinity });
   await page.getByTestId('ptt-channel-quick-pick').click();
   await page.getByRole('dialog', { name: 'Channels' }).getByText('Valley team').click();
   await press(page, 'Join Valley team');
