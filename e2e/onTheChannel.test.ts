@@ -2,9 +2,9 @@ import type { BrowserContextOptions, Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { comeOnTheChannel, talkButton } from './talking.ts';
+import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -71,6 +71,34 @@ it('brings somebody back whose connection broke, also after their admission has 
   await sees(amara, 'Nobody is speaking.');
   await isWith(amara, 'Jonas Lindqvist');
 });
+
+it('leaves somebody on a full device their voice and their SOS', async () => {
+  const { server } = here;
+  const page = await here.newWindow(wide);
+  await arriveAt(page, server);
+  await signIn(page, 'mei');
+  await isIn(page, 'Mei Chen');
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('The disk is full.', 'QuotaExceededError');
+    };
+  });
+  await press(page, 'Join a channel to start talking');
+  await talkButton(page).waitFor();
+  // With each look for new messages it reads what is stored.
+  const looks = () => server.requestsTo('/chat/history').length / 3;
+  const before = looks();
+  await eventually(looks).toBeGreaterThan(before + 2);
+
+  const room = server.signaling.roomFor('11');
+  const letGo = await hold(page);
+  await eventually(() => room.talk?.member.person.handle).toBe('mei');
+  await letGo();
+  await press(page, 'Quick controls');
+  await press(page, 'SOS');
+  await page.getByRole('timer').waitFor();
+  await eventually(() => room.alerts.size).toBe(1);
+}, 120_000);
 
 it.each(['breaks', 'holds'])(
   'tells somebody on the channel whose site data was cleared, when the connection %s',
