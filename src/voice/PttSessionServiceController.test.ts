@@ -123,6 +123,18 @@ it('takes the channel up while the phone is late to tell, and starts the service
   expect(await controller.restoreActiveSession()).toBe(false);
 });
 
+it('goes on with the channel that somebody joins before the phone tells that they left the one before', async () => {
+  let answer = (_isAskedFor: boolean) => {};
+  const asked = new Promise<boolean>((resolve) => (answer = resolve));
+  vi.spyOn(service, 'consumePendingLeaveRequest').mockReturnValue(asked);
+  const leaving = controller.consumePendingLeaveRequest();
+  await controller.startSession('Harbour', 'Quiet');
+  answer(true);
+  expect(await leaving).toBe(true);
+  controller.updateStatus('Mei is talking.');
+  expect(told).toEqual(['start Harbour: Quiet', 'update Mei is talking. -1']);
+});
+
 it('keeps the presses until somebody can act on them', async () => {
   const received: unknown[] = [];
   controller.pressReceived = (...about) => received.push(about);

@@ -89,7 +89,11 @@ export class PttSessionServiceController {
   }
 
   async stopSession(): Promise<void> {
-    this.forget();
+    this.wish++;
+    this.stops++;
+    this.isStarted = false;
+    this.channelName = null;
+    this.status = '';
     await service.stopSession();
   }
 
@@ -119,20 +123,13 @@ export class PttSessionServiceController {
     return true;
   }
 
-  /** Whether the person has asked for it on the service's notice. Asked once, it is forgotten. */
+  /**
+   * Whether the person has asked for it on the service's notice. Asked once, it is forgotten. To stop is the caller's
+   * matter: they may have joined another channel by then.
+   */
   async consumePendingLeaveRequest(): Promise<boolean> {
     void this.initializeActionBridge();
-    const isAskedFor = await service.consumePendingLeaveRequest();
-    if (isAskedFor) this.forget();
-    return isAskedFor;
-  }
-
-  private forget(): void {
-    this.wish++;
-    this.stops++;
-    this.isStarted = false;
-    this.channelName = null;
-    this.status = '';
+    return service.consumePendingLeaveRequest();
   }
 
   private update(): void {

@@ -145,6 +145,18 @@ describe('the channel list', () => {
     expect(await ask(offline)).toEqual(['a Dock']);
   });
 
+  it('is never kept for somebody who came while the news of its own account were written down', async () => {
+    const { store, local } = await signedIn();
+    const listChannels = vi.fn(async () => {
+      await CustomerAccountScope.setActiveAccountForServer(store, 'ben', 'harbour');
+      if (listChannels.mock.calls.length > 1) throw offline;
+      return answerWith('a Dock');
+    });
+    const repository = new ChannelListRepository(local, { listChannels }, store);
+    expect(await repository.getAllChannels()).toMatchObject({ failure: { kind: 'NetworkFailure' } });
+    expect(store.hasKey('customer_channel_cache')).toBe(false);
+  });
+
   it('is there before the database has opened, in the order that it had in there', async () => {
     const earlier = await signedIn();
     await earlier.ask(answerWith('a Dock', 'b Gate'));
@@ -188,7 +200,9 @@ it('only the newest of the answers that come during a write is written', async (
     };
   });
   await Promise.all(
-    ['a Dock', 'b Gate', 'c Yard'].map((one) => local.replaceServerApprovedChannels(answerWith(one))),
+    ['a Dock', 'b Gate', 'c Yard'].map((one) =>
+      local.replaceServerApprovedChannels(answerWith(one), local.whoseChannels()),
+    ),
   );
   expect(await local.getAllChannels()).toMatchObject([{ serverChannelId: 'c' }]);
   expect(written.filter(Boolean)).toHaveLength(1);

@@ -44,8 +44,9 @@ export class ChannelListRepository {
 
   private async sync(): Promise<Result<ChannelEntity[]>> {
     try {
+      const whose = this.local.whoseChannels();
       const answer = await this.remote.listChannels();
-      const kept = await this.local.replaceServerApprovedChannels(answer);
+      const kept = await this.local.replaceServerApprovedChannels(answer, whose);
       return { ok: true, value: ChannelEntity.fromAnswer(kept) };
     } catch (error) {
       return whyNotSynced(error);

@@ -35,13 +35,13 @@ export class ChannelsLocalDataSource {
   }
 
   /**
-   * Keeps the server's answer, and gives its channels in the order of the stored ones. That order stands in the
-   * settings too, so that a start need not wait for the database.
+   * Keeps the server's answer to somebody who is still in, and gives its channels in the order of the stored ones. That
+   * order stands in the settings too, so that a start need not wait for the database.
    */
   async replaceServerApprovedChannels(
     list: CustomerChannelListResponseModel,
+    whose: WhoseChannels,
   ): Promise<CustomerChannelListResponseModel> {
-    const whose = this.whoseChannels();
     // A long answer keeps the page busy at each step. It may draw in between.
     await aMoment();
     const known = this.knownChannels(whose) ?? (await this.getAllChannels().catch(() => []));
@@ -74,7 +74,8 @@ export class ChannelsLocalDataSource {
     this.writing = null;
   }
 
-  private whoseChannels(): WhoseChannels {
+  /** To be asked before the server is: another account may have come by the time that it answers. */
+  whoseChannels(): WhoseChannels {
     return {
       scopeId: CustomerAccountScope.databaseScopeId(this.store),
       serverId: CustomerAccountScope.activeServerId(this.store),
