@@ -1,4 +1,11 @@
-import { answer, change, readFrom, type SettingsDatabase, write } from './SettingsDatabase.ts';
+import {
+  answer,
+  type Connection,
+  change,
+  readFrom,
+  type SettingsDatabase,
+  write,
+} from './SettingsDatabase.ts';
 import type { SecureStore } from './SharedPrefsStorageService.ts';
 import { inTurn } from './withLock.ts';
 
@@ -22,7 +29,11 @@ export class CipheredStore implements SecureStore {
       this.database.use(async ({ db, cipherKey }) => {
         const stored: unknown = await answer(readFrom(db, 'secure').get(key));
         const unsaved = this.unsaved.get(key);
-        if (unsaved?.over === String(stored)) return unsaved.value;
+        if (unsaved?.over === String(stored)) {
+          // There may be room by now.
+          await this.save({ db, cipherKey }, key, unsaved.value).catch(() => {});
+          return unsaved.value;
+        }
         if (stored === undefined) return null;
         const value = await decipher(cipherKey, key, stored);
         if (value === null) await removeDamaged(db, key, stored);
@@ -38,19 +49,7 @@ export class CipheredStore implements SecureStore {
   }
 
   write(key: string, value: string): Promise<void> {
-    return inTurn(turnOf(key), () =>
-      this.database.use(async ({ db, cipherKey }) => {
-        const sealed = await encipher(cipherKey, key, value);
-        try {
-          await write(db, 'secure', key, sealed);
-          this.unsaved.delete(key);
-        } catch (error) {
-          const over = String(await answer(readFrom(db, 'secure').get(key)));
-          this.unsaved.set(key, { value, over });
-          throw error;
-        }
-      }),
-    );
+    return inTurn(turnOf(key), () => this.database.use((connection) => this.save(connection, key, value)));
   }
 
   remove(key: string): Promise<void> {
@@ -58,6 +57,18 @@ export class CipheredStore implements SecureStore {
       this.unsaved.delete(key);
       return this.database.use(({ db }) => write(db, 'secure', key, undefined));
     });
+  }
+
+  private async save({ db, cipherKey }: Connection, key: string, value: string): Promise<void> {
+    const sealed = await encipher(cipherKey, key, value);
+    try {
+      await write(db, 'secure', key, sealed);
+      this.unsaved.delete(key);
+    } catch (error) {
+      const over = String(await answer(readFrom(db, 'secure').get(key)));
+      this.unsaved.set(key, { value, over });
+      throw error;
+    }
   }
 }
 

@@ -13,6 +13,8 @@ export class PlainMirror implements PlainStore {
   private readonly entries = new Map<string, PlainEntry>();
   /** As last read or written. Only what is new there is taken over: what the disk had no room for stays as it is here. */
   private readonly onDisk = new Map<string, PlainEntry>();
+  /** What the disk had no room for. Each reload tries again, for nobody else would write the same value twice. */
+  private readonly unsaved = new Set<string>();
   /** When an entry was written here, or last asked for: an answer to an earlier question is out of date. */
   private readonly asOf = new Map<string, number>();
   private now = 0;
@@ -59,6 +61,7 @@ export class PlainMirror implements PlainStore {
     });
     const keys = [...new Set([...this.onDisk.keys(), ...stored.keys()])];
     this.tell(keys.filter((key) => this.find(key, stored.get(key), asked)));
+    for (const key of this.unsaved) this.save(key).catch(() => {});
   }
 
   private async lookUp(key: string): Promise<void> {
@@ -76,6 +79,7 @@ export class PlainMirror implements PlainStore {
   private take(key: string, entry: PlainEntry | undefined, asOf: number): boolean {
     if ((this.asOf.get(key) ?? 0) > asOf) return false;
     this.asOf.set(key, asOf);
+    this.unsaved.delete(key);
     return put(this.entries, key, entry);
   }
 
@@ -88,7 +92,13 @@ export class PlainMirror implements PlainStore {
     const saved = this.database.use(({ db }) => write(db, 'plain', key, entry));
     // At once, since a page that is closing won't hear that its write is done; and then for who looked too early.
     this.others.postMessage(key);
-    await saved;
+    try {
+      await saved;
+    } catch (error) {
+      this.unsaved.add(key);
+      throw error;
+    }
+    this.unsaved.delete(key);
     put(this.onDisk, key, entry);
     this.others.postMessage(key);
   }

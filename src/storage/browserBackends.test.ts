@@ -234,6 +234,32 @@ describe('a browser that does not store', () => {
     expect(await seen()).toEqual(['Quay', null, 'newest']);
   });
 
+  it('has room again: what it could not take is stored after all', async () => {
+    const here = await openPage();
+    await here.setStringValue('active_channel_name', 'Dock');
+    await here.setSecureStringValue('api_refresh_token', 'old');
+    const noRoom = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+      throw new DOMException('disk full', 'QuotaExceededError');
+    });
+    void here.setStringValue('active_channel_name', 'Valley');
+    void here.setStringValue('room_name', '12');
+    void here.setSecureStringValue('api_refresh_token', 'new');
+    await here.reload();
+    await here.getSecureStringValueFresh('api_refresh_token');
+    noRoom.mockRestore();
+
+    await here.reload();
+    await here.getSecureStringValueFresh('api_refresh_token');
+    await vi.waitFor(async () => {
+      const next = await openPage();
+      expect([next.getStringValue('active_channel_name'), next.getStringValue('room_name')]).toEqual([
+        'Valley',
+        '12',
+      ]);
+      expect(await next.getSecureStringValue('api_refresh_token')).toBe('new');
+    });
+  });
+
   it('deletes the database under us: the next write begins a new one', async () => {
     const prefs = await openPage();
     await prefs.setSecureStringValue('saved_logins', 'x');
