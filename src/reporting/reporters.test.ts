@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest';
+import { RenewsTheSession } from '../account/requests/AuthInterceptor.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
+import { getIt } from '../services.ts';
 import { ClientAuditActionReporter as audit } from './ClientAuditActionReporter.ts';
 import { ClientErrorReporter } from './ClientErrorReporter.ts';
 import { ClientPresenceAvailabilityReporter } from './ClientPresenceAvailabilityReporter.ts';
@@ -20,6 +22,8 @@ const start = {
 it.each<[FakeAnswer, number, string]>([
   [{ status: 202 }, 10, 'sent'],
   [{ status: 409 }, 10, 'skippedServerDenied'],
+  [{ status: 403 }, 10, 'skippedServerDenied'],
+  [{ status: 403, data: { error: { code: 'password_change_required' } } }, 10, 'queued'],
   [{ status: 429 }, 10, 'queued'],
   [{ status: 503 }, 10, 'queued'],
   [{ fails: 'ERR_NETWORK' }, 10, 'queued'],
@@ -77,6 +81,21 @@ it('keeps an SOS event without session or device, for the account that was in fo
   expect(sent[1]?.body).not.toHaveProperty('reason_code');
   await store.removeSecureKey('api_token');
   expect(await sos.submit(start)).toBe('skippedPolicyUnavailable');
+});
+
+it('keeps an SOS event that met a session which the server has ended', async () => {
+  const { store, server, putInForce } = await reportingDevice();
+  getIt.lazySingleton(RenewsTheSession, () => ({ renew: async () => 'refused' as const, renewSoon() {} }));
+  const config = store.getStringValue('customer_bootstrap_config') ?? '';
+  server.answer = () => ({ status: 401 });
+  expect(await sos.submit(start)).toBe('queued');
+  expect(store.getBoolValue('is_user_login')).toBe(false);
+
+  await putInForce('ada');
+  await store.setStringValue('customer_bootstrap_config', config);
+  await store.setSecureStringValue('api_token', 'cvses_new');
+  server.answer = () => ({});
+  expect(await sos.flushPending()).toBe(1);
 });
 
 it.each([

@@ -6,7 +6,6 @@ import axios, {
   type InternalAxiosRequestConfig,
   isAxiosError,
 } from 'axios';
-import { readObject } from '../../host/readers.ts';
 import { takesNoPages } from '../../network/notTheServer.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -18,6 +17,7 @@ import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
+import { wantsANewPassword } from './wantsANewPassword.ts';
 import { sessionPending } from './whyNoAnswer.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
@@ -103,7 +103,7 @@ export class AuthInterceptor {
     const request = isAxiosError(error) ? error.config : undefined;
     // What is refused to another account than the active one is for its caller alone.
     if (!isAxiosError(error) || !request || !this.isOfTheActiveAccount(request)) throw error;
-    if (error.response?.status === 403) await this.noteRequiredPassword(error.response.data);
+    if (error.response && wantsANewPassword(error.response)) await this.noteRequiredPassword();
     const outcome = error.response?.status === 401 ? await this.sendWithALiveSession(request) : 'refused';
     if (outcome === 'refused') throw error;
     if (outcome === 'undecided')
@@ -111,9 +111,8 @@ export class AuthInterceptor {
     return outcome;
   }
 
-  private async noteRequiredPassword(body: unknown): Promise<void> {
-    const code = readObject(readObject(body)?.error)?.code;
-    if (code !== 'password_change_required' || this.store.getBoolValue('must_change_password')) return;
+  private async noteRequiredPassword(): Promise<void> {
+    if (this.store.getBoolValue('must_change_password')) return;
     await this.store.setBoolValue('must_change_password', true);
     SessionState.instance.next();
   }

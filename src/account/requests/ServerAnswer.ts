@@ -15,10 +15,11 @@ export interface Answered {
  * - `untrusted`: it has yet to prove itself again, so nothing was sent to it.
  * - `sessionPending`: the session has run out and could not be renewed yet. The person stays signed in.
  * - `notTheServer`: a page answered in its place, whatever its status: of a proxy, a hotel's network, a maintenance.
+ * - `passwordDue`: it takes nothing from them but a new password. They come back with that.
  */
 export interface Offline {
   readonly kind: 'offline';
-  readonly why: 'network' | 'timeout' | 'untrusted' | 'sessionPending' | 'notTheServer';
+  readonly why: 'network' | 'timeout' | 'untrusted' | 'sessionPending' | 'notTheServer' | 'passwordDue';
 }
 
 /** The account that asked has gone: nothing is shown or stored. The request may have reached the server all the same. */

@@ -7,6 +7,7 @@ import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { LastAnswers } from './LastAnswers.ts';
 import type { Answered, ServerAnswer } from './ServerAnswer.ts';
+import { wantsANewPassword } from './wantsANewPassword.ts';
 import { whyNoAnswer } from './whyNoAnswer.ts';
 
 export interface Question {
@@ -107,7 +108,11 @@ function answered({ status, data, headers }: AxiosResponse): Answered {
 /** The HTTP client's own error goes no further: it holds the whole request, with its token. */
 function failed(error: unknown): ServerAnswer {
   if (!isAxiosError(error)) return { kind: 'offline', why: 'network' };
-  if (error.response) return answered(error.response);
+  if (error.response) {
+    return wantsANewPassword(error.response)
+      ? { kind: 'offline', why: 'passwordDue' }
+      : answered(error.response);
+  }
   const why = whyNoAnswer(error.code) ?? 'network';
   return why === 'cancelled' ? { kind: 'dropped', why } : { kind: 'offline', why };
 }

@@ -46,6 +46,7 @@ const withoutAnAnswer = {
   notTheServer: 'offline',
   noSession: 'signedOut',
   untrusted: 'serverError',
+  passwordDue: 'serverError',
   accountChanged: 'serverError',
   cancelled: 'serverError',
 } as const;

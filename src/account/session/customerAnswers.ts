@@ -4,6 +4,7 @@ import { type JsonObject, jsonObject, optionalString, textForm } from '../../net
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../requests/ServerAnswer.ts';
+import { passwordDue } from '../requests/wantsANewPassword.ts';
 import { type NoAnswer, whyNoAnswer } from '../requests/whyNoAnswer.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 
@@ -32,6 +33,7 @@ export async function readServerAnswer<T>(
   if (data) return readAnswer(Promise.resolve({ data }), read, malformedCode);
   if (answer.kind === 'answered') throw refusal(answer.status, answer.body);
   if (answer.why === 'noSession') sessionIsMissing('missing_session_token');
+  if (answer.why === 'passwordDue') throw refusal(403, { error: passwordDue });
   throw noAnswer(answer.why === 'accountChanged' ? 'cancelled' : answer.why);
 }
 

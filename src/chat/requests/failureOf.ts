@@ -10,8 +10,6 @@ export function failureOf(answer: ServerAnswer): ChatFailure {
   const { status } = answer;
   if (status === 429) return { kind: 'unavailable', cooldownSeconds: cooldownFrom(answer) };
   if (status === 408 || status === 425 || status >= 500) return { kind: 'unavailable', cooldownSeconds: 0 };
-  // They come back with a new password, and what waits goes out then.
-  if (readObject(answer.body.error)?.code === 'password_change_required') return { kind: 'offline' };
   return refusalOf(answer);
 }
 

@@ -150,6 +150,7 @@ export class ReportOutbox {
   }
 }
 
+/** A 401 refuses the session, not the report: its person comes back with another one. */
 function isWorthAnotherTry(status: number): boolean {
-  return [408, 425, 429].includes(status) || (status >= 500 && status <= 599);
+  return [401, 408, 425, 429].includes(status) || (status >= 500 && status <= 599);
 }
