@@ -178,13 +178,17 @@ export class CallFlow {
       this.begin();
       return;
     }
-    if (!answered) {
-      AppNotifications.instance.warning(t('call.notAnswered'), {
-        dedupeKey: 'answer-did-not-land',
-        whenLocked: true,
-      });
+    if (answered) {
+      this.finish();
+      return;
     }
-    this.finish();
+    AppNotifications.instance.warning(t('call.notAnswered'), {
+      dedupeKey: 'answer-did-not-land',
+      whenLocked: true,
+    });
+    // The caller still waits: it rings again as soon as the server can be asked.
+    this.reply = null;
+    this.services.close();
   }
 
   /** Rounds overlap, so that one slow reply doesn't keep the caller waiting. */
