@@ -50,6 +50,7 @@ it.each<[FakeAnswer, string]>([
   [{ status: 404, data: bytes('{}') }, 'none'],
   [{ data: bytes('') }, 'none'],
   [{ status: 503 }, 'notNow'],
+  [{ status: 429, data: bytes('{}') }, 'notNow'],
   [{ fails: 'ERR_NETWORK' }, 'notNow'],
 ])('takes %j for %s, and tries again', async (failure, found) => {
   answer = failure;

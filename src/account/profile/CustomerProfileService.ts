@@ -4,6 +4,7 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
+import { isPassing } from '../requests/ServerAnswer.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountEvent } from './AccountEvent.ts';
 import { AvatarChoices, pictureIds } from './AvatarChoices.ts';
@@ -133,7 +134,7 @@ export class CustomerProfileService {
     if (userId <= 0) return [];
     const { status, body } = (await this.ask(`/profile/gallery/${userId}`)) ?? { status: 0 };
     if (status === 200) return pictureIds(readObject(body?.data)?.pictures);
-    return status >= 400 && status < 500 ? [] : null;
+    return status >= 400 && status !== 401 && !isPassing(status) ? [] : null;
   }
 
   /** The addresses are for `PersonPicture`: they need the session, which a plain image can't present. */

@@ -34,3 +34,6 @@ export type ServerAnswer = Answered | Offline | Dropped;
 export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
   return answer.kind === 'answered' && answer.status >= 200 && answer.status < 300 ? answer.body : null;
 }
+
+/** By its status alone: the server can't just now, and has decided nothing. */
+export const isPassing = (status: number): boolean => [408, 425, 429].includes(status) || status >= 500;

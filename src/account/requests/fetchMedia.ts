@@ -6,14 +6,15 @@ import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefs
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
+import { isPassing } from './ServerAnswer.ts';
 import { SessionOnARequest } from './SessionOnARequest.ts';
 
 export type FetchedMedia =
   /** The whole of it, which may be empty. Its type is never the server's word. */
   | { readonly kind: 'fetched'; readonly bytes: Blob }
-  /** By the server: any status but 200 below 500, with its code for why. */
+  /** By the server, with its code for why. */
   | { readonly kind: 'refused'; readonly code: string | null }
-  /** Without an answer of the server, or with one from 500 up, which may name a code too. */
+  /** Without an answer of the server, or because it can't just now. Then it may name a code too. */
   | { readonly kind: 'failed'; readonly code?: string }
   /** By the caller's signal, because the account has gone, or because nobody wanted it when its turn came. */
   | { readonly kind: 'stopped' };
@@ -124,7 +125,7 @@ async function refusalIn({ status, data }: AxiosResponse): Promise<FetchedMedia>
   const body = await new Response(data).text().catch(() => '');
   const code = /"code"[^"]*"([^"]*)"/.exec(body)?.[1] ?? null;
   const isPage = body.trim() !== '' && readJson(body) === null;
-  return status >= 500 || isPage ? { kind: 'failed', ...(code && { code }) } : { kind: 'refused', code };
+  return isPassing(status) || isPage ? { kind: 'failed', ...(code && { code }) } : { kind: 'refused', code };
 }
 
 /** Ready-made pictures are drawings, whatever the server calls them. An image shows them only under their own type. */

@@ -46,25 +46,28 @@ it.each([
   await vi.waitFor(() => expect([pendingChannelJoin.value, said]).toEqual(expected));
 });
 
-it('stays open for another try when the answer did not get through', async () => {
-  const app = await AccountInTest.start();
-  aQuietChannel(app.store);
-  const said = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
-  vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
-  pendingChannelJoin.next(null);
-  const json = { invitation_id: 5, channel_id: 12, expires_in: 60 };
-  void openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit);
-  const page = openPages.value.at(-1);
-  render(page?.kind === 'pushed' && page.content);
-  const join = async (answer: FakeAnswer) => {
-    const asked = app.holdNextAnswer();
-    fireEvent.click(screen.getByTestId('invite-join'));
-    (await asked)(answer);
-  };
-  await join({ fails: 'ERR_NETWORK' });
-  await vi.waitFor(() => expect(said.mock.lastCall?.[0]).toContain('did not reach'));
-  expect(openPages.value).toContain(page);
-  await vi.waitFor(() => expect(screen.getByTestId('invite-join')).toHaveProperty('disabled', false));
-  await join(answerWith({ ...json, status: 'accepted' }));
-  await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
-});
+it.each<FakeAnswer>([{ fails: 'ERR_NETWORK' }, { status: 429 }])(
+  'stays open for another try when the answer did not get through: %j',
+  async (failure) => {
+    const app = await AccountInTest.start();
+    aQuietChannel(app.store);
+    const said = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
+    vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
+    pendingChannelJoin.next(null);
+    const json = { invitation_id: 5, channel_id: 12, expires_in: 60 };
+    void openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit);
+    const page = openPages.value.at(-1);
+    render(page?.kind === 'pushed' && page.content);
+    const join = async (answer: FakeAnswer) => {
+      const asked = app.holdNextAnswer();
+      fireEvent.click(screen.getByTestId('invite-join'));
+      (await asked)(answer);
+    };
+    await join(failure);
+    await vi.waitFor(() => expect(said.mock.lastCall?.[0]).toContain('did not reach'));
+    expect(openPages.value).toContain(page);
+    await vi.waitFor(() => expect(screen.getByTestId('invite-join')).toHaveProperty('disabled', false));
+    await join(answerWith({ ...json, status: 'accepted' }));
+    await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+  },
+);

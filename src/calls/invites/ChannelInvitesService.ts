@@ -1,5 +1,5 @@
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
+import { bodyOfSuccess, isPassing, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { orNull } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
@@ -60,7 +60,7 @@ export class ChannelInvitesService {
   private async answer(id: number, word: string, body: JsonObject): Promise<AnsweredInvite> {
     if (id <= 0) return 'refused';
     const answer = await this.ask(`${id}/${word}`, body);
-    const isRefused = answer.kind === 'answered' && answer.status < 500;
+    const isRefused = answer.kind === 'answered' && !isPassing(answer.status);
     return inviteFrom(dataOf(answer)) ?? (isRefused ? 'refused' : 'unreachable');
   }
 

@@ -1,4 +1,4 @@
-import type { Answered, ServerAnswer } from '../../account/requests/ServerAnswer.ts';
+import { type Answered, isPassing, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
 import { parseInteger, textForm } from '../../network/contractReaders.ts';
 import { readRankReason } from '../../voice/Rank.ts';
@@ -9,7 +9,7 @@ export function failureOf(answer: ServerAnswer): ChatFailure {
   if (answer.kind !== 'answered') return { kind: answer.kind };
   const { status } = answer;
   if (status === 429) return { kind: 'unavailable', cooldownSeconds: cooldownFrom(answer) };
-  if (status === 408 || status === 425 || status >= 500) return { kind: 'unavailable', cooldownSeconds: 0 };
+  if (isPassing(status)) return { kind: 'unavailable', cooldownSeconds: 0 };
   return refusalOf(answer);
 }
 

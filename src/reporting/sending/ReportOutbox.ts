@@ -1,6 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
+import { bodyOfSuccess, isPassing, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { OfflinePayloadQueue } from '../../network/OfflinePayloadQueue.ts';
@@ -151,6 +151,4 @@ export class ReportOutbox {
 }
 
 /** A 401 refuses the session, not the report: its person comes back with another one. */
-function isWorthAnotherTry(status: number): boolean {
-  return [401, 408, 425, 429].includes(status) || (status >= 500 && status <= 599);
-}
+const isWorthAnotherTry = (status: number) => status === 401 || isPassing(status);
