@@ -103,9 +103,9 @@ export class SessionState {
     this.ownSocketIds.add(this.socketId).add(id);
   }
 
-  /** Also one of this person's earlier connections. */
+  /** Also one of this person's earlier connections, but none of another device of theirs. */
   isOwnSocket(id: string | null): boolean {
-    return id !== null && (id === (this.socket?.id ?? this.socketId) || this.ownSocketIds.has(id));
+    return !!id && (id === this.socket?.id || id === this.socketId || this.ownSocketIds.has(id));
   }
 
   /** The room to which a lost session comes back. */

@@ -167,6 +167,25 @@ describe('an own call for help', () => {
     expect(end).toBe(start);
   });
 
+  it('that was ended while the network changed is not taken for one on another device', async () => {
+    const { sos, service, connectivity, asked } = await onTheChannel();
+    await sos.sosStart();
+    // Until the service notices, the old connection is a member like any other, and calls for help.
+    const former = { room: 'harbour', name: 'Kim', socket_id: 'socket-1' };
+    service.answers['ptt-join-request'] = ({ room }) => {
+      queueMicrotask(() => {
+        service.letIn(room, { existingPeers: [former] });
+        service.tell('ptt-start-sos', { ...former, request_id: service.all('ptt-start-sos')[0]?.request_id });
+      });
+      return { ok: true };
+    };
+    connectivity.next('wifi');
+    connectivity.next('mobile');
+    await sos.sosEnd();
+    await pass(5);
+    expect(asked()).toEqual(['ptt-start-sos', 'ptt-end-sos']);
+  });
+
   it('that was out and is refused after a break is the same one for the others when it ends', async () => {
     const { sos, service, stands } = await onTheChannel();
     await sos.sosStart();

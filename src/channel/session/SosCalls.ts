@@ -45,8 +45,6 @@ export class SosCalls extends SessionPart {
   private asking: symbol | null = null;
   /** When the latest attempt was made, if it failed for want of any answer. */
   private unansweredSince = -Infinity;
-  /** The socket id to which it was granted last. */
-  private grantedTo: string | null = null;
   /** The deadline of what it is now. */
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -85,7 +83,7 @@ export class SosCalls extends SessionPart {
   }
 
   isOwn({ socketId }: Pick<SosModel, 'socketId'>): boolean {
-    return socketId === this.state.socketId || socketId === this.grantedTo;
+    return this.state.isOwnSocket(socketId);
   }
 
   /** An account is in force. What its last run has left behind goes on. */
@@ -325,7 +323,6 @@ export class SosCalls extends SessionPart {
     session.microphone.startRecord();
     const others = state.activeSos.filter((alert) => !this.isOwn(alert));
     state.activeSos = [...others, { ...me, latitude: null, longitude: null }];
-    this.grantedTo = me.socketId;
     this.request = { ...request, wasOut: true };
     this.hear('granted');
     session.alerts.settleTheFloor();
@@ -418,7 +415,6 @@ export class SosCalls extends SessionPart {
   private takeOwnOffTheList(): void {
     const { state, session } = this;
     const others = state.activeSos.filter((alert) => !this.isOwn(alert));
-    this.grantedTo = null;
     const wasListed = others.length < state.activeSos.length;
     state.activeSos = others;
     session.alerts.settleTheFloor();
