@@ -85,6 +85,21 @@ it('lets what somebody opens go before what nobody waits for, which begins anew'
   expect([await second, await third]).toEqual(['second', 'third']);
 });
 
+it('keeps what was finished all the same when it was asked to make way', async () => {
+  let times = 0;
+  const later = () =>
+    turns.take({ way: 'down', size: 'long', canWait: () => true }, undefined, async (makesWay) => {
+      times += 1;
+      await new Promise((resolve) => makesWay.addEventListener('abort', resolve));
+      return 'handed over';
+    });
+  const both = [later(), later()];
+  await settled();
+  await begunAfter('down long');
+  expect(await Promise.race(both)).toBe('handed over');
+  expect(times).toBe(2);
+});
+
 it('stops one that waits at once, and one that fails gives its turn back', async () => {
   const stop = new AbortController();
   await begunAfter('up medium 1', 'up medium 2');

@@ -25,8 +25,8 @@ export class TransferTurns {
   private readonly line = new Set<Waiting>();
 
   /**
-   * Begins the work when its turn has come. Null, and at once, when it is stopped before that. The work ends early by
-   * the signal that it is given, and is then called again.
+   * Begins the work when its turn has come. Null, and at once, when it is stopped before that. The signal that the work
+   * is given asks it to make way: it then fails, and is called again later.
    */
   async take<T>(
     transfer: Transfer,
@@ -37,8 +37,7 @@ export class TransferTurns {
     if (!turn) return null;
     const makesWay = turn.makesWay.signal;
     try {
-      const result = await work(makesWay);
-      if (!makesWay.aborted) return result;
+      return await work(makesWay);
     } catch (error) {
       if (!makesWay.aborted) throw error;
     } finally {

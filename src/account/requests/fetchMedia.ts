@@ -52,9 +52,12 @@ export async function fetchMedia(address: string, request: MediaRequest = {}): P
   const { visit = AccountVisit.current.value, size = 'medium', canWait, isWanted } = request;
   const stop = AbortSignal.any([visit?.signal, request.signal].filter((one) => one !== undefined));
   const transfer: Transfer = { way: 'down', size, ...(canWait && { canWait }) };
-  const answer = await TransferTurns.instance.take(transfer, stop, async (makesWay) =>
-    isWanted?.() === false ? null : fetchNow(address, request, AbortSignal.any([stop, makesWay])),
-  );
+  const answer = await TransferTurns.instance.take(transfer, stop, async (makesWay) => {
+    if (isWanted?.() === false) return null;
+    const fetched = await fetchNow(address, request, AbortSignal.any([stop, makesWay]));
+    if (fetched.kind === 'stopped') makesWay.throwIfAborted();
+    return fetched;
+  });
   return answer ?? { kind: 'stopped' };
 }
 

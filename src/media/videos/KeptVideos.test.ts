@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { MediaServerInTest, slowly } from '../MediaServerInTest.fixture.ts';
 import { media } from '../start.ts';
+import { HowFastIsThis } from './HowFastIsThis.ts';
 import { KeptVideos, type WantedVideo } from './KeptVideos.ts';
 import { notHere } from './VideoState.ts';
 
@@ -72,8 +73,17 @@ it.each([
 it('lets the video that somebody opens go before those whose players have closed, and gets them later', async () => {
   const closed = [await halfOf(video(1)), await halfOf(video(2))];
   for (const id of [1, 2]) videos.letGo(id);
+  // What went before says nothing about how fast a video comes that begins anew.
+  const now = performance.now() + 60_000;
+  vi.spyOn(performance, 'now').mockReturnValue(now);
+  const sample = vi.spyOn(HowFastIsThis.instance, 'sample');
   expect((await videos.want(video(3)))?.size).toBe(5);
   expect((await closed[1]?.result)?.size).toBe(5);
+  expect(sample.mock.calls).toEqual([
+    [5, 0],
+    [5, 0],
+  ]);
+  vi.restoreAllMocks();
   expect([stateOf(1).here, stateOf(2).here]).toEqual(['coming', 'yes']);
   closed[0]?.end();
   await closed[0]?.result;

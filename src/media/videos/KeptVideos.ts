@@ -184,8 +184,8 @@ export class KeptVideos {
       canWait: () => !slot.download?.isWaitedFor,
       patience,
       onProgress({ got, total, soFar }) {
-        // Not before: it may have waited for its turn, and may have begun anew.
-        if (!began || got < slot.state.value.got) began = performance.now();
+        // Not before: it may have waited for its turn, also to begin anew.
+        if (slot.download?.soFar !== soFar) began = performance.now();
         if (slot.download) slot.download.soFar = soFar;
         coming(got, total || video.bytes);
       },
