@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { getIt } from '../../services.ts';
+import { CustomerFeaturePolicySnapshot } from '../rights/CustomerFeaturePolicySnapshot.ts';
 import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
 import { newDevice } from './newDevice.fixture.ts';
 import { SessionKeeper } from './SessionKeeper.ts';
@@ -118,6 +119,22 @@ describe('SessionKeeper', () => {
     await pass(20_000);
     await pass(60_000);
     expect(renewals()).toBe(4);
+  });
+
+  it('asks again what the account may do until the server has said it', async () => {
+    server.instead = ({ path }) => (path === '/config' ? refusal(500, 'broken') : undefined);
+    await signIn();
+    const keeper = new SessionKeeper();
+    keeper.start(device.store);
+    await pass(20_000);
+    const maySos = () => CustomerFeaturePolicySnapshot.fromPrefs(device.store).decision('sos');
+    expect(maySos().reason).toBe('missing_feature_policy');
+    server.instead = () => undefined;
+    await pass(20_000);
+    expect(maySos().reason).not.toBe('missing_feature_policy');
+    const asked = server.to('/config').length;
+    await pass(10 * minutes);
+    expect(server.to('/config')).toHaveLength(asked);
   });
 
   it('renews a session that was refused, however long it would last', async () => {

@@ -3,13 +3,14 @@ import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountRepository } from '../AccountRepository.ts';
+import { CustomerFeaturePolicySnapshot } from '../rights/CustomerFeaturePolicySnapshot.ts';
 import { SessionRenewal } from './SessionRenewal.ts';
 
 const looksEvery = 120_000;
 const dueBefore = 600_000;
 const triesAgainAfter = 20_000;
 
-/** Renews the session before it ends. */
+/** Renews the session before it ends, and sees to it that the device knows what the account may do. */
 export class SessionKeeper {
   static readonly instance = new SessionKeeper();
 
@@ -23,7 +24,7 @@ export class SessionKeeper {
   start(store: SharedPrefsStorageService): void {
     if (this.store) return;
     this.store = store;
-    this.looking = setInterval(() => void this.renewIfDueSoon(), looksEvery);
+    this.looking = setInterval(() => this.look(), looksEvery);
     this.onResumed();
   }
 
@@ -71,6 +72,19 @@ export class SessionKeeper {
     if (getIt.has(AccountRepository)) {
       await quietly(() => getIt.get(AccountRepository).refreshCustomerPolicy());
     }
+    if (this.lacksThePolicy) this.tryLater();
+  }
+
+  private look(): void {
+    void this.renewIfDueSoon();
+    if (this.lacksThePolicy) void this.refreshPolicy();
+  }
+
+  /** Without it, nobody may talk or call for help on a channel. */
+  private get lacksThePolicy(): boolean {
+    if (!this.store?.getBoolValue('api_session_present')) return false;
+    const { hasPayload, isExpired } = CustomerFeaturePolicySnapshot.fromPrefs(this.store);
+    return !hasPayload || isExpired;
   }
 
   private rest(): void {
@@ -82,7 +96,7 @@ export class SessionKeeper {
   private tryLater(): void {
     this.nextTry ??= setTimeout(() => {
       this.nextTry = undefined;
-      void this.renewIfDueSoon();
+      this.look();
     }, triesAgainAfter);
   }
 }
