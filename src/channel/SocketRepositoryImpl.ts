@@ -27,6 +27,7 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
   async forget(): Promise<void> {
     this.sos.accountLeft();
     this.closeSocketForSwitch();
+    this.session.state.forgetSockets();
     this.closed.next();
     await this.session.admission.clearRtcAdmission();
   }

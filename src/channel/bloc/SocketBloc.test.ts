@@ -122,6 +122,18 @@ describe('joining', () => {
   });
 });
 
+it('shows whoever comes next on this device the SOS of the one before as a colleague’s', async () => {
+  const { session, service, store, join } = await person();
+  await join();
+  const { socketId } = session;
+  await session.forget();
+  await store.removeKeys(['room_name', 'socket_id']);
+  await storeAll(store, { display_name: 'Ada' });
+  await join();
+  service.tell('ptt-start-sos', { room: 'harbour', name: 'Kim', socket_id: socketId });
+  expect(session.colleaguesSos.map(({ name }) => name)).toEqual(['Kim']);
+});
+
 it('shows a broken connection until the channel is back', async () => {
   const { bloc, service, join, states } = await person();
   await join();

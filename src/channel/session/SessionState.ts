@@ -108,6 +108,11 @@ export class SessionState {
     return !!id && (id === this.socket?.id || id === this.socketId || this.ownSocketIds.has(id));
   }
 
+  /** Whoever comes next on this device is somebody else. */
+  forgetSockets(): void {
+    this.ownSocketIds.clear();
+  }
+
   /** The room to which a lost session comes back. */
   get rejoinRoom(): string | null {
     return this.roomName || this.wantedRoom?.trim() || null;
