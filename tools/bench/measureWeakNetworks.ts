@@ -3,6 +3,7 @@ import { type Browser, chromium, type LaunchOptions, type Page } from 'playwrigh
 import { goodWeather, Line } from '../../e2e/Line.ts';
 import { comeOnTheChannel, hold } from '../../e2e/talking.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
+import { recording } from '../../server/speech/recordings.ts';
 import type { Measurement } from './Measurement.ts';
 import { bareClient, loadBareClient, openPage, phone, signedInDevice, when } from './pages.ts';
 
@@ -50,8 +51,7 @@ export async function measureWeakNetworks(
       amara.weather = speakers;
       jonas.weather = listeners;
       measurements.push({
-        // What repairs lost speech does nothing for the steady tone that these pages send.
-        name: `Share of a tone that is made up, ${how}`,
+        name: `Share of speech that is made up, ${how}`,
         unit: '%',
         value: await madeUpInATalk(app),
         bare: await madeUpInATalk(bare),
@@ -75,6 +75,7 @@ export async function measureWeakNetworks(
 
 async function openOver(browser: Browser, { proxy }: Line): Promise<Page> {
   const page = await openPage(browser, phone, proxy);
+  await page.addInitScript(speak, recording('en').toString('base64'));
   await page.addInitScript(() => {
     const connections: RTCPeerConnection[] = [];
     const { RTCPeerConnection: Connection } = window;
@@ -99,6 +100,21 @@ async function openOver(browser: Browser, { proxy }: Line): Promise<Page> {
     };
   });
   return page;
+}
+
+/** What repairs lost speech does nothing for a steady tone. */
+function speak(speech: string): void {
+  const sounds = new AudioContext();
+  const words = fetch(`data:audio/mp4;base64,${speech}`)
+    .then((response) => response.arrayBuffer())
+    .then((bytes) => sounds.decodeAudioData(bytes));
+  navigator.mediaDevices.getUserMedia = async () => {
+    const voice = new AudioBufferSourceNode(sounds, { buffer: await words, loop: true });
+    const microphone = new MediaStreamAudioDestinationNode(sounds);
+    voice.connect(microphone);
+    voice.start();
+    return microphone.stream;
+  };
 }
 
 /** In percent. */
