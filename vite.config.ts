@@ -5,6 +5,7 @@ import react from '@vitejs/plugin-react';
 import icons from 'unplugin-icons/vite';
 import { build, type Plugin, type Rolldown } from 'vite';
 import { defineConfig } from 'vitest/config';
+import { buildSettings } from './src/network/buildSettings.ts';
 import { oldestChromium } from './tools/browser/oldestChromium.ts';
 
 const target = `chrome${oldestChromium}`;
@@ -113,7 +114,7 @@ async function buildApart(input: string, output: Rolldown.OutputOptions) {
   return built.output;
 }
 
-/** A comma too many in the settings that an operator has written would leave everybody with an empty page. */
+/** A comma too many in an operator's settings would leave everybody with an empty page, and a misspelt name does nothing. */
 function checkedSettings(): Plugin {
   return {
     name: 'checked-settings',
@@ -123,9 +124,10 @@ function checkedSettings(): Plugin {
         const html = readFileSync(join(import.meta.dirname, page), 'utf8');
         const settings = /id="build-settings">([^<]*)/.exec(html)?.[1] ?? '';
         try {
-          JSON.parse(settings);
+          const unknown = Object.keys(JSON.parse(settings)).filter((name) => !(name in buildSettings));
+          if (unknown.length) throw new Error(`there is no ${unknown.join(', ')}`);
         } catch (error) {
-          this.error(`The build settings in ${page} are no JSON: ${error}`);
+          this.error(`The build settings in ${page} can't be read: ${error}`);
         }
       }
     },
