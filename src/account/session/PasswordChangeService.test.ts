@@ -51,6 +51,15 @@ it.each([
   expect(device.store.getBoolValue('must_change_password')).toBe(true);
 });
 
+it('takes a required change for done that the server knows of already, as after a lost answer', async () => {
+  server.instead = () => refusal(403, 'current_password_required');
+  expect(await service.change('new words', 'new words')).toMatchObject({ outcome: 'changed' });
+  expect(device.store.getBoolValue('must_change_password')).toBe(false);
+  expect(await service.change('newer words', 'newer words', '')).toMatchObject({
+    outcome: 'currentRequired',
+  });
+});
+
 it('remembers whose password it is', async () => {
   const error = { message: ' Change it at the desk. ', details: { system: ' Rota ' } };
   server.instead = () => refusal(403, 'password_managed_by_system', error);

@@ -82,7 +82,11 @@ export class PasswordChangeService {
       store: this.store,
     });
     if (answer.kind !== 'answered') return { outcome: withoutAnAnswer[answer.why], message: null };
-    if (!bodyOfSuccess(answer)) return this.refused(answer);
+    const refusal = bodyOfSuccess(answer) ? null : await this.refused(answer);
+    // While the server wants a change, it asks for no current password: an earlier try got through, and its answer
+    // was lost.
+    const isDone = !refusal || (refusal.outcome === 'currentRequired' && currentPassword === undefined);
+    if (!isDone) return refusal;
     await this.store.setBoolValue('must_change_password', false);
     return { outcome: 'changed', message: null };
   }
