@@ -13,6 +13,8 @@ type ChannelEvents = Pick<SessionEvents, keyof SessionEvents>;
 export interface SocketRepository extends ChannelEvents {
   /** Null without a connection. */
   readonly socketId: string | null;
+  /** Also that of an earlier connection. */
+  isOwnSocket(id: string | null): boolean;
   readonly participants: readonly Participant[];
   readonly currentFloorState: PttFloorControlState;
   /** This person's own call for help. `ownSos` tells what becomes of it. */

@@ -46,6 +46,10 @@ export class SocketService extends SessionEvents {
     return this.session.state.socket?.id ?? null;
   }
 
+  isOwnSocket(id: string | null): boolean {
+    return this.session.state.isOwnSocket(id);
+  }
+
   get displayName(): string {
     return this.session.state.displayName;
   }

@@ -6,6 +6,7 @@ import { SessionEvents } from './session/SessionEvents.ts';
 export const noSocketRepository: SocketRepository = {
   ...new SessionEvents(),
   socketId: null,
+  isOwnSocket: () => false,
   participants: [],
   currentFloorState: PttFloorControlState.idle,
   colleaguesSos: [],

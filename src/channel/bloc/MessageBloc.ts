@@ -41,6 +41,11 @@ export class MessageBloc {
     return this.toMember.messages;
   }
 
+  /** Whether this is the sender's or receiver's id of this person, also from before a break. */
+  isOwn(socketId: string | null): boolean {
+    return this.session.isOwnSocket(socketId);
+  }
+
   async sendMessage(message: Written<PttMessage>): Promise<void> {
     const { toChannel } = this;
     toChannel.write(message);

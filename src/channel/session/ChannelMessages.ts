@@ -87,7 +87,7 @@ export class ChannelMessages extends SessionPart {
     if (!json || !reaction.trim()) return;
     const sender = textForm(json.socket_id ?? json.socketId);
     // A service may send one's own back. That has risen already.
-    if (sender && sender === this.state.socketId) return;
+    if (this.state.isOwnSocket(sender)) return;
     const name = textForm(json.name).trim() || this.session.roster.nameOf(sender);
     this.session.events.reactions.next({ reaction, name });
   }

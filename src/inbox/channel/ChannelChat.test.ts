@@ -23,13 +23,15 @@ async function open(partner: ChatPartner | null, stored: StoredInTest = {}) {
   const messages = new Subject<PttMessage>();
   const privateMessages = new Subject<PrivatePttMessage>();
   const sent = vi.fn(async () => true);
-  const session = { ...noSocketRepository, messages, privateMessages, message: sent, privateMessage: sent };
-  const chat = new ChannelChat(partner, new MessageBloc(session), store);
+  const isOwnSocket = (id: string | null) => id === 'me' || id === 'me again';
+  const over = { messages, privateMessages, message: sent, privateMessage: sent, isOwnSocket };
+  const holder = new MessageBloc({ ...noSocketRepository, ...over });
+  const chat = new ChannelChat(partner, holder, store);
   chat.follow();
   vi.useFakeTimers();
   const toast = vi.spyOn(AppNotifications.instance, 'error').mockImplementation(() => {});
   const shown = () => chat.lines.value.map(({ mine, text }) => (mine ? `me: ${text}` : text));
-  return { chat, store, messages, privateMessages, sent, toast, shown };
+  return { chat, holder, store, messages, privateMessages, sent, toast, shown };
 }
 
 it.each([
@@ -62,7 +64,7 @@ it.each([
 });
 
 it('shows only what passed between the two on this channel, also after the connection was made anew', async () => {
-  const { chat, store, messages, privateMessages, shown } = await open(kim);
+  const { chat, holder, store, messages, privateMessages, shown } = await open(kim);
   const from = (socketId: string, message: string, room = 'harbour', receiver = 'me') =>
     privateMessages.next({ socketId, message, room, receiver, name: socketId });
   chat.send('Hello');
@@ -74,6 +76,7 @@ it('shows only what passed between the two on this channel, also after the conne
   await store.setStringValue('socket_id', 'me again');
   from('kim', 'Still there?', 'harbour', 'me again');
   expect(shown()).toEqual(['me: Hello', 'Hello back', 'Still there?']);
+  expect(new ChannelChat(kim, holder, store).lines.value).toEqual(chat.lines.value);
 
   await store.setStringValue('room_name', 'pilots');
   chat.takeMessages();

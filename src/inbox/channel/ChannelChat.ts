@@ -30,8 +30,6 @@ export class ChannelChat {
 
   private readonly holder: MessageBloc;
   private readonly store: SharedPrefsStorageService;
-  /** A connection that breaks comes back under a new id. What was written before is still one's own. */
-  private readonly ownSocketIds = new Set<string | null>();
   private lastSend: number | null = null;
   private ticker: ReturnType<typeof setTimeout> | undefined;
 
@@ -73,14 +71,13 @@ export class ChannelChat {
 
   /** Those of the channel that the person is on now. */
   takeMessages(): void {
-    const { holder, partner, ownSocketIds: own } = this;
+    const { holder, partner } = this;
     const room = activeChannel(this.store);
-    own.add(this.stored('socket_id'));
     const all: readonly PttMessage[] = partner
       ? holder.privateMessages.filter(
           ({ socketId, receiver }) =>
-            (own.has(socketId) && receiver === partner.socketId) ||
-            (own.has(receiver) && socketId === partner.socketId),
+            (holder.isOwn(socketId) && receiver === partner.socketId) ||
+            (holder.isOwn(receiver) && socketId === partner.socketId),
         )
       : holder.messages;
     this.lines.next(
@@ -89,7 +86,7 @@ export class ChannelChat {
         .map(({ name, message, socketId }) => ({
           name: name ?? '',
           text: message ?? '',
-          mine: own.has(socketId),
+          mine: holder.isOwn(socketId),
         })),
     );
   }
