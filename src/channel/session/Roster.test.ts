@@ -39,6 +39,21 @@ it('knows who came and went while the sound was being set up', async () => {
   expect(names()).toEqual(['Ben']);
 });
 
+it('leaves out a connection of this person that has broken, but no other device of theirs', async () => {
+  const { service, session } = await onTheChannel();
+  const existingPeers = ['socket-1', 'socket-2', 'their tablet'].map((id) => ({
+    socket_id: id,
+    name: 'Kim',
+  }));
+  service.answers['ptt-join-request'] = ({ room }) => {
+    queueMicrotask(() => service.letIn(room, { existingPeers }));
+    return { ok: true };
+  };
+  service.breakConnection();
+  await pass(5);
+  expect(session.state.participants.map(({ socketId }) => socketId)).toEqual(['socket-2', 'their tablet']);
+});
+
 it('tells of a report only when it is news, and leaves everybody else as they are', async () => {
   const { service, session, events } = await onTheChannel();
   for (const member of [ada, ben]) service.tell('new-participant-joined', member);

@@ -122,7 +122,7 @@ export class Roster extends SessionPart {
   }
 
   private replace(members: readonly Participant[]): void {
-    this.state.participants = members;
+    this.state.participants = members.filter(({ socketId }) => !this.state.isFormerSocket(socketId));
     this.tell();
   }
 

@@ -105,7 +105,12 @@ export class SessionState {
 
   /** Also one of this person's earlier connections, but none of another device of theirs. */
   isOwnSocket(id: string | null): boolean {
-    return !!id && (id === this.socket?.id || id === this.socketId || this.ownSocketIds.has(id));
+    return !!id && (this.isPresentSocket(id) || this.ownSocketIds.has(id));
+  }
+
+  /** Only an earlier one. */
+  isFormerSocket(id: string | null): boolean {
+    return !!id && !this.isPresentSocket(id) && this.ownSocketIds.has(id);
   }
 
   /** Whoever comes next on this device is somebody else. */
@@ -128,6 +133,10 @@ export class SessionState {
     this.currentRoom = null;
     this.currentName = null;
     this.joinRequest = null;
+  }
+
+  private isPresentSocket(id: string): boolean {
+    return id === this.socket?.id || id === this.socketId;
   }
 
   private stored(key: PlainKey): string {
