@@ -133,8 +133,10 @@ it('ends in each channel and in the records, whatever was begun since', async ()
     await page.clock.fastForward(Number(await page.getByRole('timer').innerText()) * 1000);
     await says(page, 'Speak Now');
   };
+  const earlier = reportsOf(server, 'amara', 'sos_event').length;
   const reported = (type: string) =>
     reportsOf(server, 'amara', 'sos_event')
+      .slice(earlier)
       .flatMap((one) => (one.event_type === type ? one.request_id : []))
       .sort();
   await press(page, 'Quick controls');
