@@ -1,11 +1,11 @@
-import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, cp, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, it, onTestFinished } from 'vitest';
 import { settingsOf, withSettings } from '../server/appPages.ts';
 import { copyOfTheApp, newerBuild } from './newerBuild.ts';
 import { serveAsPrinted } from './nginx.ts';
-import { chooseServer, signIn } from './steps.ts';
+import { chooseServer, eventually, isIn, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
 
@@ -55,15 +55,10 @@ async function newWorkerHasTried(page: Page): Promise<void> {
   });
 }
 
-it.each([
-  ['as the page for operators says', true],
-  // Until the scripts are there, nothing can help. From then on, nothing must be left of it.
-  ['with the pages first, to a server that has a page for every address', false],
-])('everybody has their radio when a newer version was copied %s', async (_how, isAsPrinted) => {
+/** Somebody who is in, with a browser that can open the app by itself. */
+async function comeIn(change?: (printed: string) => string) {
   const served = await copyOfTheApp();
   await writeSettings(served);
-  const change = (printed: string) =>
-    isAsPrinted ? printed : printed.replace('/assets/ {', '/assets/ { try_files $uri /index.html;');
   const { origin, stop } = await serveAsPrinted(served, here.server.identity, { change });
   onTestFinished(stop);
   const page = await here.newWindow();
@@ -72,7 +67,17 @@ it.each([
   await signIn(page, 'amara');
   await canTalk(page);
   await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}));
+  return { page, served, origin };
+}
 
+it.each([
+  ['as the page for operators says', true],
+  // Until the scripts are there, nothing can help. From then on, nothing must be left of it.
+  ['with the pages first, to a server that has a page for every address', false],
+])('everybody has their radio when a newer version was copied %s', async (_how, isAsPrinted) => {
+  const { page, served } = await comeIn((printed) =>
+    isAsPrinted ? printed : printed.replace('/assets/ {', '/assets/ { try_files $uri /index.html;'),
+  );
   const files = await filesOf(newer);
   if (!isAsPrinted) files.reverse();
   for (const [at, file] of files.entries()) {
@@ -86,5 +91,26 @@ it.each([
   for (const file of await filesOf(served)) if (!files.includes(file)) await rm(join(served, file));
   await page.reload();
   await canTalk(page);
+  expect(await page.title()).toBe('Newer');
+});
+
+it('a newer version never mixes with the one that is open, and is kept from the next start on', async () => {
+  const { page, served, origin } = await comeIn();
+  await rm(served, { recursive: true });
+  await cp(newer, served, { recursive: true });
+  // A part of the app that was not open yet.
+  await page.evaluate(() => history.pushState(null, '', '/select'));
+  await page.evaluate(() => dispatchEvent(new PopStateEvent('popstate')));
+  await sees(page, 'Channel selection');
+  expect(await page.title()).toBe('Corvane');
+
+  await page.goto(origin);
+  await isIn(page, 'Amara Okafor');
+  expect(await page.title()).toBe('Newer');
+  const isNewerKept = () => page.evaluate(async () => Boolean((await navigator.serviceWorker.ready).waiting));
+  await eventually(isNewerKept).toBe(true);
+  await page.context().setOffline(true);
+  await page.goto(`${origin}/select`);
+  await sees(page, 'Channel selection');
   expect(await page.title()).toBe('Newer');
 });

@@ -11,7 +11,7 @@ import { eventually } from './steps.ts';
 export async function serveAsPrinted(
   folder: string,
   { certificate }: PracticeIdentity,
-  { change = (printed: string) => printed } = {},
+  { change = (printed: string) => printed }: { change?: ((printed: string) => string) | undefined } = {},
 ) {
   const nginx = await nginxFolder();
   const place = await mkdtemp(join(tmpdir(), 'corvane-nginx-'));

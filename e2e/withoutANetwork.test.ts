@@ -1,13 +1,9 @@
-import { cp, rm } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { copyOfTheApp, newerBuild } from './newerBuild.ts';
-import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
+import { arriveAt, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
-const served = await copyOfTheApp();
-
-const here = practice({ voice: false, appFolder: served });
+const here = practice({ voice: false });
 
 /** Until the browser can open the app by itself. */
 async function comeIn(): Promise<Page> {
@@ -52,31 +48,4 @@ it('says why no dialog opens before its script is on the device, and opens it wh
   await page.unroute('**/modals*');
   await press(page, 'Test the connection');
   await page.getByRole('dialog', { name: 'Can this phone reach the server?' }).waitFor();
-});
-
-/** With all that it is made of; the old files are gone. */
-async function putUpANewerVersion(): Promise<void> {
-  const newer = await newerBuild();
-  await rm(served, { recursive: true });
-  await cp(newer, served, { recursive: true });
-}
-
-it('never mixes with the one that is open, takes its place at the next start, and is kept then', async () => {
-  const page = await comeIn();
-  await putUpANewerVersion();
-  // A part of the app that was not open yet.
-  await page.evaluate(() => history.pushState(null, '', '/select'));
-  await page.evaluate(() => dispatchEvent(new PopStateEvent('popstate')));
-  await sees(page, 'Channel selection');
-  expect(await page.title()).toBe('Corvane');
-
-  await page.goto(here.server.origin);
-  await isIn(page, 'Amara Okafor');
-  expect(await page.title()).toBe('Newer');
-  const isNewerKept = () => page.evaluate(async () => Boolean((await navigator.serviceWorker.ready).waiting));
-  await eventually(isNewerKept).toBe(true);
-  await page.context().setOffline(true);
-  await page.goto(`${here.server.origin}/select`);
-  await sees(page, 'Channel selection');
-  expect(await page.title()).toBe('Newer');
 });
