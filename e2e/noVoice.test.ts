@@ -46,7 +46,7 @@ it('says that no voice goes out while the service refuses it, and leaves the flo
   await sees(page, 'Voice is live on this channel.');
 }, 90_000);
 
-it('says that the network lets no voice through for as long as no packet gets through', async () => {
+it('says that no voice gets through for as long as no packet does', async () => {
   const firewall = createSocket('udp4');
   await new Promise<void>((bound) => firewall.bind(0, '127.0.0.1', bound));
   const { createTransport } = VoiceRouter.prototype;
@@ -66,9 +66,9 @@ it('says that the network lets no voice through for as long as no packet gets th
   const lift = await hold(page);
   await page
     .getByTestId('ptt-floor-status')
-    .getByText('This network lets no voice through.')
+    .getByText('No voice gets through yet.')
     .waitFor({ timeout: 10_000 });
-  await page.getByRole('dialog').getByText('This network lets no voice through.').waitFor();
+  await page.getByRole('dialog').getByText('No voice gets through yet.').waitFor();
   await eventually(speaker).toBeUndefined();
   await lift();
   expect(await said()).not.toContain('Voice is live');
