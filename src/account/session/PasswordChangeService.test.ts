@@ -55,9 +55,8 @@ it('takes a required change for done that the server knows of already, as after 
   server.instead = () => refusal(403, 'current_password_required');
   expect(await service.change('new words', 'new words')).toMatchObject({ outcome: 'changed' });
   expect(device.store.getBoolValue('must_change_password')).toBe(false);
-  expect(await service.change('newer words', 'newer words', '')).toMatchObject({
-    outcome: 'currentRequired',
-  });
+  // Nobody wants one any more, as where somebody types the page's address.
+  expect(await service.change('newer words', 'newer words')).toMatchObject({ outcome: 'currentRequired' });
 });
 
 it('remembers whose password it is', async () => {

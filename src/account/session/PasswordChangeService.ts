@@ -83,9 +83,10 @@ export class PasswordChangeService {
     });
     if (answer.kind !== 'answered') return { outcome: withoutAnAnswer[answer.why], message: null };
     const refusal = bodyOfSuccess(answer) ? null : await this.refused(answer);
-    // While the server wants a change, it asks for no current password: an earlier try got through, and its answer
+    // The server asks for no current password while it wants a change. So an earlier try got through, and its answer
     // was lost.
-    const isDone = !refusal || (refusal.outcome === 'currentRequired' && currentPassword === undefined);
+    const wasWanted = this.store.getBoolValue('must_change_password');
+    const isDone = !refusal || (wasWanted && refusal.outcome === 'currentRequired');
     if (!isDone) return refusal;
     await this.store.setBoolValue('must_change_password', false);
     return { outcome: 'changed', message: null };
