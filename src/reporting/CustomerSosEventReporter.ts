@@ -36,7 +36,9 @@ export const CustomerSosEventReporter = {
     const outbox = await ReportOutbox.open(rules);
     if (outbox === 'skippedEndpointUnavailable') return outbox;
     if (typeof outbox === 'string') return 'skippedPolicyUnavailable';
-    return outbox.sendOrQueue(payload, { idempotencyKey: `${event.requestId.trim()}:${payload.event_type}` });
+    const idempotencyKey = `${event.requestId.trim()}:${payload.event_type}`;
+    // Whoever is safe puts the app away.
+    return outbox.sendOrQueue(payload, { idempotencyKey, keepalive: true });
   },
 
   flushPending: (): Promise<number> => ReportOutbox.flush(rules),

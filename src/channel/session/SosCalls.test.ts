@@ -515,8 +515,8 @@ it('reports each call for help and its end, however late the service answers', a
   const [first, second] = new Set(service.all('ptt-start-sos').map(({ request_id }) => request_id));
   expect(report.mock.calls).toMatchObject([
     [{ type: 'start', requestId: first }],
-    [{ type: 'start', requestId: second }],
     [{ type: 'end', requestId: first }],
+    [{ type: 'start', requestId: second }],
     [{ type: 'end', requestId: second }],
   ]);
 });

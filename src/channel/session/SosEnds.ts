@@ -22,11 +22,12 @@ export class SosEnds extends SessionPart {
     this.owed = [...this.owed, request];
     this.session.sos.remember();
     if (!request.wasOut) return;
-    const said = await answer;
+    // Of the last one on the channel, the records never hear more than that, and the app may be closed any moment.
+    const isTheLast = () => this.state.activeSos.length === 0;
+    const said = isTheLast() ? null : await answer;
     const call = SosPriorityCallState.fromEndAck(said);
     if (!answer) await this.reports.report('end', request, 'local_cleanup', 'sos_end_local_cleanup');
-    // Of the last one on the channel, the records have never heard more.
-    else if (this.state.activeSos.length === 0) await this.reports.report('end', request, 'idle', null);
+    else if (isTheLast()) await this.reports.report('end', request, 'idle', null);
     else if (said === noAnswer) await this.reports.report('end', request, 'timeout', 'sos_end_timeout');
     else await this.reports.report('end', request, call.status, call.reasonCode);
   }
