@@ -3,6 +3,7 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
+import { whatLeavingEnds } from '../../calls/whatLeavingEnds.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -19,6 +20,7 @@ export const meActions = {
   async switchTo(account: AccountProfileEntity): Promise<void> {
     const proofPage = proofPageFor(account);
     if (proofPage) return goToTheSignIn(proofPage);
+    if (whatLeavingEnds(ownChannel(), '') && !(await confirmLeavingTheChannel())) return;
     try {
       await runWhileHolding(t('notice.switchingAccount'), () => switchToAccount(prefs(), account));
     } catch {
@@ -42,7 +44,7 @@ export const meActions = {
   async logout(): Promise<void> {
     const store = prefs();
     const movesOn = (await nextAccount(store)) !== null;
-    if (await confirmSignOut(ownName(store), movesOn)) {
+    if (await confirmSignOut(ownName(store), movesOn, whatLeavingEnds(ownChannel(), ''))) {
       await runWhileHolding(t('me.signOut.holding'), () => signOut(store));
     }
   },
@@ -61,11 +63,14 @@ async function goToTheSignIn(page: string): Promise<void> {
   await Pages.goTo(page);
 }
 
+const ownChannel = (): string => prefs().getStringValue('active_channel_name')?.trim() ?? '';
+
 function confirmLeavingTheChannel(): Promise<boolean> {
-  const channel = prefs().getStringValue('active_channel_name')?.trim();
+  const channel = ownChannel();
+  const usual = channel ? t('account.leaveChannel', { channel }) : t('account.leaveTheChannel');
   return askQuestion({
     title: t('account.leaveChannelTitle'),
-    body: channel ? t('account.leaveChannel', { channel }) : t('account.leaveTheChannel'),
+    body: whatLeavingEnds(channel, usual),
     no: { label: t('action.cancel') },
     yes: { label: t('account.leaveGoOn') },
   });

@@ -5,8 +5,12 @@ import { showDialog } from '../layout/modals.ts';
 import { t } from '../texts/PttLocalizations.ts';
 import styles from './confirmSignOut.module.css';
 
-/** Asks before somebody signs out. Closing the question counts as no. */
-export async function confirmSignOut(displayName: string, hasOtherAccounts: boolean): Promise<boolean> {
+/** Asks before somebody signs out. Closing the question counts as no. A warning is read first. */
+export async function confirmSignOut(
+  displayName: string,
+  hasOtherAccounts: boolean,
+  warning = '',
+): Promise<boolean> {
   const answer = await showDialog<boolean>(
     (close) => (
       <div className={styles.question}>
@@ -14,6 +18,7 @@ export async function confirmSignOut(displayName: string, hasOtherAccounts: bool
           <Logout aria-hidden="true" />
         </span>
         <ModalTitle className={styles.title}>{t('signOut.title')}</ModalTitle>
+        {warning && <p>{warning}</p>}
         <p>{hasOtherAccounts ? t('signOut.toOtherAccount', { name: displayName }) : t('signOut.body')}</p>
         <div className={styles.answers}>
           <Button kind="danger" wide onClick={() => close(true)}>
