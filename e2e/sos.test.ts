@@ -6,7 +6,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsMore, sendsNothing } from './sound.ts';
-import { eventually, press, sees, signIn } from './steps.ts';
+import { eventually, openTab, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
@@ -168,7 +168,8 @@ it('says so when it was refused or not answered, and gives way to a second one',
   await jonas.hears('ptt-end-sos');
   await sendsNothing(page);
 
-  await press(page, 'Try again');
+  // Whoever is in distress taps twice.
+  await page.getByRole('button', { name: 'Try again' }).dblclick();
   await says(page, 'Speak Now');
   await jonas.ask('ptt-start-sos', { request_id: 'his' });
   await sees(page, 'Somebody else needs help too');
@@ -230,6 +231,17 @@ it("goes on under other pages, and the channel's notice leads back to it", async
   await says(page, 'Speak Now');
   await sendsMore(page);
   expect(alerts()).toEqual(['Jonas Lindqvist']);
+
+  await page.evaluate(() => {
+    history.pushState({ idx: history.state.idx + 1 }, '', '/ptt');
+    dispatchEvent(new PopStateEvent('popstate'));
+  });
+  await openTab(page, 'Me');
+  await press(page, 'Sign out');
+  await sees(page, 'Your SOS is on. If you leave All stations');
+  await press(page, 'Stay signed in');
+  await pressKey('openSession');
+  await says(page, 'Speak Now');
   await page.goBack();
   await eventually(alerts).toEqual([]);
   await sendsNothing(page);
