@@ -43,15 +43,15 @@ const hiddenOn = (page: Page) =>
     ]);
   });
 
-it('leaves all in sight on a small phone with large text', async () => {
+it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s', async (size) => {
   const { server } = here;
   const page = await here.newWindow({ viewport: { width: 360, height: 640 } });
-  await page.addInitScript(() => {
+  await page.addInitScript((fontSize) => {
     new MutationObserver((_, observer) => {
-      document.documentElement.style.fontSize = '130%';
+      document.documentElement.style.fontSize = fontSize;
       observer.disconnect();
     }).observe(document, { childList: true });
-  });
+  }, size);
   await arriveAt(page, server);
   await signIn(page, 'amara');
   const diego = await MemberInTest.join(server, 'diego');
@@ -86,6 +86,9 @@ it('leaves all in sight on a small phone with large text', async () => {
     await open();
     await eventually(async () => [screen, ...(await hiddenOn(page))]).toEqual([screen]);
   }
+  await press(page, 'Decline');
+  await talkButton(page).waitFor();
+  diego.socket.disconnect();
 });
 
 /** Where the Tab key leads, and no script. */
