@@ -35,6 +35,7 @@ export function ANewerVersionPage() {
 }
 
 function Details({
+  isRequired,
   headline,
   version,
   build,
@@ -77,7 +78,7 @@ function Details({
           {t('gate.update.reload')}
         </Button>
       )}
-      <p className={styles.closing}>You can carry on without it.</p>
+      {!isRequired && <p className={styles.closing}>You can carry on without it.</p>}
     </SettingsList>
   );
 }
