@@ -66,9 +66,9 @@ it('says that no voice gets through for as long as no packet does', async () => 
   const lift = await hold(page);
   await page
     .getByTestId('ptt-floor-status')
-    .getByText('No voice gets through yet.')
+    .getByText('This network lets no voice through yet.')
     .waitFor({ timeout: 10_000 });
-  await page.getByRole('dialog').getByText('No voice gets through yet.').waitFor();
+  await page.getByRole('dialog').getByText('This network lets no voice through yet.').waitFor();
   await eventually(speaker).toBeUndefined();
   await lift();
   expect(await said()).not.toContain('Voice is live');

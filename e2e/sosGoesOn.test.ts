@@ -83,7 +83,7 @@ it('goes out in a break too where no sound gets through', async () => {
     firewall.close();
   });
   const { page, breaks, callsForHelp } = await onThePhone('mei');
-  await page.getByRole('dialog').getByText('No voice gets through yet.').waitFor();
+  await page.getByRole('dialog').getByText('This network lets no voice through yet.').waitFor();
   const heal = await breaks();
   await callsForHelp();
   await says(page, 'Sending your SOS');

@@ -113,7 +113,7 @@ export const ptt = {
   noVoice: 'Your voice does not go out.',
   noVoiceHint: 'Nobody can hear you. Corvane is still trying.',
   'floorStatus.noVoice': 'Not heard',
-  noWay: 'No voice gets through yet.',
+  noWay: 'This network lets no voice through yet.',
   noWayHint: 'Corvane keeps trying. Another network may help.',
   'floorStatus.noWay': 'No voice',
   voiceOpeningHint: 'Nobody can hear you yet.',

@@ -138,7 +138,7 @@ export const ptt = {
   noVoice: 'صدای شما فرستاده نمی‌شود.',
   noVoiceHint: 'کسی صدای شما را نمی‌شنود. Corvane همچنان تلاش می‌کند.',
   'floorStatus.noVoice': 'شنیده نمی‌شوید',
-  noWay: 'هنوز صدایی عبور نمی‌کند.',
+  noWay: 'این شبکه هنوز صدایی را عبور نمی‌دهد.',
   noWayHint: 'Corvane همچنان تلاش می‌کند. شاید شبکه دیگری کمک کند.',
   'floorStatus.noWay': 'بدون صدا',
   voiceOpeningHint: 'هنوز کسی صدای شما را نمی‌شنود.',
