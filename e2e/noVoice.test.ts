@@ -1,7 +1,7 @@
-import { createSocket } from 'node:dgram';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { VoiceRouter } from '../server/voice/VoiceRouter.ts';
+import { firewallStops } from './firewall.ts';
 import { eventually, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
@@ -47,19 +47,7 @@ it('says that no voice goes out while the service refuses it, and leaves the flo
 }, 90_000);
 
 it('says that no voice gets through for as long as no packet does', async () => {
-  const firewall = createSocket('udp4');
-  await new Promise<void>((bound) => firewall.bind(0, '127.0.0.1', bound));
-  const { createTransport } = VoiceRouter.prototype;
-  const transports = vi.spyOn(VoiceRouter.prototype, 'createTransport');
-  transports.mockImplementation(async function (this: VoiceRouter) {
-    const transport = await createTransport.call(this);
-    const byUdp = transport.iceCandidates.filter(({ protocol }) => protocol === 'udp');
-    return { ...transport, iceCandidates: byUdp.map((one) => ({ ...one, port: firewall.address().port })) };
-  });
-  onTestFinished(() => {
-    transports.mockRestore();
-    firewall.close();
-  });
+  const firewall = await firewallStops();
   const page = await here.newWindow();
   const said = await readAlong(page);
   await comeOnTheChannel(page, here.server, 'mei');
@@ -74,11 +62,11 @@ it('says that no voice gets through for as long as no packet does', async () => 
   expect(await said()).not.toContain('Voice is live');
 
   // The next join is answered too, and is no better.
-  await expect.poll(() => transports.mock.calls.length, { timeout: 45_000 }).toBeGreaterThan(3);
-  await new Promise((knocks) => firewall.once('message', knocks));
+  await expect.poll(firewall.attempts, { timeout: 45_000 }).toBeGreaterThan(3);
+  await firewall.nextKnock();
   expect(await said()).not.toMatch(/Nobody is speaking|Voice is live/);
 
-  transports.mockRestore();
+  firewall.opens();
   await page.getByText('Nobody is speaking.').waitFor({ timeout: 60_000 });
   await page.getByTestId('ptt-reconnecting-disconnect').waitFor({ state: 'detached' });
   await hold(page);

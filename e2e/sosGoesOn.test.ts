@@ -1,9 +1,8 @@
-import { createSocket } from 'node:dgram';
 import type { Page } from 'playwright-core';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { reportsOf } from '../server/reports/verbs.fixture.ts';
-import { VoiceRouter } from '../server/voice/VoiceRouter.ts';
+import { firewallStops } from './firewall.ts';
 import { countSound, sendsMore, sendsNothing } from './sound.ts';
 import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';
@@ -69,19 +68,7 @@ it('goes out by itself when the line is back: in the next run of the app too, an
 }, 180_000);
 
 it('goes out in a break too where no sound gets through', async () => {
-  const firewall = createSocket('udp4');
-  await new Promise<void>((bound) => firewall.bind(0, '127.0.0.1', bound));
-  const { createTransport } = VoiceRouter.prototype;
-  const transports = vi.spyOn(VoiceRouter.prototype, 'createTransport');
-  transports.mockImplementation(async function (this: VoiceRouter) {
-    const transport = await createTransport.call(this);
-    const byUdp = transport.iceCandidates.filter(({ protocol }) => protocol === 'udp');
-    return { ...transport, iceCandidates: byUdp.map((one) => ({ ...one, port: firewall.address().port })) };
-  });
-  onTestFinished(() => {
-    transports.mockRestore();
-    firewall.close();
-  });
+  await firewallStops();
   const { page, breaks, callsForHelp } = await onThePhone('mei');
   await page.getByRole('dialog').getByText('This network lets no voice through yet.').waitFor();
   const heal = await breaks();
