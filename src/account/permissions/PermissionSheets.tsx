@@ -1,4 +1,5 @@
-import type { ComponentType, SVGProps } from 'react';
+import { type ComponentType, type SVGProps, useEffect } from 'react';
+import { fromEvent, merge } from 'rxjs';
 import DevicesOther from '~icons/material-symbols/devices-other-rounded';
 import LocationOn from '~icons/material-symbols/location-on-rounded';
 import Mic from '~icons/material-symbols/mic-rounded';
@@ -6,12 +7,14 @@ import Notifications from '~icons/material-symbols/notifications-rounded';
 import PhotoCamera from '~icons/material-symbols/photo-camera-rounded';
 import PhotoLibrary from '~icons/material-symbols/photo-library-rounded';
 import RingVolume from '~icons/material-symbols/ring-volume-rounded';
+import { appCameBack } from '../../host/appLifecycle.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { AppPermission } from './AppPermission.ts';
+import { devicePermissions } from './devicePermissions.ts';
 import styles from './PermissionSheets.module.css';
 
 interface PermissionSheet {
@@ -19,6 +22,8 @@ interface PermissionSheet {
   title: string;
   body: string;
   confirm: string;
+  /** What the question is for, where it answers itself once the person has allowed that in the settings. */
+  until?: AppPermission;
 }
 
 const icons: Record<AppPermission, PermissionSheet['icon']> = {
@@ -38,6 +43,7 @@ export const PermissionSheets = {
       title: t(`permission.${permission}.title`),
       body: t(`permission.${permission}.reason`),
       confirm: t('permission.continue'),
+      until: permission,
     }),
 
   explainFullScreenCalls: (openSettings: () => unknown): Promise<boolean> =>
@@ -75,10 +81,21 @@ async function askThen(action: () => unknown, sheet: PermissionSheet): Promise<b
   return agreed;
 }
 
-async function ask({ icon: Icon, title, body, confirm }: PermissionSheet): Promise<boolean> {
+function WhenAllowed({ permission, then }: { permission: AppPermission; then: () => void }) {
+  useEffect(() => {
+    const returns = merge(appCameBack, fromEvent(window, 'focus')).subscribe(async () => {
+      if ((await devicePermissions.status(permission)) === 'granted') then();
+    });
+    return () => returns.unsubscribe();
+  }, [permission, then]);
+  return null;
+}
+
+async function ask({ icon: Icon, title, body, confirm, until }: PermissionSheet): Promise<boolean> {
   const answer = await showSheetOrDialog<boolean>(
     (close) => (
       <div className={styles.sheet}>
+        {until && <WhenAllowed permission={until} then={() => close(true)} />}
         <Icon className={styles.icon} aria-hidden="true" />
         <ModalTitle className={styles.title}>{title}</ModalTitle>
         <p className={styles.body}>{body}</p>
