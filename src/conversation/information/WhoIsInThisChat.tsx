@@ -1,4 +1,5 @@
 import type { ChatGroupMember } from '../../chat/ChatGroup.ts';
+import { useIsOffline } from '../../ui/useIsOffline.ts';
 import { PersonFace } from '../bubbles/PersonFace.tsx';
 import type { ThreadInputs } from '../thread/ChatThread.ts';
 import { RowWords } from './RowWords.tsx';
@@ -11,6 +12,7 @@ interface WhoIsInThisChatProps {
 }
 
 export function WhoIsInThisChat({ members, purpose, onPerson }: WhoIsInThisChatProps) {
+  const isOffline = useIsOffline();
   return (
     <div className={styles.list}>
       {purpose && (
@@ -33,7 +35,7 @@ export function WhoIsInThisChat({ members, purpose, onPerson }: WhoIsInThisChatP
             size={38}
           />
           <RowWords title={member.personName} details={[member.teamName, member.personHandle]} />
-          {member.online && <span className={styles.online} role="img" aria-label="Online" />}
+          {member.online && !isOffline && <span className={styles.online} role="img" aria-label="Online" />}
           {member.runsThisChat && <span className={styles.chip}>Runs this chat</span>}
         </button>
       ))}

@@ -16,7 +16,9 @@ import type { PeerCard } from '../../messages/PeerCard.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
 import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { useIsOffline } from '../../ui/useIsOffline.ts';
 import { writeAReport } from '../../userReports/writeAReport.tsx';
 import { askHowToEmpty } from '../askHowToEmpty.tsx';
 import { showChatSafetySheet } from '../ChatSafetySheet.tsx';
@@ -158,6 +160,7 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
 }
 
 function Presence({ card }: { card: PeerCard }) {
+  if (useIsOffline()) return t('profile.youAreOffline');
   if (card.online) return <span className={styles.online}>Online</span>;
   return card.lastSeen ? `last seen ${card.lastSeen}` : 'Offline';
 }

@@ -5,6 +5,7 @@ import { canBeCalled, canBeWrittenTo, type PeerCard, restrictionInWords } from '
 import { RankBadge } from '../../ui/elements/RankBadge.tsx';
 import { UserHandle } from '../../ui/elements/UserHandle.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useIsOffline } from '../../ui/useIsOffline.ts';
 import { PrivateAvatar } from '../PrivateAvatar.tsx';
 import { lookAtTheirPictures } from './lookAtTheirPictures.ts';
 import styles from './ProfileSummary.module.css';
@@ -12,6 +13,7 @@ import styles from './ProfileSummary.module.css';
 /** Who the colleague is, and whether they can be reached. */
 export function ProfileSummary({ card }: { card: PeerCard }) {
   const { displayName, handle, bio, online, lastSeen, rank, teamRank } = card;
+  const isOffline = useIsOffline();
   const away = lastSeen ? t('profile.lastSeen', { when: lastSeen }) : t('profile.offline');
   return (
     <div className={styles.summary}>
@@ -28,8 +30,8 @@ export function ProfileSummary({ card }: { card: PeerCard }) {
           {bio.trim()}
         </p>
       )}
-      <p className={styles.presence} data-online={online || undefined}>
-        {online ? t('profile.online') : away}
+      <p className={styles.presence} data-online={(online && !isOffline) || undefined}>
+        {isOffline ? t('profile.youAreOffline') : online ? t('profile.online') : away}
       </p>
       {rank > 0 && (
         <div className={styles.ranks}>

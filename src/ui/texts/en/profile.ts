@@ -8,6 +8,7 @@ export const profile = {
   picturesNotNow: 'The pictures of {name} could not be loaded just now',
   online: 'Online',
   offline: 'Offline',
+  youAreOffline: "You're offline",
   lastSeen: 'Last seen {when}',
   role: 'Role',
   team: 'Team',

@@ -8,6 +8,7 @@ export const profile = {
   picturesNotNow: 'عکس‌های {name} اکنون بارگیری نشد',
   online: 'آنلاین',
   offline: 'آفلاین',
+  youAreOffline: 'شما آفلاین هستید',
   lastSeen: 'آخرین بازدید {when}',
   role: 'نقش',
   team: 'تیم',
