@@ -3,10 +3,10 @@ import { expect, it } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { status } from './calling.ts';
-import { composer, desktop } from './chatting.ts';
+import { composer, desktop, openConversation } from './chatting.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
-import { talkButton } from './talking.ts';
+import { comeOnTheChannel, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -89,6 +89,25 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
   await press(page, 'Decline');
   await talkButton(page).waitFor();
   diego.socket.disconnect();
+});
+
+it('leaves the way out of a dialog free of three toasts', async () => {
+  const page = await here.newWindow(desktop);
+  await comeOnTheChannel(page, here.server, 'amara');
+  const others = ['mei', 'jonas', 'diego'];
+  const members = await Promise.all(others.map((who) => MemberInTest.join(here.server, who)));
+  await openConversation(page, 'Mei Chen');
+  await press(page, 'View profile');
+  const dialog = page.getByRole('dialog', { name: 'Profile' });
+  await dialog.waitFor();
+  const before = await dialog.boundingBox();
+
+  await Promise.all(members.map((one) => one.ask('ptt-hand-status', { status: true })));
+  for (const who of others) await sees(page, `${who} raised their hand`);
+  await dialog.getByRole('button', { name: 'Close', exact: true }).click({ trial: true, timeout: 3000 });
+  expect(await page.getByText('raised their hand').count()).toBe(3);
+  await eventually(() => dialog.boundingBox()).toEqual(before);
+  for (const { socket } of members) socket.disconnect();
 });
 
 /** Where the Tab key leads, and no script. */
