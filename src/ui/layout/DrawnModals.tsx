@@ -102,7 +102,7 @@ function ModalSheet({ modal, open, keepMounted, onMoved }: ModalProps) {
     <Drawer.Root {...rootProps(modal, open, onMoved)} {...snaps}>
       <Drawer.Portal keepMounted={keepMounted}>
         <Drawer.Backdrop className={styles.barrier} style={{ background: barrierColor }} />
-        <Drawer.Viewport className={styles.bottom}>
+        <Drawer.Viewport className={styles.bottom} data-low={height < 1 || undefined}>
           <Drawer.Popup
             className={styles.sheet}
             style={look}
