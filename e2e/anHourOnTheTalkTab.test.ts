@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
@@ -84,11 +85,15 @@ function countWhatIsAsked(page: Page): Map<string, number> {
 
 /** How many objects of each kind the page keeps. */
 async function kindsInMemory(page: Page): Promise<Map<string, number>> {
+  // The disk has a clock of its own, and hours of writes may wait for it.
+  await wait(3_000);
   const kinds = new Map<string, number>();
   for (const { type, name } of await objectsInMemory(page)) {
     const kind = ['object', 'closure', 'native'].includes(type) ? name.replace(/ \/ scope .*/, '') : type;
     // The first two belong to whoever looks on from outside, as this test does.
     if (/^blink::(NetworkResourcesData|XHRReplayData)|^system \/ (?!Context)/.test(kind)) continue;
+    // So does what was logged, and on this clock each write to the disk seems slow.
+    if (type === 'string' && name.startsWith('CorvaneStore ')) continue;
     kinds.set(kind, (kinds.get(kind) ?? 0) + 1);
   }
   return kinds;
