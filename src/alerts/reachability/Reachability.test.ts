@@ -1,9 +1,10 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { wakes } from '../../../server/wake/verbs.fixture.ts';
+import { pushTokensOf, wakes } from '../../../server/wake/verbs.fixture.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
+import { pushChannel } from '../../host/channels/pushChannel.ts';
 import { getIt } from '../../services.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
@@ -26,4 +27,18 @@ it('makes up for what came during a break, though the app stayed in front', asyn
   expect(raised).toEqual([]);
   line.refillNeeded('connection-returned');
   await vi.waitFor(() => expect(raised).toEqual(['Mei needs help']));
+});
+
+it('takes nothing for old that comes once the server can wake a phone that is new there', async () => {
+  const { server } = await alertsInTest();
+  vi.spyOn(pushChannel, 'token').mockResolvedValue('phone');
+  const raised: string[] = [];
+  vi.spyOn(AlertCentre.instance, 'raise').mockImplementation(async ({ title }) => void raised.push(title));
+  server.disturb('/wake/pending', { after: 300 });
+  const refreshed = Reachability.refresh();
+  await vi.waitFor(() => expect(pushTokensOf(server, 'jonas')).toEqual(['phone']));
+  wakes(server, 'jonas', { kind: 'message', title: 'Mei Chen', body: 'Are you there?' });
+  await refreshed;
+  await Reachability.refresh();
+  expect(raised).toEqual(['Mei Chen']);
 });

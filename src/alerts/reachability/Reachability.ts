@@ -4,6 +4,7 @@ import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
@@ -15,6 +16,7 @@ import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 
 const centre = AlertCentre.instance;
 const phone = PhoneWake.instance;
+const catchUpFirstFor = 5_000;
 
 /** Keeps open the ways by which an alert reaches the running app: the live line, the channel, push and catch-up. */
 export const Reachability = {
@@ -30,9 +32,13 @@ export const Reachability = {
     return running;
   },
 
-  /** Makes up for what was missed, and sees to it that the server can wake this phone. */
+  /**
+   * Makes up for what was missed, and then sees to it that the server can wake this phone. The first catch-up takes all
+   * that is listed for old, and what a push tells of is not. A slow one keeps no phone from being woken.
+   */
   async refresh(): Promise<void> {
-    await Promise.all([catchUp(), phone.makeSureTheServerKnows()]);
+    await quietly(catchUp, catchUpFirstFor);
+    await phone.makeSureTheServerKnows();
   },
 };
 
