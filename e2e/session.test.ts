@@ -98,6 +98,7 @@ it('waits for somebody who needs a new password, with what they were writing', a
   personCalled(organisation, 'jonas').mustChangePassword = true;
   await page.context().setOffline(false);
   await page.waitForURL('**/change_password');
+  await page.getByRole('button', { name: 'Save password' }).waitFor();
 
   await page.goto(origin);
   await sees(page, 'You need a new password');

@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
-import { appLifecycle } from '../host/appLifecycle.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
 
 let chat: AccountInTest;
@@ -14,10 +13,7 @@ beforeEach(async () => {
   chat = await AccountInTest.start();
   drafts = ChatDrafts.of(chat.visit);
 });
-afterEach(() => {
-  appLifecycle.next('resumed');
-  vi.useRealTimers();
-});
+afterEach(() => void vi.useRealTimers());
 
 it('saves as typed after a pause, beside what the page before saved as it went, and removes what is blank', async () => {
   drafts.write(team, 'On');
@@ -35,12 +31,6 @@ it('saves as typed after a pause, beside what the page before saved as it went, 
   expect(drafts.read(team)).toBe('');
   vi.advanceTimersByTime(400);
   expect(chat.store.hasKey(key)).toBe(false);
-});
-
-it('saves at once when the page is left, also where no shell runs', () => {
-  drafts.write(team, 'On my way');
-  appLifecycle.next('detached');
-  expect(stored()).toMatchObject({ 'team:0': { text: 'On my way' } });
 });
 
 it('keeps the latest fifty for two weeks, and starts over on what it cannot read', async () => {

@@ -1,8 +1,7 @@
-import { filter, Subject } from 'rxjs';
+import { Subject } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
-import { appLifecycle } from '../host/appLifecycle.ts';
 import { readObject, readText } from '../host/readers.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { optionalDateTime } from '../network/contractReaders.ts';
@@ -38,9 +37,6 @@ export class ChatDrafts {
   private constructor(visit: AccountVisit) {
     this.visit = visit;
     visit.add(() => this.saveNow());
-    // A page that is being closed has no time left to wait for a pause in the typing. That may be the one for a new
-    // password, where no shell runs.
-    visit.add(appLifecycle.pipe(filter((state) => state !== 'resumed')).subscribe(() => this.saveNow()));
   }
 
   /** Empty when there is none. */

@@ -35,6 +35,9 @@ export const chat: SubjectStart = {
     operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(visit),
   },
 
+  // A page that is being closed has no time left to wait for a pause in the typing.
+  wentAway: { drafts: () => ChatDrafts.of(AccountVisit.current.value).saveNow() },
+
   makingWay: { livePlaces: endTheLivePlaces },
 
   async forget(leaving, store) {

@@ -68,6 +68,8 @@ export class Writing {
     followTheOutbox(thread, this.outbox);
     thread.add(this.outbox.news.subscribe((news) => this.heard(news)));
     thread.add(() => this.cooldown.stop());
+    // The browser may drop what a page writes only as it closes.
+    thread.add(() => ChatDrafts.of(thread.visit).saveNow());
     void OperatorPreparedMessages.of(thread.visit).ensureFresh();
   }
 
