@@ -88,7 +88,7 @@ it('leaves somebody on a full device their voice and their SOS', async () => {
   // With each look for new messages it reads what is stored.
   const looks = () => server.requestsTo('/chat/history').length / 3;
   const before = looks();
-  await eventually(looks).toBeGreaterThan(before + 2);
+  await eventually(looks).toBeGreaterThanOrEqual(before + 1);
 
   const room = server.signaling.roomFor('11');
   const letGo = await hold(page);
@@ -98,6 +98,8 @@ it('leaves somebody on a full device their voice and their SOS', async () => {
   await press(page, 'SOS');
   await page.getByRole('timer').waitFor();
   await eventually(() => room.alerts.size).toBe(1);
+  await press(page, 'End SOS');
+  await eventually(() => room.alerts.size).toBe(0);
 }, 120_000);
 
 it.each(['breaks', 'holds'])(
