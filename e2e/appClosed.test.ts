@@ -63,6 +63,7 @@ it('goes by "Answer" on the lock screen, though the phone took it for a press th
   await signIn(page, 'jonas');
   await eventually(() => host.unseen.isWatching).toBe(true);
   await closeTheApp(page);
+  await host.unseen.letTheWatchRun();
   const id = colleagueCalls(server, 'mei', 'jonas');
   await eventually(() => host.notifications.shown.map(({ title }) => title)).toEqual(['Mei Chen']);
   await host.notifications.takeTheFullScreen('Mei Chen');

@@ -7,6 +7,7 @@ import { isOver, slide, status } from './calling.ts';
 import { message, openConversation, touchPhone, write } from './chatting.ts';
 import { countSound } from './sound.ts';
 import { arriveAt, channelsOf, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
+import { rowsKeptBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
 
@@ -49,6 +50,7 @@ it('a session that has to be renewed holds, and what is on the screen stays', as
   await signIn(page, 'amara');
   await openTab(page, 'Users');
   await sees(page, 'Jonas Lindqvist');
+  await eventually(async () => (await rowsKeptBy(page)).join()).toContain('All stations');
   for (const front of fronts) {
     for (const session of server.organisation.sessions) session.expiresAt = new Date();
     putAFront(front, '/session/refresh');
