@@ -50,6 +50,10 @@ export default defineConfig({
                 'talk/sos/(SosScreen|SosSpeakScreen)',
               ),
             },
+            // The pages behind it. By itself, the first open chat alone would fetch forty scripts.
+            { name: 'shared', test: /\/src\/|~icons/, minShareCount: 4 },
+            { name: 'settings', test: /\/src\/settings\// },
+            { name: 'chat', test: /\/src\/(conversation|inbox|people)\// },
           ],
         },
       },
