@@ -34,7 +34,13 @@ export function registerChannelServices(store: SharedPrefsStorageService): void 
   getIt.lazySingleton(MessageBloc, () => new MessageBloc(getIt.get(SocketRepository)));
   getIt.lazySingleton(MapBloc, () => new MapBloc(getIt.get(SocketRepository)));
   getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc(getIt.get(SocketRepository)));
-  getIt.lazySingleton(ChannelListBloc, () => new ChannelListBloc(getIt.get(GetAllChannelsUseCase)));
+  getIt.lazySingleton(
+    ChannelListBloc,
+    () =>
+      new ChannelListBloc(getIt.get(GetAllChannelsUseCase), () =>
+        getIt.get(ChannelListRepository).storedChannels(),
+      ),
+  );
 
   // It belongs to the page that asks for it, and is closed with it.
   getIt.factory(

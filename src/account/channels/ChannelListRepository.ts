@@ -23,6 +23,11 @@ export class ChannelListRepository {
     this.store = store;
   }
 
+  /** As the server named them last. */
+  storedChannels(): Promise<ChannelEntity[]> {
+    return this.local.getAllChannels();
+  }
+
   async getAllChannels(): Promise<Result<ChannelEntity[]>> {
     const asked = CustomerAccountScope.databaseScopeId(this.store);
     const channels = await this.channelsNow();

@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import type { Result } from '../../account/failure.ts';
 import type { LiveStateAction, LiveStateChange } from '../../account/LiveStateChange.ts';
@@ -57,7 +57,7 @@ it('ChannelBloc follows the server, and keeps the shown list when a refresh fail
 
 it('ChannelListBloc keeps its channels through a failure, and never takes an older answer for a newer one', async () => {
   const { useCase, answer } = channelsThatWait();
-  const bloc = new ChannelListBloc(useCase);
+  const bloc = new ChannelListBloc(useCase, async () => []);
   void bloc.loadChannelList();
   await answer(0, ['Harbour']);
   void bloc.loadChannelList();
@@ -71,4 +71,19 @@ it('ChannelListBloc keeps its channels through a failure, and never takes an old
   await answer(3, ['Gate']);
   await answer(2, ['Harbour', 'Gate']);
   expect(bloc.state.value).toEqual({ isLoading: false, channels: named('Gate'), failure: null });
+});
+
+it('ChannelListBloc shows the stored channels while the server takes long, and not after it refused them', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { useCase, questions } = channelsThatWait();
+  const bloc = new ChannelListBloc(useCase, async () => named('Harbour'));
+  void bloc.loadChannelList();
+  await vi.advanceTimersByTimeAsync(2900);
+  expect(bloc.state.value).toEqual({ isLoading: true, channels: [], failure: null });
+  await vi.advanceTimersByTimeAsync(200);
+  expect(bloc.state.value).toEqual({ isLoading: true, channels: named('Harbour'), failure: null });
+  questions[0]?.(refused);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(bloc.state.value).toMatchObject({ isLoading: false, channels: [] });
 });

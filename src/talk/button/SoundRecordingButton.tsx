@@ -86,7 +86,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       <button
         type="button"
         className={styles.button}
-        aria-label={t(labels[look])}
+        aria-label={t(labels[props.whisperedTo ? 'whisper' : look])}
         aria-describedby={bubble}
         aria-disabled={!props.enabled}
         aria-pressed={look === 'active'}

@@ -26,7 +26,7 @@ export function paintSignalWave(
   const wave = (direction: 1 | -1) => {
     const line = new Path2D();
     for (let point = 0; point <= points; point++) {
-      const angle = (point / points) * wholeTurn + top + 0.15 * Math.sin(turned);
+      const angle = (point / points) * wholeTurn + top + direction * 0.15 * Math.sin(turned);
       // Both halves show the same levels, so that the newest doesn't meet the oldest.
       const loudness = pulse.at(Math.min(2 * Math.min(point, points - point), points - 1));
       const at = radius + direction * (loudness + 0.14) * swing;
