@@ -72,6 +72,9 @@ export function PttHomeShell() {
   const unreadChat = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny);
   const overhang = pattern === 'bottomDock' ? PttDockGeometry.height + PttDockGeometry.orbOverhang : 0;
 
+  const navigation = <Navigation {...{ pattern, shown, rights, news, unreadChat }} onSelect={select} />;
+  const isAtTheSide = pattern === 'rail' || pattern === 'sidebar';
+
   // One tree for every pattern, so that turning a tablet doesn't make the tabs anew.
   return (
     <PageBackground>
@@ -80,12 +83,13 @@ export function PttHomeShell() {
       <OngoingCallBar />
       <VoicePlayerBar className={styles.voiceBar} />
       <div className={styles.frame} data-pattern={pattern}>
+        {isAtTheSide && navigation}
         <main className={styles.tabs} aria-label={t('home.signedInAs', { name: ownName(store) })}>
           <AppBottomChrome overhang={overhang}>
             <LazyHomeIndexedStack specs={homeTabSpecs} shown={shown} rights={rights} />
           </AppBottomChrome>
         </main>
-        <Navigation {...{ pattern, shown, rights, news, unreadChat }} onSelect={select} />
+        {!isAtTheSide && navigation}
       </div>
     </PageBackground>
   );
