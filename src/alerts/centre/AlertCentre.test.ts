@@ -2,7 +2,9 @@ import { Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
 import { appVersion } from '../../host/appVersion.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -66,8 +68,15 @@ it('gives each kind of alert its ways, by whether somebody looks', async () => {
 
   conversationOnScreen.next({ scope: 'group', groupId: 1 });
   onTestFinished(() => conversationOnScreen.next(null));
-  const inGroup = (groupId: number) => raise(true, { ...message, scope: 'group', groupId });
+  const inGroup = (groupId: number) =>
+    raise(true, { ...message, scope: 'group', groupId, wakeId: `w${groupId}` });
+  const nightShift = { id: 2, name: 'Night shift', icon: '', people: 3, mayWrite: true };
+  GroupChats.of(AccountVisit.current.value).groups.next([nightShift]);
   expect([await inGroup(1), await inGroup(2)]).toEqual(['', 'card cue']);
+  expect(vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.title).toBe('Night shift');
+  const takeBack = vi.spyOn(AppNotifications.instance, 'takeBack');
+  conversationOnScreen.next({ scope: 'group', groupId: 2 });
+  expect(takeBack).toHaveBeenCalledWith('alert:w2');
   await store.setBoolValue('sound_sos_alert', false);
   expect(await raise(false, { kind: 'emergency' })).not.toContain('notification');
 

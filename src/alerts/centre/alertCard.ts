@@ -3,12 +3,15 @@ import EmergencyShare from '~icons/material-symbols/emergency-share-rounded';
 import Forum from '~icons/material-symbols/forum-rounded';
 import FrontHand from '~icons/material-symbols/front-hand-rounded';
 import SystemUpdate from '~icons/material-symbols/system-update-rounded';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { GroupChats } from '../../chat/GroupChats.ts';
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { notice } from '../../messages/alerts/phrasings.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { takeBackOnceRead } from '../takeBackOnceRead.ts';
 
 const icons = { message: Forum, broadcast: Campaign, update: SystemUpdate, channel: FrontHand };
 const onlyThatItCame = {
@@ -21,14 +24,16 @@ const onlyThatItCame = {
 export const cardKeyOf = (wakeId: string) => `alert:${wakeId}`;
 
 export function showCardOf(alert: AppAlert): void {
-  const { kind, title, body, wakeId, emergencyAlert } = alert;
+  const { kind, title, body, wakeId, emergencyAlert, groupId } = alert;
   const toasts = AppNotifications.instance;
   const text = NoticeWords.join(title, body);
   const dedupeKey = cardKeyOf(wakeId || title);
   if (emergencyAlert) toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign });
   else if (kind === 'emergency') toasts.critical(text, dedupeKey, { icon: EmergencyShare });
   else if (kind !== 'call') {
+    const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
     toasts.show(text, {
+      title: group?.name,
       type: kind === 'broadcast' ? 'warning' : 'info',
       icon: icons[kind],
       whenLocked: notice(onlyThatItCame[kind]),
@@ -37,6 +42,7 @@ export function showCardOf(alert: AppAlert): void {
       actionLabel: 'Open',
       onAction: () => NoticeRoute.pending.next(NoticeRoute.forAlert(alert)),
     });
+    if (group) takeBackOnceRead({ scope: 'group', groupId: group.id }, dedupeKey);
   }
 }
 

@@ -64,7 +64,9 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
 
   await new SaidOnce(store).remember('team', writes(server, 'amara', 'team', 'Notified').id);
   expect(await look()).toEqual([]);
+  const takeBack = vi.spyOn(AppNotifications.instance, 'takeBack');
   conversationOnScreen.next({ scope: 'team' });
+  expect(takeBack).toHaveBeenCalledWith('chat:team:');
   writes(server, 'amara', 'team', 'On screen');
   expect(await look()).toEqual([]);
   expect(read()).toMatchObject(['One', expect.stringMatching(/^Two/), 'Notified', 'On screen']);

@@ -4,6 +4,7 @@ import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { takeBackOnceRead } from '../takeBackOnceRead.ts';
 import { ChatNotice, type NewMessage } from './ChatNotice.ts';
 
 const cues = {
@@ -28,4 +29,5 @@ export function announceMessage(message: NewMessage): void {
     actionLabel: 'Open',
     onAction: () => NoticeRoute.pending.next(route),
   });
+  takeBackOnceRead(conversation, dedupeKey);
 }
