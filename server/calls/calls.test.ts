@@ -69,12 +69,16 @@ it('keeps every ending in the history and in the conversation', async () => {
     },
   ];
   const statuses = [];
+  const inTheList = [];
   for (const end of endings) {
     const { call_id } = await ask(amara, 'start', { callee_user_id: 2 });
     end();
     statuses.push((await ask(amara, `${call_id}/state`)).status);
+    const { conversations } = (await jonas.ask('/chat/conversations', {})).data;
+    inTheList.push(conversations.find(({ user_id }: { user_id: number }) => user_id === 1).last_message);
   }
   expect(statuses).toEqual(['declined', 'missed', 'cancelled', 'dropped']);
+  expect(inTheList).toEqual(['Call', 'Missed call', 'Missed call', 'Call']);
 
   server.organisation.calls.pageSize = 3;
   const first = await ask(jonas, 'history');

@@ -36,7 +36,7 @@ function rowOf(chatter: Chatter, conversation: Conversation, last: Message) {
     ...(typeof peer === 'object' ? cardOf(chatter, peer) : { user_id: 0, peer, display_name: title }),
     last_message_id: last.id,
     last_message_kind: last.content.kind,
-    last_message: last.body,
+    last_message: missedBy(person.id, last) ? 'Missed call' : last.body,
     last_message_has_image: last.content.kind === 'image',
     last_message_at: last.at,
     last_message_from_me: last.senderId === person.id,
@@ -46,6 +46,9 @@ function rowOf(chatter: Chatter, conversation: Conversation, last: Message) {
     pinned: organisation.chat.pinned[person.id]?.includes(key) ?? false,
   };
 }
+
+const missedBy = (personId: number, { senderId, content }: Message) =>
+  content.kind === 'call' && senderId !== personId && !['completed', 'declined'].includes(content.outcome);
 
 /** Of the channels only the one that they are on counts. */
 function unread(chatter: Chatter, asked: Asked) {

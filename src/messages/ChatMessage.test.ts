@@ -114,6 +114,7 @@ it.each([
   [{ kind: 'sos', body: 'Here' }, 'Asked for help'],
   [{ kind: 'image', body: ' The ridge ' }, 'The ridge'],
   [{ kind: 'image', body: ' ' }, 'Photo'],
+  [{ kind: 'voice' }, 'Voice message'],
   [{ kind: 'contact', body: 'CORVANE-CONTACT 17\nMina' }, 'Contact · Mina'],
   [{ kind: 'constructor' }, ''],
 ])('quotes %j', (quoted, words) => {

@@ -1,8 +1,8 @@
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { askedForHelp, isCallForHelpText } from './callForHelpText.ts';
-import { cardInWords } from './cardInWords.ts';
 import { chatMessagePreview } from './chatMessagePreview.ts';
 import { intAt } from './fields.ts';
+import { inOneLine } from './inOneLine.ts';
 
 /** The message that a reply answers. */
 export interface QuotedMessage {
@@ -25,15 +25,9 @@ export function quotedMessageFrom(json: JsonObject | null): QuotedMessage | null
   };
 }
 
-const wordsForKinds = new Map([
-  ['image', 'Photo'],
-  ['video', 'Video'],
-  ['file', 'File'],
-]);
-
 /** What the quote above a reply says. */
 export function quotedPreview({ deleted, kind, body }: QuotedMessage): string {
   if (deleted) return 'Message deleted';
   if (kind === 'sos' || isCallForHelpText(body)) return askedForHelp;
-  return cardInWords(body) || body.trim() || (wordsForKinds.get(kind) ?? '');
+  return inOneLine(body, kind);
 }

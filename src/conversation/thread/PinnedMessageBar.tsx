@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
-import { cardInWords } from '../../messages/cardInWords.ts';
+import { inOneLine } from '../../messages/inOneLine.ts';
 import styles from './PinnedMessageBar.module.css';
 
 interface PinnedMessageBarProps {
@@ -35,27 +35,14 @@ export function PinnedMessageBar({ pinned, onOpen }: PinnedMessageBarProps) {
       </span>
       <span className={styles.lines}>
         <span className={styles.title}>{index === 0 ? 'Pinned message' : `Previous message #${index}`}</span>
-        <bdi className={styles.summary}>{oneLineOf(shown)}</bdi>
+        <bdi className={styles.summary}>{summaryOf(shown)}</bdi>
       </span>
       <PinIcon className={styles.pin} aria-hidden="true" />
     </button>
   );
 }
 
-function oneLineOf({ body, media }: ChatMessage): string {
-  const card = cardInWords(body);
-  if (card) return card;
-  if (body.trim()) return body.trim().replaceAll('\n', ' ');
-  switch (media?.kind) {
-    case 'image':
-      return 'Photo';
-    case 'video':
-      return 'Video';
-    case 'voice':
-      return 'Voice message';
-    case 'file':
-      return media.name || 'File';
-    default:
-      return 'Message';
-  }
+function summaryOf({ body, attachment, media }: ChatMessage): string {
+  const { kind, name } = attachment ?? media ?? { kind: '', name: '' };
+  return inOneLine(body.trim() || (kind === 'file' ? name : ''), kind) || 'Message';
 }
