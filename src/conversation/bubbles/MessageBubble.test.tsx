@@ -112,7 +112,7 @@ it('puts a reaction on or takes it off by its pill, and shows who reacted when t
 
 it.each<[Partial<ChatMessage>, string]>([
   [{ deleted: true }, ''],
-  [{ priority: 'high' }, 'High priorityHello'],
+  [{ priority: 'high' }, 'BenHigh priorityHello'],
   [{ origin: 'system', systemName: 'system   MESSAGES', author: 'Lena' }, 'SYSTEMWritten by LenaHello'],
   [
     {
@@ -123,11 +123,11 @@ it.each<[Partial<ChatMessage>, string]>([
     },
     'SYSTEMDispatchEmergency alertHello',
   ],
-  [{ body: 'CORVANE-CONTACT 42\n Mina ' }, 'MMinaOpen their profile'],
-  [{ contact: { userId: 42, name: ' ' } }, 'AA colleagueOpen their profile'],
-  [{ call: { outcome: 'missed', seconds: 0 }, mine: true }, 'No answer'],
-  [{ isTimed: true }, 'Photo expired'],
-  [{ body: 'Good [e:1f44d]', edited: true }, 'Good 👍edited'],
+  [{ body: 'CORVANE-CONTACT 42\n Mina ' }, 'BenMMinaOpen their profile'],
+  [{ contact: { userId: 42, name: ' ' } }, 'BenAA colleagueOpen their profile'],
+  [{ call: { outcome: 'missed', seconds: 0 }, mine: true }, 'YouNo answer'],
+  [{ isTimed: true }, 'BenPhoto expired'],
+  [{ body: 'Good [e:1f44d]', edited: true }, 'BenGood 👍edited'],
 ])('%j reads "%s"', (given, text) => {
   expect(show({ ...given, at: null }, { lastOfRun: false }).container.textContent).toBe(text);
 });
@@ -140,7 +140,7 @@ it.each([
   const together = [aMessage({ hasImage: true }), second] as const;
   const { actions } = show({ hasImage: true }, { together, choosing, chosen: new Set([1]) });
 
-  fireEvent.click(screen.getAllByRole('button', { name: 'Open this' })[1] ?? expect.fail('No second tile.'));
+  fireEvent.click(button('Open this, 2 of 2'));
   expect(actions[done].mock.calls).toEqual([[second]]);
   expect(actions[notDone]).not.toHaveBeenCalled();
   expect(screen.queryAllByRole('button', { pressed: true })).toHaveLength(choosing ? 1 : 0);

@@ -65,7 +65,11 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
       data-emergency={message.emergencyAlert ? true : undefined}
       data-system-colour={systemColour === null ? undefined : systemColour % systemColours}
     >
-      {lastOfRun && !message.mine && <MiniAvatar message={message} onOpen={actions.openPerson} />}
+      {lastOfRun && !message.mine ? (
+        <MiniAvatar message={message} onOpen={actions.openPerson} />
+      ) : (
+        <span className="visually-hidden">{whoseIs(message)}</span>
+      )}
       {/* biome-ignore lint/a11y: the keyboard opens the menu from the row around the bubble */}
       <div
         className={styles.bubble}
@@ -103,6 +107,12 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
     </div>
   );
 });
+
+/** For those who don't see on which side it stands, and next to whose face. A system names itself. */
+function whoseIs({ mine, origin, sender }: ChatMessage): string {
+  if (mine) return 'You';
+  return origin === 'system' ? '' : sender;
+}
 
 function lookOf({ mine, origin, kind }: ChatMessage): 'mine' | 'system' | 'theirs' {
   if (mine) return 'mine';

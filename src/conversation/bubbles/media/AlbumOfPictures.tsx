@@ -20,11 +20,19 @@ interface AlbumProps {
 
 /** Pictures and videos that were sent together. */
 export function AlbumOfPictures({ messages, ...rest }: AlbumProps) {
-  const tiles = messages.map((message) => <Tile key={message.id} message={message} {...rest} />);
+  const tiles = messages.map((message, index) => (
+    <Tile key={message.id} message={message} place={`${index + 1} of ${messages.length}`} {...rest} />
+  ));
   return <AlbumGrid width={usePictureWidth()} tiles={tiles} />;
 }
 
-function Tile({ message, chosen, onTap, onHold }: Omit<AlbumProps, 'messages'> & { message: ChatMessage }) {
+interface TileProps extends Omit<AlbumProps, 'messages'> {
+  message: ChatMessage;
+  /** Among the others, as in "2 of 4". */
+  place: string;
+}
+
+function Tile({ message, place, chosen, onTap, onHold }: TileProps) {
   const presses = usePressOrHold(
     () => onTap(message),
     () => onHold(message),
@@ -33,7 +41,7 @@ function Tile({ message, chosen, onTap, onHold }: Omit<AlbumProps, 'messages'> &
   const Choice = isChosen ? Chosen : NotChosen;
   return (
     <button type="button" className={styles.box} aria-pressed={isChosen} {...presses}>
-      <span className="visually-hidden">Open this</span>
+      <span className="visually-hidden">Open this, {place}</span>
       {isVideo(message) ? (
         <>
           <VideoPoster message={message} />
