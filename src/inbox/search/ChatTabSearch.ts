@@ -5,16 +5,18 @@ import type { SearchSide } from '../../conversation/search/SearchSide.ts';
 import type { FoundMessage } from '../../messages/FoundMessage.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 
+export interface Found<One> {
+  readonly all: readonly One[];
+  /** `failed`: the server could not be asked, so that nothing found says nothing. */
+  readonly search: 'running' | 'done' | 'failed';
+}
+
 export interface SearchState {
   /** As it was typed. */
   readonly query: string;
   readonly side: SearchSide;
-  readonly people: readonly PeerCard[];
-  readonly searchingPeople: boolean;
-  readonly messages: readonly FoundMessage[];
-  readonly searchingMessages: boolean;
-  /** The server could not be asked for some of it: then nothing found says nothing. */
-  readonly failed: boolean;
+  readonly people: Found<PeerCard>;
+  readonly messages: Found<FoundMessage>;
 }
 
 type Searches = Pick<CustomerChatService, 'searchRecipients' | 'searchEverywhere'>;
@@ -22,17 +24,15 @@ type Searches = Pick<CustomerChatService, 'searchRecipients' | 'searchEverywhere
 /** How long the typing must rest, in milliseconds. */
 const quietTime = { people: 280, messages: 320 };
 const shortestWord = 2;
+const nothing = { all: [], search: 'done' } as const;
 
 /** Looks for people to write to, and for messages in every conversation that can be read. */
 export class ChatTabSearch {
   readonly state = new BehaviorSubject<SearchState>({
     query: '',
     side: 'everything',
-    people: [],
-    searchingPeople: false,
-    messages: [],
-    searchingMessages: false,
-    failed: false,
+    people: nothing,
+    messages: nothing,
   });
   private maySearchMessages = false;
   private forPeople = Subscription.EMPTY;
@@ -46,7 +46,7 @@ export class ChatTabSearch {
   }
 
   searchFor(query: string): void {
-    this.change({ query, side: 'everything', failed: false });
+    this.change({ query, side: 'everything' });
     this.searchPeople();
     this.searchMessages();
   }
@@ -67,36 +67,29 @@ export class ChatTabSearch {
   }
 
   private searchPeople(): void {
-    const words = this.state.value.query.trim();
+    const { query, people } = this.state.value;
+    const words = query.trim();
     this.forPeople.unsubscribe();
-    if (!words) {
-      this.change({ people: [], searchingPeople: false });
-      return;
-    }
-    this.change({ searchingPeople: true });
+    this.change({ people: words ? { ...people, search: 'running' } : nothing });
+    if (!words) return;
     this.forPeople = timer(quietTime.people)
       .pipe(switchMap(() => this.service.searchRecipients(words)))
       .subscribe((result) => {
-        this.change({ people: this.knownFirst(this.foundIn(result)), searchingPeople: false });
+        const { all, search } = foundIn(result);
+        this.change({ people: { all: this.knownFirst(all), search } });
       });
   }
 
   private searchMessages(): void {
-    const words = this.state.value.query.trim();
+    const { query, messages } = this.state.value;
+    const words = query.trim();
     this.forMessages.unsubscribe();
-    if (!this.maySearchMessages || words.length < shortestWord) {
-      this.change({ messages: [], searchingMessages: false });
-      return;
-    }
-    this.change({ searchingMessages: true });
+    const isAsked = this.maySearchMessages && words.length >= shortestWord;
+    this.change({ messages: isAsked ? { ...messages, search: 'running' } : nothing });
+    if (!isAsked) return;
     this.forMessages = timer(quietTime.messages)
       .pipe(switchMap(() => this.service.searchEverywhere(words)))
-      .subscribe((result) => this.change({ messages: this.foundIn(result), searchingMessages: false }));
-  }
-
-  private foundIn<Found>(result: ChatResult<readonly Found[]>): readonly Found[] {
-    if (isPassingFailure(result)) this.change({ failed: true });
-    return valueOrNull(result) ?? [];
+      .subscribe((result) => this.change({ messages: foundIn(result) }));
   }
 
   private knownFirst(people: readonly PeerCard[]): PeerCard[] {
@@ -109,3 +102,8 @@ export class ChatTabSearch {
     this.state.next({ ...this.state.value, ...part });
   }
 }
+
+const foundIn = <One>(result: ChatResult<readonly One[]>): Found<One> => ({
+  all: valueOrNull(result) ?? [],
+  search: isPassingFailure(result) ? 'failed' : 'done',
+});

@@ -23,10 +23,9 @@ interface SearchResultsProps {
 
 /** Stands in the list's place while the search field holds words. */
 export function SearchResults({ tab, selected }: SearchResultsProps) {
-  const { query, side, people, searchingPeople, messages, searchingMessages, failed } = useValue(
-    tab.search.state,
-  );
-  const foundNothing = !searchingPeople && !searchingMessages && people.length + messages.length === 0;
+  const { query, side, people, messages } = useValue(tab.search.state);
+  const both = [people, messages];
+  const foundNothing = both.every(({ all, search }) => all.length === 0 && search !== 'running');
   return (
     <div
       className={styles.results}
@@ -36,28 +35,30 @@ export function SearchResults({ tab, selected }: SearchResultsProps) {
       <WhichSideOfTheSearch
         side={side}
         onChanged={(chosen) => tab.search.chooseSide(chosen)}
-        people={people.length}
-        messages={messages.length}
-        searchingMessages={searchingMessages}
+        people={people.all.length}
+        messages={messages.all.length}
+        searchingMessages={messages.search === 'running'}
       />
-      {foundNothing && failed && (
+      {both.some(({ search }) => search === 'failed') && (
         <CenteredNote
           icon={OfflineIcon}
           body="The search could not be done just now. Try again in a moment."
         />
       )}
-      {foundNothing && !failed && (
+      {foundNothing && both.every(({ search }) => search === 'done') && (
         <NothingMatched
           query={query}
           place={`this ${tab.groupChats.branchWord().toLowerCase()}`}
           hint="Nobody by that name, and nothing said with those words in a conversation you can read."
         />
       )}
-      {!foundNothing && side !== 'messages' && <FoundPeople tab={tab} selected={selected} />}
-      {!foundNothing && side !== 'people' && (
+      {!foundNothing && side !== 'messages' && people.search !== 'failed' && (
+        <FoundPeople tab={tab} selected={selected} />
+      )}
+      {!foundNothing && side !== 'people' && messages.search !== 'failed' && (
         <FoundElsewhereSection
-          found={messages}
-          loading={searchingMessages}
+          found={messages.all}
+          loading={messages.search === 'running'}
           words={query}
           groupChats={tab.groupChats}
           onOpen={(hit) => tab.openWhereItWasSaid(hit)}
@@ -68,20 +69,21 @@ export function SearchResults({ tab, selected }: SearchResultsProps) {
 }
 
 function FoundPeople({ tab, selected }: SearchResultsProps) {
-  const { query, people, searchingPeople } = useValue(tab.search.state);
+  const { query, people } = useValue(tab.search.state);
   useValue(tab.list.state);
-  const isEmpty = people.length === 0;
+  const isEmpty = people.all.length === 0;
+  const isWaiting = isEmpty && people.search === 'running';
   return (
     <section>
-      <WhatWasFoundHeader title="People" count={people.length} loading={searchingPeople && isEmpty} />
-      {isEmpty && searchingPeople && <ListSkeleton rows={3} avatars shrinks />}
-      {isEmpty && !searchingPeople && (
+      <WhatWasFoundHeader title="People" count={people.all.length} loading={isWaiting} />
+      {isWaiting && <ListSkeleton rows={3} avatars shrinks />}
+      {isEmpty && !isWaiting && (
         <NothingMatched
           query={query}
           place={`the people on this ${tab.groupChats.branchWord().toLowerCase()}`}
         />
       )}
-      {people.map((person, index) => (
+      {people.all.map((person, index) => (
         <Fragment key={person.userId}>
           {index > 0 && <ThinDivider />}
           <PersonRow

@@ -194,19 +194,19 @@ it('searches once the typing rests, drops an overtaken answer, and puts known pe
   await pass(0);
   expect(asked('searchRecipients').mock.calls).toEqual([['a'], ['ann']]);
   expect(asked('searchEverywhere').mock.calls).toEqual([['ann']]);
-  expect(tab.search.state.value.people.map((one) => one.displayName)).toEqual(['Mei', 'anna', 'Kofi']);
+  expect(tab.search.state.value.people.all.map((one) => one.displayName)).toEqual(['Mei', 'anna', 'Kofi']);
 
   asked('searchRecipients').mockResolvedValueOnce({ kind: 'offline' });
   tab.search.searchFor('ann');
   await pass(400);
-  expect(tab.search.state.value).toMatchObject({ people: [], failed: true });
+  expect(tab.search.state.value).toMatchObject({ people: { all: [], search: 'failed' } });
 
   tab.search.searchFor('rope');
-  expect(tab.search.state.value.failed).toBe(false);
+  expect(tab.search.state.value.people.search).toBe('running');
   await AppPermissions.store(prefs(), { chat_search: false });
   await pass(400);
   expect(asked('searchEverywhere')).toHaveBeenCalledTimes(2);
-  expect(tab.search.state.value.searchingMessages).toBe(false);
+  expect(tab.search.state.value.messages.search).toBe('done');
 });
 
 it('waits a while for a group that is asked for, and gives every group its own count', async () => {
