@@ -38,7 +38,7 @@ export class ThreadMedia {
 
   /** The download goes on when the conversation closes. */
   fetchVideo(message: ChatMessage): void {
-    KeptVideos.of(this.thread.visit).fetchForLater(wantedVideoOf(message));
+    void KeptVideos.of(this.thread.visit).fetchForLater(wantedVideoOf(message));
   }
 
   stopVideo({ id }: ChatMessage): void {

@@ -32,8 +32,6 @@ interface Download {
   readonly stop: AbortController;
   readonly keep: boolean;
   readonly result: Promise<Blob | null>;
-  /** By a player, or by whoever hands it over. */
-  isWaitedFor: boolean;
   soFar?: () => Blob;
 }
 
@@ -53,6 +51,8 @@ export class KeptVideos {
   private readonly files: KeptFiles;
   private readonly room: number;
   private readonly slots = new Map<string, Slot>();
+  /** Which copy a player waits for, or whoever hands it over, by the id of its message. */
+  private readonly waitedFor = new Map<number, VideoSize>();
 
   constructor(visit: AccountVisit, room = mostBytes) {
     this.visit = visit;
@@ -96,28 +96,20 @@ export class KeptVideos {
 
   /** Starts the copy's download, or joins it, for somebody who waits for it. Null when it failed or was stopped. */
   want(video: WantedVideo): Promise<Blob | null> {
-    this.nobodyWaitsFor(video.messageId);
-    const download = this.start(video);
-    if (!download) return Promise.resolve(null);
-    download.isWaitedFor = true;
+    this.waitedFor.set(video.messageId, video.size);
     TransferTurns.instance.callTheNext();
-    return download.result;
+    return this.fetchForLater(video);
   }
 
   /** The same for somebody who does other things meanwhile. */
-  fetchForLater(video: WantedVideo): void {
-    this.start(video);
-  }
-
-  private start(video: WantedVideo): Download | null {
-    if (video.messageId < 1 || !video.address.trim()) return null;
+  fetchForLater(video: WantedVideo): Promise<Blob | null> {
+    if (video.messageId < 1 || !video.address.trim()) return Promise.resolve(null);
     const slot = this.slot(video.messageId, video.size);
     if (!slot.download) {
       const stop = new AbortController();
-      const result = this.fetch(slot, video, stop.signal);
-      slot.download = { stop, keep: video.keep, result, isWaitedFor: false };
+      slot.download = { stop, keep: video.keep, result: this.fetch(slot, video, stop.signal) };
     }
-    return slot.download;
+    return slot.download.result;
   }
 
   stopAnySize(messageId: number): void {
@@ -126,18 +118,11 @@ export class KeptVideos {
 
   /** For a player that closes: of a video that may not be kept, nothing stays and nothing more comes. */
   letGo(messageId: number): void {
-    this.nobodyWaitsFor(messageId);
+    this.waitedFor.delete(messageId);
     for (const size of sizes) {
       const slot = this.slot(messageId, size);
       if (slot.download?.keep === false) this.stop(slot);
       if (slot.inMemory) this.forget(slot);
-    }
-  }
-
-  private nobodyWaitsFor(messageId: number): void {
-    for (const size of sizes) {
-      const { download } = this.slot(messageId, size);
-      if (download) download.isWaitedFor = false;
     }
   }
 
@@ -181,7 +166,7 @@ export class KeptVideos {
       visit: this.visit,
       signal,
       size: 'long',
-      canWait: () => !slot.download?.isWaitedFor,
+      canWait: () => this.waitedFor.get(video.messageId) !== video.size,
       patience,
       onProgress({ got, total, soFar }) {
         // Not before: it may have waited for its turn, also to begin anew.
