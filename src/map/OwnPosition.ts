@@ -76,11 +76,11 @@ export class OwnPosition {
     const { accuracyMetres, distanceFilterMetres, intervalSeconds } = this.decision;
     const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
     const { outcome, position } = await DeviceLocation.read({ accuracy });
-    const before = position ? null : (this.fix.value ?? (await lastKnownPosition()));
+    const last = position || this.fix.value ? null : await lastKnownPosition();
     if (running.closed) return outcome;
     if (position) this.take(position);
     // Only this person's own map shows where they were.
-    else this.fix.next(before);
+    else if (last) this.fix.next(last);
     if (this.watch.closed) {
       const positions = DeviceLocation.watch({ accuracy, distanceFilterMetres, intervalSeconds });
       this.watch = positions.subscribe((fix) => {
