@@ -1,7 +1,6 @@
 export interface PersonToOpen {
   readonly userId: number;
   readonly name: string;
-  readonly avatarUrl?: string | null;
 }
 
 /** What the private and the group chat page are both given. */
