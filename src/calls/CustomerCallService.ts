@@ -1,5 +1,5 @@
 import { askTheServer, type Question } from '../account/requests/askTheServer.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
+import { bodyOfSuccess, isPassing, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { readList, readObject } from '../host/readers.ts';
@@ -7,6 +7,7 @@ import { traceOnDevice } from '../host/traceOnDevice.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
+import { quietly } from '../network/quietly.ts';
 import { readOnce } from '../network/readOnce.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
@@ -23,6 +24,8 @@ const readHistory = readOnce(callHistoryPageFrom);
 /** One refusal may have crossed a renewal on its way. */
 const refusalsThatEndASession = 3;
 const tries = 3;
+const triesLaterEvery = 5_000;
+const endIsWaitedFor = 5_000;
 
 /** What the customer's server knows of calls. Nothing here throws. */
 export class CustomerCallService {
@@ -79,17 +82,21 @@ export class CustomerCallService {
   }
 
   reject(callId: string, reason = ''): Promise<CallState | null> {
-    return this.insist(callId, 'reject', 1000, reason.trim() ? { reason: reason.trim() } : {});
+    return this.insist(callId, 'reject', 1000, { body: reason.trim() ? { reason: reason.trim() } : {} });
   }
 
-  end(callId: string): Promise<CallState | null> {
-    return this.insist(callId, 'end', 1000);
+  /**
+   * Told until the server hears it, for as long as the visit lasts: the other side would sit in a call with nobody.
+   * Whoever waits for that does so for a few seconds at most.
+   */
+  end(callId: string): Promise<void> {
+    return quietly(() => this.insist(callId, 'end', 1000, { untilHeard: true }), endIsWaitedFor);
   }
 
   /** One try: it is polled. The reading tells the other side how this one is connected. */
-  state(callId: string, reading: LinkReading | null = null): Promise<CallState | null> {
+  async state(callId: string, reading: LinkReading | null = null): Promise<CallState | null> {
     const link = reading?.connected && { quality: reading.quality, protocol: LinkRoad.toWire(reading.road) };
-    return this.act(callId, 'state', { body: link ? { link } : {} });
+    return callIn(await this.act(callId, 'state', { body: link ? { link } : {} }));
   }
 
   /** True once the server has refused the session several times in a row, renewed or not. */
@@ -100,29 +107,33 @@ export class CustomerCallService {
     return this.refusalsInARow >= refusalsThatEndASession;
   }
 
-  private async insist(callId: string, action: string, pause: number, body: JsonObject = {}) {
+  private async insist(
+    callId: string,
+    action: string,
+    pause: number,
+    { body = {}, untilHeard = false }: { body?: JsonObject; untilHeard?: boolean } = {},
+  ): Promise<CallState | null> {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;
     for (let attempt = 1; ; attempt++) {
-      const call = await this.act(callId, action, {
-        body,
-        visit,
-        keepalive: appLifecycle.value === 'detached',
-      });
-      if (call || attempt === tries || visit?.isOver) return call;
-      await new Promise((resolve) => setTimeout(resolve, pause));
+      const keepalive = appLifecycle.value === 'detached';
+      const answer = await this.act(callId, action, { body, visit, keepalive });
+      const call = callIn(answer);
+      const isLate = attempt >= tries;
+      if (call || visit?.isOver || (isLate && !(untilHeard && isUndecided(answer)))) return call;
+      await new Promise((resolve) => setTimeout(resolve, isLate ? triesLaterEvery : pause));
     }
   }
 
-  private async act(callId: string, action: string, question: Question): Promise<CallState | null> {
+  private async act(callId: string, action: string, question: Question): Promise<ServerAnswer> {
     // An id may come from a notification. Dots alone are a step in a path however they are encoded.
-    if (/^\.{0,2}$|\p{Surrogate}/u.test(callId)) return null;
+    if (/^\.{0,2}$|\p{Surrogate}/u.test(callId)) return { kind: 'dropped', why: 'cancelled' };
     const path = `${encodeURIComponent(callId)}/${action}`;
     const since = Date.now();
-    const call = CallState.fromJson(dataOf(await this.ask(path, question)));
-    const what = call ? 'request' : 'did not get through after';
+    const answer = await this.ask(path, question);
+    const what = callIn(answer) ? 'request' : 'did not get through after';
     traceOnDevice('CorvaneCall', `${path}: ${what} ${Date.now() - since}ms`);
-    return call;
+    return answer;
   }
 
   private ask(path: string, question: Question = {}): Promise<ServerAnswer> {
@@ -133,6 +144,12 @@ export class CustomerCallService {
 const hasNoSession = (answer: ServerAnswer) => answer.kind === 'dropped' && answer.why === 'noSession';
 
 const dataOf = (answer: ServerAnswer) => readObject(bodyOfSuccess(answer)?.data);
+
+/** The server may still hear of it. */
+const isUndecided = (answer: ServerAnswer) =>
+  answer.kind === 'offline' || (answer.kind === 'answered' && isPassing(answer.status));
+
+const callIn = (answer: ServerAnswer) => CallState.fromJson(dataOf(answer));
 
 function errorOf(answer: ServerAnswer): string | null {
   if (bodyOfSuccess(answer)) return null;
