@@ -33,27 +33,30 @@ export class CallHistory {
     const page = await this.calls.history();
     const { shown } = this;
     if (!page) {
-      if (!shown) this.state.next({ entries: 'notNow', hasMore: false });
+      if (!shown) this.show('notNow');
       return;
     }
     // The fresh page gives the order, and has the last word: a call may have been going on when it was first listed.
     const entries = mergeCallHistory(mergeCallHistory(page.entries, shown ?? []), page.entries);
-    const isFirst = this.cursor === 'notAsked';
-    if (isFirst) this.cursor = page.nextBeforeId;
-    this.state.next({ entries, hasMore: isFirst ? page.hasMore : this.state.value.hasMore });
+    if (this.cursor === 'notAsked') this.cursor = page.nextBeforeId;
+    this.show(entries);
     this.cache.write(entries);
   }
 
   async loadMore(): Promise<void> {
     const { cursor } = this;
-    if (typeof cursor !== 'number' || this.isLoadingMore || !this.state.value.hasMore) return;
+    if (typeof cursor !== 'number' || this.isLoadingMore) return;
     this.isLoadingMore = true;
     const page = await this.calls.history(cursor);
     this.isLoadingMore = false;
     // It is asked for again when the end of the list comes into view anew, or after the next refresh.
     if (!page) return;
     this.cursor = page.nextBeforeId;
-    this.state.next({ entries: mergeCallHistory(this.shown ?? [], page.entries), hasMore: page.hasMore });
+    this.show(mergeCallHistory(this.shown ?? [], page.entries));
+  }
+
+  private show(entries: CallHistoryState['entries']): void {
+    this.state.next({ entries, hasMore: typeof this.cursor === 'number' });
   }
 
   private get shown(): readonly CallLogEntry[] | null {

@@ -4,9 +4,8 @@ import { CallLogEntry } from './CallLogEntry.ts';
 export interface CallHistoryPage {
   /** Newest first. */
   readonly entries: readonly CallLogEntry[];
-  /** What to ask with for the next older page. */
+  /** What to ask with for the next older page; null where there is none. */
   readonly nextBeforeId: number | null;
-  readonly hasMore: boolean;
 }
 
 /** The empty page, for what can't be read. */
@@ -15,10 +14,9 @@ export function callHistoryPageFrom(value: unknown): CallHistoryPage {
     Array.isArray(json.calls)
       ? {
           entries: objectsAt(json, 'calls').map(CallLogEntry.fromJson),
-          nextBeforeId: intAt(json, 'next_before_id'),
-          hasMore: json.has_more === true,
+          nextBeforeId: json.has_more === true ? intAt(json, 'next_before_id') : null,
         }
       : null,
   );
-  return page ?? { entries: [], nextBeforeId: null, hasMore: false };
+  return page ?? { entries: [], nextBeforeId: null };
 }

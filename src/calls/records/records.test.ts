@@ -32,10 +32,8 @@ it('reads a page of the history whole or not at all', () => {
   const row = { kind: 'group', peers: [{ user_id: 3 }, { user_id: 0 }, null] };
   const { entries } = callHistoryPageFrom({ calls: [row, 'noise'] });
   expect(entries.map(CallLogEntry.callablePeerIds)).toEqual([[3]]);
-  expect(callHistoryPageFrom({ calls: [row, { peer_id: '3' }], has_more: true })).toMatchObject({
-    entries: [],
-    hasMore: false,
-  });
+  const unreadable = { calls: [row, { peer_id: '3' }], has_more: true, next_before_id: 7 };
+  expect(callHistoryPageFrom(unreadable)).toEqual({ entries: [], nextBeforeId: null });
 });
 
 it('repeats no row at a refresh, also none without an id', () => {
