@@ -35,6 +35,7 @@ const wordsOf: Record<Outcome, { at: 'current' | 'new' | 'confirm' | 'form'; tex
   tooManyAttempts: { at: 'form', text: 'password.tooMany' },
   signedOut: { at: 'form', text: 'password.signedOut' },
   offline: { at: 'form', text: 'password.offline' },
+  unanswered: { at: 'form', text: 'password.unanswered' },
   serverError: { at: 'form', text: 'password.failed' },
 };
 

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { Connectivity } from '../../network/Connectivity.ts';
 import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
 import { newDevice } from './newDevice.fixture.ts';
 import { PasswordChangeService } from './PasswordChangeService.ts';
@@ -57,6 +58,52 @@ it('takes a required change for done that the server knows of already, as after 
   expect(device.store.getBoolValue('must_change_password')).toBe(false);
   // Nobody wants one any more, as where somebody types the page's address.
   expect(await service.change('newer words', 'newer words')).toMatchObject({ outcome: 'currentRequired' });
+});
+
+describe('after a lost answer', () => {
+  let inForce: string;
+  /** How many answers still get lost. */
+  let lost: number;
+
+  beforeEach(async () => {
+    vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
+    await device.store.setBoolValue('must_change_password', false);
+    inForce = 'old words';
+    server.instead = ({ path, body }) => {
+      if (path !== '/auth/password') return undefined;
+      if (body.current_password !== inForce) return refusal(403, 'current_password_wrong');
+      if (body.new_password === inForce) return refusal(422, 'password_reused');
+      inForce = String(body.new_password);
+      return lost-- > 0 ? { fails: 'ERR_NETWORK' } : { data: {} };
+    };
+  });
+
+  it('learns from the server that the new password is in force', async () => {
+    lost = 1;
+    expect(await service.change('new words', 'new words', 'old words')).toMatchObject({ outcome: 'changed' });
+    expect(await service.change('newer words', 'newer words', 'mistyped')).toMatchObject({
+      outcome: 'currentWrong',
+    });
+  });
+
+  it('does not say that nothing was saved, and knows better on the next try, also with another one', async () => {
+    const { instead } = server;
+    let isCut = false;
+    server.instead = async (request) => {
+      const answer = isCut ? undefined : await instead(request);
+      isCut ||= request.path === '/auth/password';
+      return isCut ? { fails: 'ERR_NETWORK' } : answer;
+    };
+    expect(await service.change('new words', 'new words', 'old words')).toMatchObject({
+      outcome: 'unanswered',
+    });
+    server.instead = instead;
+    lost = 0;
+    expect(await service.change('newer words', 'newer words', 'old words')).toMatchObject({
+      outcome: 'changed',
+    });
+    expect(inForce).toBe('newer words');
+  });
 });
 
 it('remembers whose password it is', async () => {

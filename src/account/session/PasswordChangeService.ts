@@ -1,5 +1,6 @@
 import type { AxiosInstance } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -21,6 +22,8 @@ export type PasswordChangeOutcome =
   | 'tooManyAttempts'
   | 'signedOut'
   | 'offline'
+  /** It may be saved all the same. Whoever saves it again learns how it went. */
+  | 'unanswered'
   | 'serverError';
 
 export interface PasswordChangeResult {
@@ -40,10 +43,10 @@ const outcomes: ReadonlyMap<string, PasswordChangeOutcome> = new Map([
 ]);
 
 const withoutAnAnswer = {
-  network: 'offline',
-  timeout: 'offline',
+  network: 'unanswered',
+  timeout: 'unanswered',
+  notTheServer: 'unanswered',
   sessionPending: 'offline',
-  notTheServer: 'offline',
   noSession: 'signedOut',
   untrusted: 'serverError',
   passwordDue: 'serverError',
@@ -51,10 +54,17 @@ const withoutAnAnswer = {
   cancelled: 'serverError',
 } as const;
 
+const changed: PasswordChangeResult = { outcome: 'changed', message: null };
+
+const isAboutTheCurrentOne = ({ outcome }: PasswordChangeResult) =>
+  outcome === 'currentWrong' || outcome === 'currentRequired';
+
 /** Changes the password of the account in force, because its owner or the server wants it. */
 export class PasswordChangeService {
   private readonly http: AxiosInstance;
   private readonly store: SharedPrefsStorageService;
+  /** The new password whose answer got lost: it may be the current one by now. */
+  private unanswered: string | null = null;
 
   constructor(http: AxiosInstance, store: SharedPrefsStorageService) {
     this.http = http;
@@ -68,28 +78,46 @@ export class PasswordChangeService {
     currentPassword?: string,
   ): Promise<PasswordChangeResult> {
     if (newPassword !== confirmation) return { outcome: 'confirmationMismatch', message: null };
+    const isOffline = Connectivity.current() === 'none';
+    let result = await this.save(newPassword, currentPassword);
+    if (result.outcome === 'unanswered') result = await this.save(newPassword, currentPassword);
+    if (result.outcome === 'changed') {
+      this.unanswered = null;
+      await this.store.setBoolValue('must_change_password', false);
+    }
+    return result.outcome === 'unanswered' && isOffline ? { ...result, outcome: 'offline' } : result;
+  }
+
+  private async save(newPassword: string, currentPassword?: string): Promise<PasswordChangeResult> {
+    const { unanswered } = this;
+    const result = await this.ask(newPassword, currentPassword);
+    if (result.outcome === 'unanswered') this.unanswered = newPassword;
+    if (unanswered !== null && isAboutTheCurrentOne(result)) {
+      const again = await this.ask(newPassword, unanswered);
+      if (again.outcome === 'reused' && newPassword === unanswered) return changed;
+      if (!isAboutTheCurrentOne(again)) return again;
+    }
+    // The server asks for no current password while it wants a change. So one got through before this page was opened.
+    const wasWanted = this.store.getBoolValue('must_change_password');
+    return wasWanted && result.outcome === 'currentRequired' ? changed : result;
+  }
+
+  private async ask(newPassword: string, currentPassword?: string): Promise<PasswordChangeResult> {
     const body = {
       new_password: newPassword,
-      new_password_confirmation: confirmation,
+      new_password_confirmation: newPassword,
       ...(currentPassword !== undefined && { current_password: currentPassword }),
     };
-    const { timeout } = CustomerHttpPolicy.baseOptions();
     const answer = await askTheServer('/auth/password', {
       body,
       token: 'both',
-      retries: true,
-      timeout,
+      // Not before it is known here that an answer got lost.
+      retries: this.unanswered !== null,
+      timeout: CustomerHttpPolicy.baseOptions().timeout,
       store: this.store,
     });
     if (answer.kind !== 'answered') return { outcome: withoutAnAnswer[answer.why], message: null };
-    const refusal = bodyOfSuccess(answer) ? null : await this.refused(answer);
-    // The server asks for no current password while it wants a change. So an earlier try got through, and its answer
-    // was lost.
-    const wasWanted = this.store.getBoolValue('must_change_password');
-    const isDone = !refusal || (wasWanted && refusal.outcome === 'currentRequired');
-    if (!isDone) return refusal;
-    await this.store.setBoolValue('must_change_password', false);
-    return { outcome: 'changed', message: null };
+    return bodyOfSuccess(answer) ? changed : this.refused(answer);
   }
 
   /** After a change that the server wanted. Signing out never waits long for the server. */

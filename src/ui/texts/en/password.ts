@@ -14,6 +14,7 @@ export const password = {
   saved: 'Password saved.',
   savedSignInAgain: 'Password saved. Sign in with your new password.',
   offline: 'No connection. Your password was not saved.',
+  unanswered: 'No answer came, so your password may be the new one already. Save it again to be sure.',
   failed: 'That did not work. Try again.',
   tooMany: 'Too many attempts just now. Wait a minute, then save it once.',
   signedOut: 'You were signed out. Sign in again.',
