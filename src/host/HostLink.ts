@@ -31,9 +31,6 @@ export type HostAnswer =
   /** The host is late. It may yet do what it was asked for. */
   | { readonly kind: 'noAnswerYet' };
 
-/** In milliseconds, for what the host forgets once it has told it: an answer that came too late would be lost. */
-export const toldOnce = 30_000;
-
 /** For whoever needs a yes: nothing else counts as one, and silence neither. */
 export const saidYes = (answer: HostAnswer): boolean => whatItSaid(answer) === true;
 
@@ -82,6 +79,11 @@ export class HostLink {
       // A host that comes late must not be asked for what the caller has given up.
       this.send({ id, channel, method, arguments: values }, () => this.waiting.has(id));
     });
+  }
+
+  /** What the host has kept for the app, and forgets once it has told it: an answer that came too late would be lost. */
+  takeKept(channel: string, method: string): Promise<unknown> {
+    return this.call(channel, method, undefined, 30_000).then(whatItSaid);
   }
 
   /**

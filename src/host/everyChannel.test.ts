@@ -29,5 +29,7 @@ it('has every channel and call in docs/host.md and in the practice host', () => 
     return [isWritten ? [] : `docs/host.md: ${what}`, isAnswered ? [] : `e2e/host: ${what}`].flat();
   });
   expect(missing).toEqual([]);
-  expect(new Set(uses.map(({ kind }) => kind))).toEqual(new Set(['call', 'events', 'handleCalls']));
+  expect(new Set(uses.map(({ kind }) => kind))).toEqual(
+    new Set(['call', 'takeKept', 'events', 'handleCalls']),
+  );
 });

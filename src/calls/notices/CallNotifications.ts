@@ -96,8 +96,10 @@ export class CallNotifications {
 
   /** The press that opened the app, or that was made while nothing here listened for it. It is given once. */
   async pressedWhileAway(store = prefs()): Promise<CallNoticePress | null> {
-    const launch = await LocalNotifications.takeLaunchPress(isOfACall);
-    const onThePanel = await firstFrameOverKeyguardChannel.takePressed();
+    const [launch, onThePanel] = await Promise.all([
+      LocalNotifications.takeLaunchPress(isOfACall),
+      firstFrameOverKeyguardChannel.takePressed(),
+    ]);
     // The panel is for invitations too, and gives a press once.
     if (onThePanel?.kind === 'invite') {
       await ChannelInviteNotifications.instance.takePress(onThePanel.id, onThePanel.action, store);

@@ -218,6 +218,19 @@ describe('a page that begins with a channel from before', () => {
     expect(states).not.toContain('LeaveState');
   });
 
+  it('takes it up while the phone is late to say that they want to leave, and leaves it then', async () => {
+    vi.spyOn(phone, 'restoreActiveSession').mockResolvedValue(true);
+    vi.spyOn(phone, 'consumePendingLeaveRequest').mockReturnValue(
+      new Promise((resolve) => setTimeout(resolve, 20_000, true)),
+    );
+    const { bloc, states } = await person(before);
+    void bloc.restoreJoinedSession();
+    await pass(10);
+    expect(states.at(-1)).toBe('joined true');
+    await pass(11);
+    expect(states.at(-1)).toBe('LeaveState');
+  });
+
   it('changes nothing where the page is on the channel by itself, or on none', async () => {
     const { bloc, states, join } = await person();
     await bloc.restoreJoinedSession();

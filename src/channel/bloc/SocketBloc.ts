@@ -20,6 +20,9 @@ import { floorNotificationLine } from './floorNotificationLine.ts';
 import { type ChannelLink, nextChannelLink } from './nextChannelLink.ts';
 import { type PressedOn, TalkPresses } from './TalkPresses.ts';
 
+/** One that takes longer to say that they want to leave is still heard, but keeps nobody off their channel meanwhile. */
+const waitsForThePhone = 5_000;
+
 /** Where a press came from. */
 export type PttInputSource = 'ui' | 'hardware' | 'service' | 'notification';
 
@@ -156,10 +159,12 @@ export class SocketBloc {
   private async restore(): Promise<void> {
     const phone = PttSessionServiceController.instance;
     const { wish } = this;
-    const mustLeave = await phone.consumePendingLeaveRequest();
-    // They have set out for a channel since.
+    const leaving = phone.consumePendingLeaveRequest().then((mustLeave) => {
+      // They may have set out for a channel since, or call for help on this one.
+      if (mustLeave && wish === this.wish && !OwnSos.isUnderWay(this.ownSos.value)) this.leave();
+    });
+    await quietly(() => leaving, waitsForThePhone);
     if (wish !== this.wish) return;
-    if (mustLeave) return this.leave();
     const [room, name] = [activeChannel(this.store), this.stored('display_name')];
     if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
 

@@ -1,5 +1,5 @@
 import { defer, filter, map, merge, type Observable } from 'rxjs';
-import { hostLink, toldOnce, whatItSaid } from '../HostLink.ts';
+import { hostLink, whatItSaid } from '../HostLink.ts';
 import { readBool, readText } from '../readers.ts';
 
 const name = 'corvane/app_links';
@@ -7,7 +7,7 @@ const name = 'corvane/app_links';
 /** The link that opened the app, and those that come while it runs. A browser has its links in the page's address. */
 export const appLinks: Observable<string> = merge(
   hostLink.events(name),
-  defer(() => hostLink.call(name, 'consumeInitialLink', undefined, toldOnce).then(whatItSaid)),
+  defer(() => hostLink.takeKept(name, 'consumeInitialLink')),
 ).pipe(
   map(readText),
   filter((link) => link !== null),

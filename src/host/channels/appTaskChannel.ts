@@ -1,4 +1,4 @@
-import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
+import { hostLink, saidYes } from '../HostLink.ts';
 import { readInt, readList } from '../readers.ts';
 
 const channel = 'corvane/app_task';
@@ -21,7 +21,7 @@ export const appTaskChannel = {
 
   /** When it was swept away, in milliseconds since the epoch. The host tells each time once. */
   async takeSweptAway(): Promise<number[]> {
-    const times = readList(whatItSaid(await hostLink.call(channel, 'takeSweptAway')));
+    const times = readList(await hostLink.takeKept(channel, 'takeSweptAway'));
     return times.map((at) => readInt(at) ?? 0).filter((at) => at >= 1);
   },
 };

@@ -1,4 +1,4 @@
-import { hostLink, toldOnce, whatItSaid } from '../HostLink.ts';
+import { hostLink } from '../HostLink.ts';
 import { readText } from '../readers.ts';
 
 export type OngoingCallNotice = { callId: string; title: string; line: string; muted: boolean };
@@ -21,7 +21,7 @@ export const callServiceChannel = {
 
   /** What was pressed while the app was not listening. The host forgets it. */
   async consumePendingAction(): Promise<string | null> {
-    return readText(whatItSaid(await hostLink.call(name, 'consumePendingAction', undefined, toldOnce)));
+    return readText(await hostLink.takeKept(name, 'consumePendingAction'));
   },
 
   onAction(handler: (action: string) => void): void {

@@ -1,4 +1,4 @@
-import { hostLink, saidYes, toldOnce, whatItSaid } from '../HostLink.ts';
+import { hostLink, saidYes } from '../HostLink.ts';
 import { readObject, readText } from '../readers.ts';
 
 /** A press on the host's own lock-screen panel; what the host left out is an empty text. */
@@ -43,7 +43,7 @@ export const firstFrameOverKeyguardChannel = {
 
   /** The press that the app could not take when it was made, if there is one. */
   async takePressed(): Promise<PanelPress | null> {
-    const press = readObject(whatItSaid(await hostLink.call(name, 'takePressed', undefined, toldOnce)));
+    const press = readObject(await hostLink.takeKept(name, 'takePressed'));
     return press && readPress(press);
   },
 

@@ -24,7 +24,7 @@ export const liveDebugChannel = {
   },
 
   /** Hands each row over once. */
-  drain: async (): Promise<Facts> => readObject(whatItSaid(await hostLink.call(channel, 'drain'))) ?? {},
+  drain: async (): Promise<Facts> => readObject(await hostLink.takeKept(channel, 'drain')) ?? {},
 
   header: async (): Promise<Facts> => readObject(whatItSaid(await hostLink.call(channel, 'header'))) ?? {},
 

@@ -1,5 +1,5 @@
 import { Subject } from 'rxjs';
-import { hostLink, saidYes, toldOnce, whatItSaid } from '../HostLink.ts';
+import { hostLink, saidYes, whatItSaid } from '../HostLink.ts';
 import { type NotificationPress, readNotificationPress } from '../notifications/LocalNotification.ts';
 import { type NotificationTray, readShownNotification } from '../notifications/NotificationTray.ts';
 import { readList } from '../readers.ts';
@@ -34,6 +34,5 @@ export const notificationsChannel: NotificationTray = {
 
   presses,
 
-  takeKeptPress: async () =>
-    readNotificationPress(whatItSaid(await hostLink.call(name, 'takePressed', undefined, toldOnce))),
+  takeKeptPress: async () => readNotificationPress(await hostLink.takeKept(name, 'takePressed')),
 };

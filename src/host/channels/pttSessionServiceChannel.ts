@@ -1,4 +1,4 @@
-import { type HostArguments, hostLink, mayBeYes, saidYes, toldOnce, whatItSaid } from '../HostLink.ts';
+import { type HostArguments, hostLink, mayBeYes } from '../HostLink.ts';
 import { inAndroidHost } from '../inAndroidHost.ts';
 import { readInt, readObject, readText } from '../readers.ts';
 
@@ -62,7 +62,7 @@ export const pttSessionServiceChannel = {
 
   /** The action that opened the app, if one did and it is not from long ago. The host forgets it. */
   async consumeInitialAction(): Promise<PttServiceAction | null> {
-    const told = whatItSaid(await hostLink.call(name, 'consumeInitialAction', undefined, toldOnce));
+    const told = await hostLink.takeKept(name, 'consumeInitialAction');
     // Some hosts tell the word alone.
     const { action, ageMs } = readObject(told) ?? { action: told };
     return (readInt(ageMs) ?? 0) > actionStandsFor ? null : readPttServiceAction(action);
@@ -70,7 +70,7 @@ export const pttSessionServiceChannel = {
 
   /** Whether the user asked from the notification to leave the channel. The host forgets it. */
   async consumePendingLeaveRequest(): Promise<boolean> {
-    return saidYes(await hostLink.call(name, 'consumePendingLeaveRequest'));
+    return (await hostLink.takeKept(name, 'consumePendingLeaveRequest')) === true;
   },
 
   /** The word comes as the host wrote it, so that an unknown one can be recorded too. */
