@@ -13,7 +13,7 @@ export interface Answered {
 /**
  * The server has decided nothing: it can't be asked just now.
  * - `untrusted`: it has yet to prove itself again, so nothing was sent to it.
- * - `sessionPending`: the session has run out and could not be renewed yet. The person stays signed in.
+ * - `sessionPending`: the session can't be read, or has run out and could not be renewed yet. The person stays signed in.
  * - `notTheServer`: a page answered in its place, whatever its status: of a proxy, a hotel's network, a maintenance.
  * - `passwordDue`: it takes nothing from them but a new password. They come back with that.
  */

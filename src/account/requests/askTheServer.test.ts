@@ -111,6 +111,9 @@ it('gives the same objects for the same words, to one account, and they are read
 it('sends nothing without a session, or to a server whose trust has run out', async () => {
   await trustServer(store, 'harbour', -1);
   expect(await ask()).toEqual({ kind: 'offline', why: 'untrusted' });
+  // A device whose store fails for a moment has not signed anybody out.
+  vi.spyOn(store, 'getSecureStringValue').mockRejectedValueOnce(new Error('The database was closed.'));
+  expect(await ask()).toEqual({ kind: 'offline', why: 'sessionPending' });
   await store.removeSecureKey('api_token');
   expect(await ask()).toEqual({ kind: 'dropped', why: 'noSession' });
   expect(sent).toEqual([]);

@@ -47,9 +47,14 @@ export async function askTheServer(path: string, question: Question = {}): Promi
   const scopeId = visit?.scopeId ?? CustomerAccountScope.activeScopeId(store);
   const hasGone = () => visit?.isOver || CustomerAccountScope.activeScopeId(store) !== scopeId;
 
-  const token = await CustomerApiClient.instance.token(store).catch(() => null);
+  const token = await CustomerApiClient.instance.token(store).catch(() => undefined);
   if (hasGone()) return { kind: 'dropped', why: 'accountChanged' };
-  if (!token && question.needsSession !== false) return { kind: 'dropped', why: 'noSession' };
+  if (!token && question.needsSession !== false) {
+    // That the store can't be read just now says nothing of the session.
+    return token === undefined
+      ? { kind: 'offline', why: 'sessionPending' }
+      : { kind: 'dropped', why: 'noSession' };
+  }
 
   const signal = AbortSignal.any([visit?.signal, question.signal].filter((one) => one !== undefined));
   const last = LastAnswers.of(visit);

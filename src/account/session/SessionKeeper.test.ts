@@ -77,8 +77,12 @@ describe('SessionRenewal', () => {
   it('decides nothing without a server, an account or a repository', async () => {
     expect(await SessionRenewal.renew()).toBe('unreachable');
     await signIn();
-    server.instead = () => refusal(500, 'broken');
-    expect(await SessionRenewal.renew()).toBe('unreachable');
+    // The last two say nothing of the session, and it stays: a request that waits for it is not refused.
+    for (const answer of [refusal(500, 'broken'), refusal(400, ''), { data: {} }]) {
+      server.instead = () => answer;
+      expect(await SessionRenewal.renew()).toBe('unreachable');
+    }
+    expect(device.secrets.has('api_refresh_token')).toBe(true);
     getIt.clear();
     expect(await SessionRenewal.renew()).toBe('unreachable');
   });

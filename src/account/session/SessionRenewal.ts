@@ -4,13 +4,13 @@ import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountRepository } from '../AccountRepository.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
-import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { endsTheSession } from './endsTheSession.ts';
 import { GoodRenewals } from './GoodRenewals.ts';
 
 /**
- * "refused": the person must sign in again. "unreachable": nothing was decided, and nothing has changed.
+ * "refused": the person must sign in again. "unreachable": nothing was decided, and nothing has changed, whatever
+ * else the server or something in between has answered.
  */
 export type SessionRenewalOutcome = 'renewed' | 'refused' | 'unreachable';
 
@@ -38,8 +38,7 @@ async function renew(scopeId: string, refusedToken?: string): Promise<SessionRen
     SessionRenewal.sessionsCameGood.countUp();
     return 'renewed';
   } catch (error) {
-    const refused = endsTheSession(error) || (error instanceof AccountRepositoryException && error.terminal);
-    if (!refused) return 'unreachable';
+    if (!endsTheSession(error)) return 'unreachable';
     return GoodRenewals.refusalLooksLikeARace(scopeId) ? 'renewed' : 'refused';
   }
 }
