@@ -10,9 +10,9 @@ import { callNoticePressedInBackground } from './callNoticePressedInBackground.t
 
 const newErrands = () => ({
   sayWhatWasLeftBehind: vi.fn(async () => {}),
-  sendComingAndGoing: vi.fn(async () => {}),
-  sayAway: vi.fn(async () => {}),
-  // As while a long message is read aloud.
+  // As with a slow server, and while a long message is read aloud.
+  sendComingAndGoing: vi.fn(() => new Promise(() => {})),
+  sayAway: vi.fn(() => new Promise(() => {})),
   announceWhatWasMissed: vi.fn(() => new Promise(() => {})),
 });
 

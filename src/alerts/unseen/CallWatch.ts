@@ -5,6 +5,7 @@ import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { hasARingOutlivedItsCall, lastRingId } from '../../calls/notices/writtenRing.ts';
 import { CallState } from '../../calls/records/CallState.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ringUnlessItRings } from './ringUnlessItRings.ts';
 
@@ -57,12 +58,12 @@ export class CallWatch {
       this.wait = usualWait;
       return;
     }
-    await this.errands.sendComingAndGoing();
+    // A server may be slow, and reading aloud takes its time: neither a call nor the next catch-up waits for that.
+    void quietly(() => this.errands.sendComingAndGoing());
     if (Date.now() - this.lastAway > saysAwayEvery) {
       this.lastAway = Date.now();
-      await this.errands.sayAway();
+      void quietly(() => this.errands.sayAway());
     }
-    // It ends when all has been read aloud: neither a call nor the next catch-up waits for that.
     this.errands.announceWhatWasMissed().catch((error) => trace(`could not catch up: ${error}`));
     await this.lookForACall();
   }

@@ -88,18 +88,10 @@ export class WakeServiceClient {
   private async takeWhatWaits(): Promise<JsonObject[]> {
     const { answered } = this;
     const waiting = answered.yetToSee;
-    const found: JsonObject[] = [];
-    let unasked = waiting;
-    while (unasked.length > 0) {
-      const first = Math.min(...unasked);
-      const events = await this.ask(first - 1);
-      if (!events) break;
-      found.push(...events.filter((event) => unasked.includes(wakeIdOf(event))));
-      const upTo = events.length > 0 ? Math.max(first, ...events.map(wakeIdOf)) : Number.POSITIVE_INFINITY;
-      unasked = unasked.filter((id) => id > upTo);
-    }
-    await answered.wasSeen(waiting.filter((id) => !unasked.includes(id)));
-    return answered.isInForce ? found : [];
+    if (waiting.length === 0) return [];
+    const { events, upTo, isWhole } = await this.listSince(Math.min(...waiting) - 1);
+    await answered.wasSeen(waiting.filter((id) => isWhole || id <= upTo));
+    return answered.isInForce ? events.filter((event) => waiting.includes(wakeIdOf(event))) : [];
   }
 
   /** The list comes in pages: it asks on until one brings nothing new, or the server can't be asked. */
