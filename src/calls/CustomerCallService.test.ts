@@ -50,25 +50,27 @@ it("tries three times, but never with the next account's session", async () => {
   await pass(0.5);
   await api.switchTo('ben');
   await pass(5);
-  await ended;
-  expect(api.asked).toHaveLength(4);
+  expect([await ended, api.asked.length]).toEqual([null, 4]);
 });
 
-it('tells the end of a call until the server hears it, and keeps nobody waiting for that', async () => {
-  const ended = vi.fn();
-  api.answer = () => ({ status: 502, data: '<html>' });
-  void service.end('7').then(ended);
-  await pass(6);
-  expect(ended).toHaveBeenCalled();
-  await pass(60);
-  // That it knows of no such call is an answer, too.
-  api.answer = () => ({ status: 404, data: {} });
-  await pass(6);
-  const { length } = api.asked;
-  expect(length).toBeGreaterThan(10);
-  await pass(60);
-  expect(api.asked).toHaveLength(length);
-});
+it.each(['end', 'reject'] as const)(
+  'tells "%s" until the server hears it, and keeps nobody waiting for that',
+  async (word) => {
+    const ended = vi.fn();
+    api.answer = () => ({ status: 502, data: '<html>' });
+    void service[word]('7').then(ended);
+    await pass(6);
+    expect(ended).toHaveBeenCalled();
+    await pass(60);
+    // That it knows of no such call is an answer, too.
+    api.answer = () => ({ status: 404, data: {} });
+    await pass(6);
+    const { length } = api.asked;
+    expect(length).toBeGreaterThan(10);
+    await pass(60);
+    expect(api.asked).toHaveLength(length);
+  },
+);
 
 it.each<[FakeAnswer, object]>([
   [

@@ -7,7 +7,6 @@ import { traceOnDevice } from '../host/traceOnDevice.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
-import { quietly } from '../network/quietly.ts';
 import { readOnce } from '../network/readOnce.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
@@ -24,8 +23,7 @@ const readHistory = readOnce(callHistoryPageFrom);
 /** One refusal may have crossed a renewal on its way. */
 const refusalsThatEndASession = 3;
 const tries = 3;
-const triesLaterEvery = 5_000;
-const endIsWaitedFor = 5_000;
+const toldLaterEvery = 5_000;
 
 /** What the customer's server knows of calls. Nothing here throws. */
 export class CustomerCallService {
@@ -82,15 +80,11 @@ export class CustomerCallService {
   }
 
   reject(callId: string, reason = ''): Promise<CallState | null> {
-    return this.insist(callId, 'reject', 1000, { body: reason.trim() ? { reason: reason.trim() } : {} });
+    return this.tell(callId, 'reject', reason.trim() ? { reason: reason.trim() } : {});
   }
 
-  /**
-   * Told until the server hears it, for as long as the visit lasts: the other side would sit in a call with nobody.
-   * Whoever waits for that does so for a few seconds at most.
-   */
-  end(callId: string): Promise<void> {
-    return quietly(() => this.insist(callId, 'end', 1000, { untilHeard: true }), endIsWaitedFor);
+  end(callId: string): Promise<CallState | null> {
+    return this.tell(callId, 'end');
   }
 
   /** One try: it is polled. The reading tells the other side how this one is connected. */
@@ -107,11 +101,20 @@ export class CustomerCallService {
     return this.refusalsInARow >= refusalsThatEndASession;
   }
 
+  /**
+   * Goes on until the server hears it, for as long as the visit lasts: the other side would ring in vain, or sit in a
+   * call with nobody. Whoever waits for that does so for a few seconds, and then gets null.
+   */
+  private tell(callId: string, action: string, body?: JsonObject): Promise<CallState | null> {
+    const late = new Promise<null>((resolve) => setTimeout(resolve, toldLaterEvery, null));
+    return Promise.race([this.insist(callId, action, 1000, { body, untilHeard: true }), late]);
+  }
+
   private async insist(
     callId: string,
     action: string,
     pause: number,
-    { body = {}, untilHeard = false }: { body?: JsonObject; untilHeard?: boolean } = {},
+    { body = {}, untilHeard = false }: { body?: JsonObject | undefined; untilHeard?: boolean } = {},
   ): Promise<CallState | null> {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;
@@ -121,7 +124,7 @@ export class CustomerCallService {
       const call = callIn(answer);
       const isLate = attempt >= tries;
       if (call || visit?.isOver || (isLate && !(untilHeard && isUndecided(answer)))) return call;
-      await new Promise((resolve) => setTimeout(resolve, isLate ? triesLaterEvery : pause));
+      await new Promise((resolve) => setTimeout(resolve, isLate ? toldLaterEvery : pause));
     }
   }
 

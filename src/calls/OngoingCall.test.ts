@@ -210,7 +210,7 @@ it('offers the channel back when the other side hangs up while no page shows the
 });
 
 it('hangs up when the window is closed or loaded anew', async () => {
-  const end = vi.spyOn(CustomerCallService.prototype, 'end').mockResolvedValue();
+  const end = vi.spyOn(CustomerCallService.prototype, 'end').mockResolvedValue(null);
   await beOnTheCall();
   appLifecycle.next('detached');
   appLifecycle.next('resumed');

@@ -98,7 +98,7 @@ it('keeps a decline that the server missed for the app, and does not ring for th
   const pressed = callNoticePressedInBackground({ payload: '7', actionId: 'decline' }, prefs());
   await here.pass(0);
   expect(here.held()).toEqual(['free']);
-  await here.pass(3_000);
+  await here.pass(6_000);
   await pressed;
   here.api.answer = answer;
   await watch.pass();
