@@ -7,6 +7,7 @@ import { build, type Plugin, type Rolldown } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { buildSettings } from './src/network/buildSettings.ts';
 import { oldestChromium } from './tools/browser/oldestChromium.ts';
+import { licences } from './tools/licences/licences.ts';
 
 const target = `chrome${oldestChromium}`;
 
@@ -17,6 +18,7 @@ export default defineConfig({
     checkedSettings(),
     unseenPage(),
     serviceWorker(),
+    licences,
   ],
   build: {
     target,
@@ -24,6 +26,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 1_000,
     // What stands in `assets/` is kept on every device, and a device speaks one language.
     rolldownOptions: {
+      checks: { pluginTimings: false },
       output: {
         chunkFileNames: ({ facadeModuleId }) =>
           `${facadeModuleId?.includes('/ui/texts/') ? 'languages' : 'assets'}/[name]-[hash].js`,
@@ -60,7 +63,7 @@ export default defineConfig({
     },
   },
   // Otherwise all that a worker loads only when needed is built into it.
-  worker: { format: 'es' },
+  worker: { format: 'es', plugins: () => [licences] },
   test: {
     projects: [
       {

@@ -92,6 +92,8 @@ it.each([
   await page.reload();
   await canTalk(page);
   expect(await page.title()).toBe('Newer');
+  // The licences go along, also of what only a worker has, or what is compiled into it.
+  expect(await readFile(join(served, 'licences.txt'), 'utf8')).toMatch(/\nmediabunny .*\nFFmpeg /s);
 });
 
 it('a newer version never mixes with the one that is open, and is kept from the next start on', async () => {

@@ -29,4 +29,6 @@ export function makerRoutes(app: FastifyInstance, server: PracticeServer): void 
     ok: true,
     data: { maintenance: maker.maintenance, update: maker.update },
   }));
+
+  app.get('/account-deletion/', () => 'This practice server forgets every account when it ends.');
 }
