@@ -67,6 +67,8 @@ export class Line {
   }
 
   close(): void {
+    // What is still on its way is lost.
+    this.network = {};
     this.proxyServer.close();
     for (const end of this.ends) end();
   }

@@ -40,6 +40,7 @@ export class NetworkTransitions extends SessionPart {
     state.networkRecoveryInFlight = true;
     session.connection.drop();
     session.recovery.handleUnexpectedDisconnect(reasonCode);
+    session.recovery.rejoinSoon(reasonCode);
   }
 }
 

@@ -158,14 +158,14 @@ it('joins again when the service has lost the sound, but not twice within five s
   expect(service.connects).toHaveLength(1);
 });
 
-it('makes the connection anew on another network, once for several changes in a row', async () => {
+it('makes the connection anew at once on another network, and once for several changes in a row', async () => {
   const { service, connectivity, session, liveState, joins } = await onTheChannel();
   connectivity.next('wifi');
   expect(service.connects).toHaveLength(1);
   connectivity.next('none');
   connectivity.next('mobile');
   connectivity.next('wifi');
-  await pass(1.1);
+  await pass(0.5);
   expect(service.connects).toHaveLength(2);
   expect(joins()).toBe(2);
   expect(session.state.currentRoom).toBe('harbour');

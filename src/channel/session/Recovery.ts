@@ -4,6 +4,8 @@ import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { SessionPart } from './SessionPart.ts';
 
 const seconds = 1000;
+/** A network often changes several times in a row. */
+const aMoment = 100;
 
 /** Between one attempt and the next. The last one repeats for as long as it takes. */
 const rejoinDelays = [1, 2, 4, 8, 15, 30];
@@ -43,6 +45,13 @@ export class Recovery extends SessionPart {
     this.rejoinAttempt += 1;
     const wait = Math.max(delay, this.session.guardrails.reconnectDecision().delay);
     this.rejoinTimer = setTimeout(() => void this.rejoin(why), wait);
+  }
+
+  /** There is another network by now. Should it not carry anything yet, the next attempt comes as usual. */
+  rejoinSoon(why: string): void {
+    this.cancelRejoin();
+    this.startOver();
+    this.rejoinTimer = setTimeout(() => void this.rejoin(why), aMoment);
   }
 
   /** There is a session again, or none is wanted. */

@@ -87,6 +87,19 @@ it('joins anew when the service does not connect the sound', async () => {
   expect([session.lifecycle.phase, session.state.producer?.closed]).toEqual(['ready', false]);
 });
 
+it('lets people talk over a network that is slow to bring them the others', async () => {
+  const { service, session, events, join } = await voiceSession();
+  service.answers['ptt-connect-transport'] = ({ transportId }) => {
+    const { sendTransport: mine } = session.state;
+    if (mine && mine.id === transportId) queueMicrotask(() => becomes(mine, 'connected'));
+    return { result: true };
+  };
+  await join({ existingProducers: [{ producer: 'ada-1', socket_id: 'ada' }] });
+  await pass(10);
+  const { recvTransport } = session.state;
+  expect([recvTransport?.connectionState, events.voiceWay.value]).toEqual(['connecting', 'open']);
+});
+
 it('leaves nothing running after a call', async () => {
   const { session, join, isHeard } = await voiceSession();
   session.admission.useCallAdmission('call-token', 'wss://voice.example/rtc/signaling');
@@ -117,7 +130,7 @@ it.each([
     service.answers[event] = () => answer;
     await join();
     await session.floor.push('', '');
-    await pass(4);
+    await pass(6);
     expect([events.voiceWay.value, session.microphone.wantsToBeHeard]).toEqual([way, false]);
     const count = (what: string) => service.all(`user-${what}-ptt-button`).length;
     expect(count('released')).toBe(count('pushed'));

@@ -9,8 +9,8 @@ import type { VoiceWay } from './VoiceWay.ts';
 
 const seconds = 1000;
 const waitsToBeHeardFor = 8 * seconds;
-/** Far more than a sound network needs. A browser only gives up after fifteen seconds or more. */
-const connectsWithin = 3 * seconds;
+/** A weak network needs up to four. A browser only gives up after fifteen seconds or more. */
+const connectsWithin = 5 * seconds;
 
 /** The ways of the sound: the device that speaks the router's codecs, one transport out and one in. */
 export class MediaSession extends SessionPart {
@@ -203,8 +203,7 @@ export class MediaSession extends SessionPart {
       if (said === 'connecting') lookAgain = setTimeout(() => this.stayedAway(transport), connectsWithin);
       if (said === 'connected') {
         VoiceTrace.event(whenUp, { said });
-        const both = [state.sendTransport, state.recvTransport];
-        if (!both.some((one) => one?.connectionState === 'connecting')) this.isBlocked = false;
+        this.isBlocked = false;
       }
       this.tellTheWay();
       if (said !== 'failed' && said !== 'disconnected') return;
@@ -217,7 +216,10 @@ export class MediaSession extends SessionPart {
 
   /** The attempt goes on: a slow way around a firewall may yet be found. */
   private stayedAway(transport: Transport): void {
-    if (transport.closed) return;
+    const { sendTransport, recvTransport } = this.state;
+    // A network that lets one of them through is only slow with the other.
+    const isOneThere = [sendTransport, recvTransport].some((one) => one?.connectionState === 'connected');
+    if (transport.closed || isOneThere) return;
     this.isBlocked = true;
     this.tellTheWay();
   }

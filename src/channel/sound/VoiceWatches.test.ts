@@ -85,6 +85,16 @@ it.each([
   expect([device.microphones.length, isHeard()]).toEqual([opened, true]);
 });
 
+it('opens no other microphone while the way for the voice is only opening', async () => {
+  const { session, service, join } = await voiceSession();
+  service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
+  service.answers['ptt-connect-transport'] = () => ({ result: true });
+  await join();
+  await session.floor.push('', '');
+  await pass(3);
+  expect([device.microphones.length, session.microphone.wantsToBeHeard]).toEqual([1, true]);
+});
+
 it('makes a voice anew that got lost on the channel', async () => {
   const { session } = await onTheChannel();
   session.microphone.dropCapture();

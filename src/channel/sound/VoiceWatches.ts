@@ -30,7 +30,8 @@ export class VoiceWatches extends SessionPart {
       if (attempt > 0) await wait(900);
       if (watch !== this.hearing || !this.isSpeaking(speakerSocketId)) return;
       const consumer = this.voiceOf(speakerSocketId);
-      if (consumer?.track.enabled) return this.judgeTheEar(consumer, speakerSocketId, watch);
+      const isConnected = state.recvTransport?.connectionState === 'connected';
+      if (consumer?.track.enabled && isConnected) return this.judgeTheEar(consumer, speakerSocketId, watch);
     }
     const has_consumer = this.voiceOf(speakerSocketId) !== undefined;
     VoiceTrace.event('hearing_watch.no_path', { speaker_socket_id: speakerSocketId, has_consumer });
@@ -39,6 +40,8 @@ export class VoiceWatches extends SessionPart {
   async watchThatWeAreActuallyHeard(): Promise<void> {
     const { state, session } = this;
     const watch = ++this.beingHeard;
+    // Nothing moves before, and a new microphone would only come later.
+    await session.media.whenReadyToBeHeard();
     const { producer } = state;
     if (!producer) return VoiceTrace.event('heard_watch.no_producer');
     const before = await flowOf(producer);
