@@ -18,7 +18,10 @@ export interface SocketRepository extends ChannelEvents {
   readonly participants: readonly Participant[];
   readonly currentFloorState: PttFloorControlState;
   /** This person's own call for help. `ownSos` tells what becomes of it. */
-  readonly sos: Pick<SosCalls, 'isHeard' | 'takeUp' | 'countDown' | 'sosStart' | 'sosEnd' | 'noChannelComes'>;
+  readonly sos: Pick<
+    SosCalls,
+    'isHeard' | 'room' | 'takeUp' | 'countDown' | 'sosStart' | 'sosEnd' | 'noChannelComes'
+  >;
   /** The calls for help that run on the channel, but for this person's. */
   readonly colleaguesSos: readonly SosModel[];
 

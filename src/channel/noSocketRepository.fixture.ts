@@ -28,6 +28,7 @@ export const noSocketRepository: SocketRepository = {
   endPttWhispering() {},
   sos: {
     isHeard: false,
+    room: undefined,
     takeUp() {},
     countDown() {},
     async sosStart() {},

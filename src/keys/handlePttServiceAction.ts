@@ -20,7 +20,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
   const sos = SosFromTheHeadset.instance;
   switch (action) {
     case 'openSession':
-      if (!showOwnSos()) await openTheTalkScreen();
+      await openTheTalkScreen();
       break;
     case 'leaveChannel':
       channel.stopRecord('notification');
@@ -55,7 +55,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
   }
 }
 
-/** Closing all pages would hang up on somebody whose phone still rings. */
+/** An SOS comes first, also one that ends with the channel. Closing all pages would hang up on a phone that still rings. */
 async function openTheTalkScreen(): Promise<void> {
-  if (turnOf('pressedNotice') === 'now') await goTo(framePath);
+  if (!showOwnSos() && turnOf('pressedNotice') === 'now') await goTo(framePath);
 }

@@ -286,7 +286,7 @@ it('leaves the talk page as it is when it is open, and no countdown behind a cal
   // The page's own clock stands still while the phone sleeps.
   vi.setSystemTime(Date.now() + 10_000);
   appLifecycle.next('resumed');
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(page()).toBe('/sos_speak');
   await router.navigate(-1);
   expect(page()).toBe('/ptt');

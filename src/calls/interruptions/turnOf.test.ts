@@ -35,7 +35,7 @@ const open = (...paths: string[]) =>
     })),
   );
 
-const counting: OwnSos = { kind: 'counting', countdown: { started: new Date(), deadline: new Date() } };
+const counting: OwnSos = { kind: 'counting' };
 
 /** How each begins and ends. */
 const ways: [Doing, () => unknown, () => unknown][] = [

@@ -354,6 +354,28 @@ it('sends a call for help from a break as soon as that is over, and says so when
   expect(stands.slice(4)).toEqual(['none', 'sending', 'waiting', 'none']);
 });
 
+it.each<[string, number, (here: Awaited<ReturnType<typeof person>>) => unknown, object]>([
+  ['goes out with the join', 8, ({ service }) => service.letIn('harbour'), { kind: 'live' }],
+  ['fails in plain words with the join', 8, ({ bloc }) => bloc.leave(), { kind: 'notSent' }],
+  ['fails with the join during its countdown', 2, ({ bloc }) => bloc.leave(), { kind: 'notSent' }],
+])('a call for help while a join hangs %s', async (_what, after, then, becomes) => {
+  const here = await person();
+  const { bloc, service, session, store, join } = here;
+  await allowCallsForHelp(store);
+  service.answers['ptt-join-request'] = () => silence;
+  await join();
+  session.sos.countDown(5);
+  await pass(after);
+  expect(bloc.ownSos.value.kind).toBe(after > 5 ? 'sending' : 'counting');
+  then(here);
+  await pass();
+  expect(bloc.ownSos.value).toMatchObject(becomes);
+  if (bloc.ownSos.value.kind === 'notSent')
+    expect(bloc.ownSos.value.why).toMatch(/^You are not on a channel/);
+  await pass(10);
+  expect(bloc.ownSos.value).toMatchObject(becomes);
+});
+
 it.each<[string, () => Promise<void>]>([
   ['was refused', async () => {}],
   ['still waits for the channel', () => new Promise(() => {})],

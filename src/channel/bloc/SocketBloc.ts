@@ -182,8 +182,6 @@ export class SocketBloc {
       PttSessionServiceController.instance.updateStatus(floorNotificationLine(this.floor.value));
     }
     SessionKeeper.instance.onResumed();
-    // The page's own clock stands still while a phone sleeps.
-    if (this.ownSos.value.kind === 'counting') this.session.sos.countDown(0);
     void this.session.ensureChannelSession();
   }
 

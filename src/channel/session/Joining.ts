@@ -56,34 +56,24 @@ export class Joining extends SessionPart {
 
   /** The connection stays: it brings the news of the account, and the way back to this channel. */
   leaveChannel(): void {
-    const { state, session } = this;
-    state.wantedRoom = null;
-    session.answer.abandon();
-    session.recovery.rejoinSucceeded();
-    session.recovery.stopRecoveryWatchdog();
-    session.media.closeChannelMediaState(true);
-    session.media.forgetTrouble();
-    session.floor.emitFloorState(PttFloorControlState.idle);
+    const { session } = this;
+    this.comeOff();
     void AudioRouteController.instance.leaveChannelAudio();
     AudioPlayerHelper.setInVoiceSession(false);
     void session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
-    session.watches.stopWatchingMyLink();
-    session.sos.leftChannel();
-    session.location.forgetChannel();
-    session.roster.forgetChannel();
-    state.forgetCurrentRoom();
     session.events.closed.next();
   }
 
   /** The service is not told: it notices, and the next channel needs another admission anyway. */
   closeSocketForSwitch(): void {
-    this.closeConnection();
+    this.state.networkRecoveryInFlight = false;
+    this.session.connection.drop();
+    this.comeOff();
   }
 
   disconnect(): void {
     const { session } = this;
-    session.recovery.stopRecoveryWatchdog();
-    this.closeConnection();
+    this.closeSocketForSwitch();
     session.events.closed.next();
     session.events.disconnected.next();
     session.notices.emitGuardrailNotice('manual_disconnect', 'Connection closed.', { always: true });
@@ -100,21 +90,22 @@ export class Joining extends SessionPart {
     session.floor.emitFloorState(PttFloorControlState.idle);
   }
 
-  private closeConnection(): void {
+  /** Whoever comes back to this channel has to ask for it again. */
+  private comeOff(): void {
     const { state, session } = this;
-    state.networkRecoveryInFlight = false;
     state.wantedRoom = null;
     session.answer.abandon();
     session.recovery.rejoinSucceeded();
-    session.connection.drop();
+    session.recovery.stopRecoveryWatchdog();
     session.watches.stopWatchingMyLink();
+    session.alerts.forgetChannel();
+    session.sos.leftChannel();
     session.microphone.stopRecord();
     session.media.resetMediaSession();
     session.media.forgetTrouble();
-    session.sos.leftChannel();
+    session.floor.emitFloorState(PttFloorControlState.idle);
     session.location.forgetChannel();
     session.roster.forgetChannel();
-    // Whoever comes back to this channel has to ask for it again.
     state.forgetCurrentRoom();
   }
 

@@ -31,6 +31,16 @@ export class SosAlerts extends SessionPart {
     return this.told.get(socketId)?.requestId ?? null;
   }
 
+  /** As the others see it; null once it is over. */
+  listOwn(alert: SosModel | null): void {
+    const { state, session, ofColleagues: others } = this;
+    const wasListed = others.length < state.activeSos.length;
+    state.activeSos = alert ? [...others, alert] : others;
+    this.settleTheFloor();
+    if (alert) session.events.sosStarted.next(state.activeSos);
+    else if (wasListed) session.events.sosEnded.next(others);
+  }
+
   started(payload: unknown): void {
     const { state, session } = this;
     const alert = SosModel.fromJson(payload);

@@ -1,6 +1,4 @@
 import { merge } from 'rxjs';
-import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
-import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -16,11 +14,9 @@ import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
 import { SosEnds } from './SosEnds.ts';
 import { SosReports } from './SosReports.ts';
-import { sosDecision } from './sosDecision.ts';
+import { type SosRefusal, sosRefusal } from './sosRefusal.ts';
 import { sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
-
-const notOnAChannel = 'sos_requires_joined_channel';
 
 const seconds = 1000;
 const takesLong = 15 * seconds;
@@ -45,14 +41,14 @@ export class SosCalls extends SessionPart {
   private asking: symbol | null = null;
   /** When the latest attempt was made, if it failed for want of any answer. */
   private unansweredSince = -Infinity;
-  /** The deadline of what it is now. */
+  /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
     const { floorControl, releasePtt, disconnected, soundLost } = this.session.events;
     floorControl.subscribe((floor) => {
-      if (floor.status === 'reconnecting') this.lineLost();
+      if (floor.status === 'reconnecting') this.interrupted('inDoubt');
       else if (!this.session.microphone.wantsToBeHeard) this.hear('silenced');
       // A service that goes on to silence this person is not asked without a pause.
       if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? asksAgainAfter : 0);
@@ -61,7 +57,6 @@ export class SosCalls extends SessionPart {
     releasePtt.subscribe(() => this.remindTheChannel());
     // The sound of a dead line breaks first. Its connection is then dropped from here.
     merge(disconnected, soundLost).subscribe(() => {
-      this.lineLost();
       const wasDead = performance.now() - this.unansweredSince < deadLinesShowWithin;
       if (wasDead && this.state.hasActiveJoinSession) this.hear('lineWasDead');
     });
@@ -82,6 +77,11 @@ export class SosCalls extends SessionPart {
     return this.asking !== null || this.isOnTheAir;
   }
 
+  /** The channel whose people may have its alert. */
+  get room(): string | undefined {
+    return this.request?.room;
+  }
+
   isOwn({ socketId }: Pick<SosModel, 'socketId'>): boolean {
     return this.state.isOwnSocket(socketId);
   }
@@ -96,16 +96,15 @@ export class SosCalls extends SessionPart {
     this.request = request;
     this.ends.owed = owed;
     const isCounting = countdown && Date.now() - countdown.deadline.getTime() < goesOutWhenLateBy;
-    if (isCounting && (!stands || stands === 'stopped')) this.become({ kind: 'counting', countdown });
-    else if (stands) this.become({ kind: stands, room: request?.room });
+    if (isCounting && (!stands || stands === 'stopped')) this.become({ kind: 'counting' });
+    else if (stands) this.become({ kind: stands });
     else if (countdown) this.become({ kind: 'notSent', why: t('sos.tooLate') });
     void this.arrived();
   }
 
   /** Nothing goes out in the next account's name, nor by itself when this one comes back. */
   accountLeft(): void {
-    this.hear('accountLeft', t('sos.notSentSignIn'));
-    void quietly(() => SosCountdownStore.clear(this.session.store));
+    this.hear('noChannelComes', t('sos.notSentSignIn'));
     this.scopeId = null;
     this.request = null;
     this.ends.forget();
@@ -117,7 +116,6 @@ export class SosCalls extends SessionPart {
     if (this.isOn) return;
     void quietly(() => SosCountdownStore.ensureActive(this.session.store, length));
     this.hear('press');
-    this.waitForTheDeadline();
   }
 
   /** At once, or as soon as they are on a channel. */
@@ -137,27 +135,31 @@ export class SosCalls extends SessionPart {
     if (OwnSos.isOut(sos) && !this.ends.canTell(request)) {
       AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
     }
-    this.request = null;
-    await this.ends.end(request);
+    await this.letGoOf(request);
   }
 
   /** On the channel, perhaps after a break: nobody hears this person, and the others may not know of their need. */
   async arrived(): Promise<void> {
-    this.hear('arrived');
+    this.hear('inDoubt');
     if (this.isOn) await this.ask();
-    else if (this.request?.room !== this.me.room) this.ends.tellWhatIsOwed();
+    else if (this.room !== this.state.roomName) this.ends.tellWhatIsOwed();
   }
 
   /** Those who stay may still see it. */
   leftChannel(): void {
-    this.session.alerts.forgetChannel();
-    this.stopAsking();
-    this.hear('leftChannel');
+    this.interrupted('leftChannel');
   }
 
   noChannelComes(): void {
     if (OwnSos.isOut(this.sos)) this.hear('noChannelComes');
-    else if (this.isOn) this.refused('noChannelComes', t('sos.noChannel'), notOnAChannel);
+    else if (OwnSos.isUnderWay(this.sos)) {
+      const notice = t('sos.noChannel');
+      this.failed('noChannelComes', {
+        why: t('sos.nobodyThere'),
+        notice,
+        reasonCode: 'sos_requires_joined_channel',
+      });
+    }
   }
 
   /** Somebody else may have ended it. What stood for it before a break ends without it. */
@@ -165,7 +167,7 @@ export class SosCalls extends SessionPart {
     // Where the service doesn't say which, what is only asked for can't have been meant.
     const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === this.request?.requestId;
     if (!isTheSame || socketId !== (this.state.socket?.id ?? this.state.socketId)) return;
-    this.hear('endedByOthers', t('sos.notGranted'));
+    this.hear('refused', t('sos.notGranted'));
   }
 
   /** Some services tell whoever comes only what happens from then on. */
@@ -174,27 +176,32 @@ export class SosCalls extends SessionPart {
     if (!this.request) this.ends.tellNewcomers();
   }
 
+  /** After every change. In memory at once: the disk follows in its own time. */
+  remember(): void {
+    const { scopeId, sos, request } = this;
+    const { store } = this.session;
+    const isCounting = sos.kind === 'counting';
+    if (!isCounting && SosCountdownStore.readActive(store)) {
+      void quietly(() => SosCountdownStore.clear(store));
+    }
+    if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
+    if (scopeId === null) return;
+    // Under a countdown lies only what has stopped.
+    const stands = isCounting && request ? 'stopped' : UnfinishedSos.standsOf(sos);
+    UnfinishedSos.keep(store, scopeId, { stands, request, owed: this.ends.owed });
+  }
+
   private get sos(): OwnSos {
     return this.session.events.ownSos.value;
   }
 
-  private get me() {
-    const { roomName: room, displayName: name, socketId } = this.state;
-    return { room, name, socketId };
-  }
-
   private hear(event: OwnSosEvent, why = ''): void {
     const kind = nextOwnSos(this.sos.kind, event, this.request?.wasOut);
-    if (kind === this.sos.kind) return;
-    const countdown = SosCountdownStore.readActive(this.session.store);
-    if (kind === 'notSent') this.become({ kind, why });
-    else if (kind === 'stopped') this.become({ kind, room: this.request?.room });
-    else if (kind !== 'counting') this.become({ kind });
-    else if (countdown) this.become({ kind, countdown });
+    if (kind !== this.sos.kind) this.become(kind === 'notSent' ? { kind, why } : { kind });
   }
 
   private become(sos: OwnSos): void {
-    const { session } = this;
+    const { session, request } = this;
     const isOver = this.isOn && !OwnSos.isOn(sos);
     clearTimeout(this.timer);
     if (isOver) {
@@ -204,37 +211,23 @@ export class SosCalls extends SessionPart {
     }
     session.events.ownSos.next(sos);
     this.remember();
-    this.waitForTheDeadline();
+    if (sos.kind === 'counting') this.watchTheCountdown();
     if (sos.kind === 'sending') this.after(takesLong, () => this.hear('takesLong'));
-    if (isOver) this.takeOwnOffTheList();
+    if (isOver) session.alerts.listOwn(null);
     // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
-    const { request } = this;
-    if (sos.kind !== 'notSent' || !request) return;
-    this.request = null;
-    void this.ends.end(request);
+    if (sos.kind === 'notSent' && request) void this.letGoOf(request);
   }
 
-  remember(): void {
-    const { scopeId, sos, request } = this;
+  /** A phone's timers stand still while it sleeps, so the clock is asked each second. */
+  private watchTheCountdown(): void {
     const { store } = this.session;
-    if (scopeId === null) return;
-    const isCounting = sos.kind === 'counting';
-    if (!isCounting && SosCountdownStore.readActive(store))
-      void quietly(() => SosCountdownStore.clear(store));
-    if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
-    // Under a countdown lies only what has stopped.
-    const stands = isCounting && request ? 'stopped' : UnfinishedSos.standsOf(sos);
-    UnfinishedSos.keep(store, scopeId, { stands, request, owed: this.ends.owed });
-  }
-
-  private waitForTheDeadline(): void {
-    const { sos } = this;
-    if (sos.kind === 'counting') {
-      this.after(SosCountdownState.remaining(sos.countdown), () => {
-        if (this.session.store.hasKey('own_sos_raised_at')) VoiceTrace.event('sos.headset_ran_out');
-        void this.sosStart();
-      });
-    }
+    const countdown = SosCountdownStore.readActive(store);
+    const left = () => (countdown ? SosCountdownState.remaining(countdown) : 0);
+    this.after(Math.min(left(), seconds), () => {
+      if (left() > 0) return this.watchTheCountdown();
+      if (store.hasKey('own_sos_raised_at')) VoiceTrace.event('sos.headset_ran_out');
+      void this.sosStart();
+    });
   }
 
   private after(wait: number, act: () => void): void {
@@ -242,15 +235,11 @@ export class SosCalls extends SessionPart {
     this.timer = setTimeout(act, wait);
   }
 
-  private lineLost(): void {
-    this.stopAsking();
-    this.hear('lineLost');
-  }
-
   /** An answer that still comes counts for nothing. */
-  private stopAsking(): void {
+  private interrupted(by: 'inDoubt' | 'leftChannel'): void {
     this.asking = null;
     this.session.holds.holdForMySos(OwnSos.isOut(this.sos));
+    this.hear(by);
   }
 
   /** Somebody was in the way of a running call, or the service has silenced it or not answered. */
@@ -265,7 +254,7 @@ export class SosCalls extends SessionPart {
     if (!isUnheard()) return;
     this.after(wait, () => {
       if (!isUnheard()) return;
-      this.hear('nobodySpeaks');
+      this.hear('inDoubt');
       void this.ask();
     });
   }
@@ -273,13 +262,14 @@ export class SosCalls extends SessionPart {
   /** Whoever is not on the channel asks when they arrive there. */
   private async ask(): Promise<void> {
     const { state, session } = this;
-    const { room } = this.me;
-    if (!this.isOn || !state.isConnected || !state.currentRoom || !room) return;
-    const isNew = this.request?.room !== room;
+    const { roomName } = state;
+    if (!this.isOn || !state.isConnected || !state.currentRoom || !roomName) return;
+    if (this.room !== roomName) {
+      const refusal = sosRefusal(session.store);
+      if (refusal) return this.failed('refused', refusal);
+    }
     // Later the service decides.
-    if (isNew && !this.mayCall()) return;
-    const request = (!isNew && this.request) || this.newRequest(room);
-
+    const request = this.requestIn(roomName);
     const asked = Symbol('asked');
     const since = performance.now();
     this.asking = asked;
@@ -287,7 +277,7 @@ export class SosCalls extends SessionPart {
     this.interruptTheTalk();
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
     if (OwnSos.isOut(this.sos)) session.microphone.startRecord();
-    const answer = await tellOfSos(this.session, 'start', request);
+    const answer = await tellOfSos(session, 'start', request);
     if (this.asking !== asked) return;
     this.asking = null;
     this.unansweredSince = answer === noAnswer && !OwnSos.isOut(this.sos) ? since : -Infinity;
@@ -295,77 +285,72 @@ export class SosCalls extends SessionPart {
   }
 
   /** It belongs to one channel. In another, it is another call. */
-  private newRequest(room: string): SosRequest {
+  private requestIn(room: string): SosRequest {
     const earlier = this.request;
+    if (earlier?.room === room) return earlier;
+    if (earlier) void this.letGoOf(earlier);
     const request = { room, requestId: newRequestId(), wasOut: false };
     this.request = request;
-    if (earlier) void this.ends.end(earlier);
     this.ends.tellWhatIsOwed();
     this.remember();
     return request;
+  }
+
+  /** Whoever has it on their screen hears that it is over. */
+  private async letGoOf(request: SosRequest): Promise<void> {
+    this.request = null;
+    await this.ends.end(request);
   }
 
   private answered(answer: unknown, request: SosRequest): void {
     const { rebuilding } = this.session;
     const trouble = sosTroubleIn(answer);
     const call = SosPriorityCallState.fromStartAck(answer);
+    const notice = t('sos.notGranted');
     // They ask again when they are back.
     if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch(request.room);
     else if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
     else if (trouble && OwnSos.isOut(this.sos)) this.askAgain(asksAgainAfter);
-    else if (trouble) this.refused('unanswered', t('sos.noAnswer'), 'sos_priority_timeout');
-    else if (call.status === 'granted') this.granted(request, call);
-    else this.refused('refused', t('sos.notGranted'), call.reasonCode ?? 'sos_priority_denied');
+    else if (trouble) {
+      this.failed('unanswered', { why: t('sos.noAnswer'), reasonCode: 'sos_priority_timeout', notice });
+    } else if (call.status === 'granted') this.granted(request, call);
+    else this.failed('refused', { why: notice, reasonCode: call.reasonCode ?? 'sos_priority_denied' });
   }
 
   private granted(request: SosRequest, call: SosPriorityCallState): void {
-    const { state, session, me } = this;
-    session.microphone.startRecord();
-    const others = state.activeSos.filter((alert) => !this.isOwn(alert));
-    state.activeSos = [...others, { ...me, latitude: null, longitude: null }];
+    const { microphone, alerts } = this.session;
+    const { roomName: room, displayName: name, socketId } = this.state;
+    microphone.startRecord();
     this.request = { ...request, wasOut: true };
     this.hear('granted');
-    session.alerts.settleTheFloor();
-    session.events.sosStarted.next(state.activeSos);
-    if (request.wasOut) return;
-    void this.reports.report('start', request, call.status, call.reasonCode);
-    session.notices.recordAuditAction({
-      category: 'sos',
-      outcome: 'succeeded',
-      channelScopePresent: true,
-      trigger: 'sos_start',
-    });
+    alerts.listOwn({ room, name, socketId, latitude: null, longitude: null });
+    if (!request.wasOut) this.reports.granted(request, call);
   }
 
   /** They must know at once, however lately they were told the same. */
-  private refused(event: OwnSosEvent, why: string, reasonCode: string, { isPolicy = false } = {}): false {
-    const { session, request, me } = this;
-    const wasAsked = request?.room === me.room;
+  private failed(
+    event: 'refused' | 'unanswered' | 'noChannelComes',
+    { why, reasonCode, notice = why, mayTalk }: SosRefusal,
+  ): void {
+    const { session, state, request } = this;
+    const wasAsked = request?.room === state.roomName;
     // Nothing is left of it that would have to be taken back.
     if (event === 'refused' && wasAsked && !request.wasOut) this.request = null;
     this.hear(event, why);
-    // Whose operator has them speak instead must not look as if they could not.
-    if (!isPolicy) {
+    session.notices.emitGuardrailNotice(reasonCode, notice, { always: true });
+    if (!mayTalk) {
       const status = event === 'unanswered' ? 'timeout' : 'denied';
-      const asked = { room: me.room || null, name: me.name || null, requestId: request?.requestId ?? null };
-      session.notices.emitGuardrailNotice(reasonCode, wasAsked ? t('sos.notGranted') : why, { always: true });
+      const [room, name] = [state.roomName || null, state.displayName || null];
+      const asked = { room, name, requestId: request?.requestId ?? null };
       session.floor.emitFloorState(PttFloorControlState.refused(status, reasonCode, asked));
     }
-    this.reports.submitted('start', wasAsked ? 'failed' : 'disabled');
-    const channelScopePresent = reasonCode !== notOnAChannel && this.state.hasActiveJoinSession;
-    session.notices.recordAuditAction({
-      category: 'sos',
-      outcome: 'denied',
-      channelScopePresent,
-      reasonCode,
-    });
-    return false;
+    this.reports.refused(reasonCode, { wasAsked });
   }
 
   /** The service may show one as theirs that this device knows nothing of. */
   private get leftBehind(): SosRequest | null {
-    const { room, socketId } = this.me;
-    if (!this.state.activeSos.some((alert) => alert.socketId === socketId)) return null;
+    const { activeSos, socketId, roomName: room } = this.state;
+    if (!activeSos.some((alert) => alert.socketId === socketId)) return null;
     return { room, requestId: this.session.alerts.requestIdOf(socketId) ?? newRequestId(), wasOut: true };
   }
 
@@ -375,50 +360,22 @@ export class SosCalls extends SessionPart {
       void tellOfSos(this.session, 'start', this.request, { interrupts: false });
   }
 
-  /** By what is stored of their rights. */
-  private mayCall(): boolean {
-    const { store, notices } = this.session;
-    const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('sos');
-    const refusal = whyAFeatureIsRefused('sos', decision);
-    // From here nothing goes to the branch chat by itself, so that must not be promised.
-    const why = refusal === t('ptt.refused.sos') ? t('sos.notTurnedOn') : refusal;
-    const isPolicy = true;
-    if (!notices.allowsCustomerFeature('sos', why)) {
-      return this.refused('refused', why, 'sos_policy_disabled', { isPolicy });
-    }
-    if (!notices.allowsCustomerFeature('webrtcPtt', t('sos.noVoice'))) {
-      return this.refused('refused', t('sos.noVoice'), 'sos_requires_approved_ptt', { isPolicy });
-    }
-    const { allowed, reason } = sosDecision(store);
-    return allowed || this.refused('refused', t('sos.notApproved'), reason);
-  }
-
   /** A call for help comes before whatever is being said. */
   private interruptTheTalk(): void {
     const { state, session } = this;
     const { status, requestId } = state.currentFloorState;
     session.whispers.endPttWhispering();
     if (status !== 'requesting' && status !== 'granted') return;
-    const { room, name } = this.me;
     session.microphone.stopRecord();
     session.floor.emitFloorState({
       ...PttFloorControlState.idle,
       status: 'released',
       local: true,
-      room,
-      name,
+      room: state.roomName,
+      name: state.displayName,
       requestId,
       reasonCode: 'sos_priority_interrupted_ptt',
     });
-  }
-
-  private takeOwnOffTheList(): void {
-    const { state, session } = this;
-    const others = state.activeSos.filter((alert) => !this.isOwn(alert));
-    const wasListed = others.length < state.activeSos.length;
-    state.activeSos = others;
-    session.alerts.settleTheFloor();
-    if (wasListed) session.events.sosEnded.next(others);
   }
 }
 

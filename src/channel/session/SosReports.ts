@@ -1,5 +1,6 @@
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { SosEventSubmissionStatus } from '../sos/SosEventSubmissionState.ts';
+import type { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import type { SosRequest } from '../sos/UnfinishedSos.ts';
 import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
@@ -15,6 +16,26 @@ const submissions: Readonly<Record<SosEventReportResult, SosEventSubmissionStatu
 
 /** What the organisation's server is told of this person's SOS. Of the channel's events it knows nothing. */
 export class SosReports extends SessionPart {
+  granted(request: SosRequest, { status, reasonCode }: SosPriorityCallState): void {
+    void this.report('start', request, status, reasonCode);
+    this.session.notices.recordAuditAction({
+      category: 'sos',
+      outcome: 'succeeded',
+      channelScopePresent: true,
+      trigger: 'sos_start',
+    });
+  }
+
+  refused(reasonCode: string, { wasAsked }: { wasAsked: boolean }): void {
+    this.submitted('start', wasAsked ? 'failed' : 'disabled');
+    this.session.notices.recordAuditAction({
+      category: 'sos',
+      outcome: 'denied',
+      channelScopePresent: this.state.hasActiveJoinSession,
+      reasonCode,
+    });
+  }
+
   async report(
     type: SosEvent['type'],
     { room, requestId }: SosRequest,
@@ -22,19 +43,13 @@ export class SosReports extends SessionPart {
     reasonCode: string | null,
   ): Promise<void> {
     this.submitted(type, 'pending');
-    const event = {
-      type,
-      requestId,
-      channelId: room,
-      signalingStatus,
-      reasonCode,
-    };
+    const event = { type, requestId, channelId: room, signalingStatus, reasonCode };
     const result = await this.session.hooks.reportSosEvent(event).catch(() => null);
     this.submitted(type, result ? submissions[result] : 'failed');
   }
 
   /** Tells the person how far it has come. */
-  submitted(type: SosEvent['type'], status: SosEventSubmissionStatus): void {
+  private submitted(type: SosEvent['type'], status: SosEventSubmissionStatus): void {
     const message = t(`sos.report.${status}`, { what: t(`sos.report.${type}`) });
     this.session.events.sosSubmission.next({ status, message });
   }

@@ -1,27 +1,28 @@
-import type { SosCountdownState } from './SosCountdownStore.ts';
+/** How a call for help may stand, in the order in which `ownSosSteps` lists it. */
+export const ownSosKinds = [
+  'none',
+  /** It can still be taken back, and nobody knows of it. `SosCountdownStore` has its deadline. */
+  'counting',
+  /** Asked for, and not yet granted. */
+  'sending',
+  /** The same, for so long that they are told: it goes out by itself as soon as there is a connection. */
+  'waiting',
+  /** The channel has the alert, and the microphone is open. */
+  'live',
+  /** The channel has the alert, but the microphone is closed: for somebody else's SOS, as a rule. */
+  'notHeard',
+  /** It went out, and the service has not confirmed it since a break. */
+  'unconfirmed',
+  'notSent',
+  /** It went out, and is over although the person has not ended it. The others may still have its alert. */
+  'stopped',
+] as const;
+
+export type OwnSosKind = (typeof ownSosKinds)[number];
 
 /** How this person's own call for help stands. Whatever tells them of it reads this, and nothing else. */
 export type OwnSos =
-  | { readonly kind: 'none' }
-  /** It can still be taken back, and nobody knows of it. */
-  | { readonly kind: 'counting'; readonly countdown: SosCountdownState }
-  /** Asked for, and not yet granted. */
-  | { readonly kind: 'sending' }
-  /** The same, for so long that they are told: it goes out by itself as soon as there is a connection. */
-  | { readonly kind: 'waiting' }
-  /** The channel has the alert, and the microphone is open. */
-  | { readonly kind: 'live' }
-  /** The channel has the alert, but the microphone is closed: for somebody else's SOS, as a rule. */
-  | { readonly kind: 'notHeard' }
-  /** It went out, and the service has not confirmed it since a break. */
-  | { readonly kind: 'unconfirmed' }
-  | { readonly kind: 'notSent'; readonly why: string }
-  /** It went out, and is over although the person has not ended it. */
-  | {
-      readonly kind: 'stopped';
-      /** Whose people may still have its alert. */
-      readonly room?: string | undefined;
-    };
+  { readonly kind: Exclude<OwnSosKind, 'notSent'> } | { readonly kind: 'notSent'; readonly why: string };
 
 export const OwnSos = {
   none: { kind: 'none' } as OwnSos,

@@ -1,8 +1,6 @@
 import { expect, it } from 'vitest';
-import type { OwnSos } from './OwnSos.ts';
-import { nextOwnSos, type OwnSosEvent, ownSosKinds, ownSosSteps } from './ownSosSteps.ts';
-
-type Kind = OwnSos['kind'];
+import { type OwnSosKind as Kind, ownSosKinds } from './OwnSos.ts';
+import { nextOwnSos, type OwnSosEvent, ownSosSteps } from './ownSosSteps.ts';
 
 const events = Object.keys(ownSosSteps) as OwnSosEvent[];
 const onTheWay: readonly Kind[] = ['sending', 'waiting'];
@@ -29,10 +27,9 @@ it.each(events)('keeps its promises to whoever has called for help, or is about 
     // One that has failed waits for the person, unless only the line had held it up.
     if (failed.includes(kind) && isNew && !isTheirDoing)
       expect([event, next]).toEqual(['lineWasDead', 'waiting']);
-    // No break ends it, and without a channel or an account nobody waits for it.
-    if (event === 'lineLost' || event === 'arrived') expect(isNew && failed.includes(next), here).toBe(false);
-    if (event === 'noChannelComes' || event === 'accountLeft')
-      expect([...onTheWay, ...out], here).not.toContain(next);
+    // No break ends it, and without a channel nobody waits for it, nor for the end of a countdown.
+    if (event === 'inDoubt') expect(isNew && failed.includes(next), here).toBe(false);
+    if (event === 'noChannelComes') expect(['none', ...failed], here).toContain(next);
   }
 });
 

@@ -1,29 +1,30 @@
-import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { SosCountdownState } from '../../channel/sos/SosCountdownStore.ts';
-import { getIt } from '../../services.ts';
+import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useNow } from '../../ui/useNow.ts';
-import { useValue } from '../../ui/useValue.ts';
 import { endOwnSos } from './ownSosActions.ts';
 import styles from './SosPage.module.css';
 import { SosPage } from './SosPage.tsx';
+import { useOwnSos } from './useOwnSos.ts';
 import { useOwnSosPage } from './useOwnSosPage.ts';
 
 /** The time in which a call for help can still be taken back. */
 export function SosScreen() {
   useNow(200);
-  const sos = useValue(getIt.get(SocketBloc).ownSos);
-  useOwnSosPage('/sos', { isOver: sos.kind !== 'counting' });
+  const { sos, words } = useOwnSos();
+  const countdown = SosCountdownStore.readActive(prefs());
+  const isOver = sos.kind !== 'counting';
+  useOwnSosPage('/sos', { isOver });
 
-  if (sos.kind !== 'counting') return null;
+  if (isOver || !words || !countdown) return null;
   const seconds = (
     <div className={styles.disc} role="timer" aria-label={t('sos.secondsLeft')}>
-      {SosCountdownState.remainingSeconds(sos.countdown)}
+      {SosCountdownState.remainingSeconds(countdown)}
     </div>
   );
   return (
-    <SosPage mark={seconds} title={t('sos.title')} hint={t('sos.countdownMessage')}>
+    <SosPage {...words} mark={seconds}>
       <Button big wide onClick={endOwnSos}>
         {t('sos.cancel')}
       </Button>

@@ -1,15 +1,11 @@
 import { useEffect, useState } from 'react';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
-import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { SocketRepository } from '../../channel/SocketRepository.ts';
 import type { Position } from '../../channel/session/SessionHooks.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
-import { getIt } from '../../services.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { useValue } from '../../ui/useValue.ts';
 import { locateSelf } from './locateSelf.ts';
 import { callAgain } from './openSOS.ts';
 import { endOwnSos } from './ownSosActions.ts';
@@ -17,23 +13,18 @@ import { placeInWords } from './placeInWords.ts';
 import styles from './SosPage.module.css';
 import { SosPage } from './SosPage.tsx';
 import { SosRadarPulse } from './SosRadarPulse.tsx';
-import { sosInWords } from './sosInWords.ts';
+import { useOwnSos } from './useOwnSos.ts';
 import { useOwnSosPage } from './useOwnSosPage.ts';
 
 /** How the person's call for help stands. */
 export function SosSpeakScreen() {
-  const channel = getIt.get(SocketBloc);
-  const sos = useValue(channel.ownSos);
-  const isAnotherOn = useValue(channel.sosCalls).length > 1;
-  const microphoneWorks = useValue(getIt.get(SocketRepository).microphoneWorks);
-  const voiceWay = useValue(channel.voiceWay);
+  const { sos, words } = useOwnSos();
+  const isOver = sos.kind === 'none' || sos.kind === 'counting';
   const isOut = OwnSos.isOut(sos);
   const place = useOwnPlace(isOut);
+  useOwnSosPage('/sos_speak', { isOver });
 
-  useOwnSosPage('/sos_speak', { isOver: sos.kind === 'none' || sos.kind === 'counting' });
-
-  const words = sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn });
-  if (!words) return null;
+  if (isOver || !words) return null;
   const note = isOut && place ? t('sos.yourPlace', { place: placeInWords(place) }) : undefined;
   return (
     <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>

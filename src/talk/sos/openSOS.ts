@@ -45,10 +45,8 @@ export async function openSOS(): Promise<void> {
 /** After one that has failed. Whoever has no channel any more still has a chat, and is asked about that first. */
 export function callAgain(): void {
   const list = getIt.get(ChannelListBloc).state.value;
-  const channel = getIt.get(SocketBloc);
-  const { value: failed } = channel.ownSos;
   if (isRead(list) && list.failure === null && list.channels.length === 0) void openSOS();
-  else channel.userSosStart({ join: () => joinTheChannel(failed) });
+  else getIt.get(SocketBloc).userSosStart({ join: joinTheChannel });
 }
 
 function whyNot(store: SharedPrefsStorageService): string | null {

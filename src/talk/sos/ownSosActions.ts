@@ -2,6 +2,7 @@ import { filter, firstValueFrom, skip, takeUntil } from 'rxjs';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { ChannelListBloc, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { goTo } from '../../navigation/goTo.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -17,18 +18,17 @@ export function showOwnSos(): boolean {
 }
 
 /** The one where their call was out, or else that on the dial. The list may be long in coming: they can end it. */
-export async function joinTheChannel(failed: OwnSos): Promise<void> {
+export async function joinTheChannel(): Promise<void> {
   const isOver = getIt.get(SocketBloc).ownSos.pipe(
-    filter((sos) => !OwnSos.isOn(sos)),
     skip(1),
+    filter((sos) => !OwnSos.isOn(sos)),
   );
   const list = getIt.get(ChannelListBloc).state.pipe(
     filter((one) => one.channels.length > 0 || (isRead(one) && !one.failure)),
     takeUntil(isOver),
   );
   const isWanted = (await firstValueFrom(list, { defaultValue: null })) !== null;
-  if (isWanted)
-    await OneVoicePath.instance.hooks?.joinTheChannel(failed.kind === 'stopped' ? failed.room : undefined);
+  if (isWanted) await OneVoicePath.instance.hooks?.joinTheChannel(getIt.get(SocketRepository).sos.room);
 }
 
 /** Its page is gone when this is through: whoever calls for help in another way has nothing more to read there. */

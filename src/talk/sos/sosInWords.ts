@@ -8,15 +8,20 @@ interface Around {
   readonly isAnotherOn: boolean;
 }
 
+interface SosWords {
+  readonly title: string;
+  readonly hint: string;
+  /** Over other pages, where the title alone would not do. */
+  readonly inShort?: string;
+}
+
 /** "Speak Now" is said only to somebody who can be heard. */
-export function sosInWords(
-  sos: OwnSos,
-  { microphoneWorks, voiceWay, isAnotherOn }: Around,
-): { title: string; hint: string } | null {
+export function sosInWords(sos: OwnSos, { microphoneWorks, voiceWay, isAnotherOn }: Around): SosWords | null {
   switch (sos.kind) {
     case 'none':
-    case 'counting':
       return null;
+    case 'counting':
+      return { title: t('sos.title'), hint: t('sos.countdownMessage'), inShort: t('sos.goesOutSoon') };
     case 'sending':
       return { title: t('sos.sending'), hint: t('sos.sendingHint') };
     case 'waiting':
@@ -24,7 +29,7 @@ export function sosInWords(
     case 'live':
       if (!microphoneWorks) return { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
       return voiceWay === 'open'
-        ? { title: t('sos.speakNow'), hint: t('sos.liveHint') }
+        ? { title: t('sos.speakNow'), hint: t('sos.liveHint'), inShort: t('sos.everybodyHears') }
         : { title: t('sos.noMicrophone'), hint: t('sos.noVoiceHint') };
     case 'notHeard':
       return { title: t('sos.notHeard'), hint: t(isAnotherOn ? 'sos.givingWayHint' : 'sos.notHeardHint') };

@@ -56,6 +56,7 @@ export const sos = {
     'SOS on a channel needs voice on channels, which your account does not have. Ask for help in the branch chat instead.',
   notTurnedOn:
     'Your operator has not turned on SOS on channels for your account. Hold the talk button and say that you need help, or get help another way.',
+  nobodyThere: 'You are not on a channel, so nobody has been told. Try again, or get help another way.',
   noChannel: 'SOS requires an approved joined channel session.',
   notApproved: `${serverProductName} has not approved SOS for this channel.`,
   notGranted: `${serverProductName} or signaling did not grant SOS priority.`,

@@ -1,0 +1,14 @@
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { getIt } from '../../services.ts';
+import { useValue } from '../../ui/useValue.ts';
+import { sosInWords } from './sosInWords.ts';
+
+/** How the person's call for help stands, and what they read of it; null where there is none. */
+export function useOwnSos() {
+  const channel = getIt.get(SocketBloc);
+  const sos = useValue(channel.ownSos);
+  const isAnotherOn = useValue(channel.sosCalls).length > 1;
+  const microphoneWorks = useValue(channel.microphoneWorks);
+  const voiceWay = useValue(channel.voiceWay);
+  return { sos, words: sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn }) };
+}
