@@ -1,5 +1,5 @@
 import { firstValueFrom, of, Subject, toArray } from 'rxjs';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { HostLink } from './HostLink.ts';
 import { hostPorts } from './hostPorts.ts';
 
@@ -68,6 +68,16 @@ it('is not disturbed by rubbish, and gives up on silence', async () => {
   expect(await answered).toEqual({ kind: 'answered', value: 'good' });
   expect(await silent).toEqual({ kind: 'noAnswerYet' });
   host.say({ id: 2, result: 'too late' });
+});
+
+it('takes what the host tells only once also from a late one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const host = new StandInHost();
+  const kept = new HostLink(of(host.appsPort)).takeKept('corvane/test', 'takePressed');
+  vi.advanceTimersByTime(20_000);
+  host.say({ id: 1, result: 'hangUp' });
+  expect(await kept).toBe('hangUp');
 });
 
 it('asks a late host only for what is still wanted', async () => {
