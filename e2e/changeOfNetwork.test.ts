@@ -17,8 +17,10 @@ it('whoever changes from Wi-Fi to the mobile network while they talk is heard ag
   const letGo = await hold(amara);
   await hearsMore(jonas);
 
+  // It is over in half a second.
+  const isTold = sees(amara, 'Reconnecting...');
   await line.changeNetwork(amara);
-  await sees(amara, 'Reconnecting...');
+  await isTold;
   await sees(amara, 'Release and try again when the channel is free.');
   await letGo();
   await sees(amara, 'Nobody is speaking.');
