@@ -106,6 +106,10 @@ it.each([
   expect(await channelsIn(tab)).toEqual([{ name: 'Gate' }]);
 });
 
+/** Keeps the database busy for longer than any test. */
+const withoutEnd =
+  'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1e9) SELECT max(i) FROM n';
+
 it('takes many writes at once, and loses none when the next window opens the file at the same moment', async () => {
   const first = await openTab();
   await addChannel(first, 'Dock Four');
@@ -143,12 +147,14 @@ it('is as it was before when its window closes in the middle of a write', async 
   await addChannel(first, 'Dock Four');
   await first.evaluate(() => window.databasePage.write('old', 500));
   void first
-    .evaluate(() =>
-      window.databasePage.run(
-        'PRAGMA cache_size = 5',
-        "UPDATE quick_messages SET text = 'new' || hex(zeroblob(2000))",
-        'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 1e9) SELECT max(i) FROM n',
-      ),
+    .evaluate(
+      (withoutEnd) =>
+        window.databasePage.run(
+          'PRAGMA cache_size = 5',
+          "UPDATE quick_messages SET text = 'new' || hex(zeroblob(2000))",
+          withoutEnd,
+        ),
+      withoutEnd,
     )
     .catch(() => {});
   await new Promise((resolve) => setTimeout(resolve, 2000));
@@ -166,12 +172,10 @@ it('fails, and writes no file, where the browser keeps no key', async () => {
   expect((await files(tab)).length).toBe(0);
 });
 
-it('takes a list of 2,000 channels without holding the page up', async () => {
+it('never holds the page up: 2,000 channels are there while it is busy', async () => {
   const tab = await openTab();
-  const blocked: number[] = [];
-  for (let time = 0; time < 5; time++) {
-    blocked.push(await tab.evaluate(() => window.databasePage.syncChannels(2000)));
-  }
-  // On a busy machine any of them may have had to wait for others. Work of our own shows in all.
-  expect(blocked.sort((one, other) => one - other)[2]).toBeLessThan(50);
+  const sync = () => tab.evaluate(() => window.databasePage.syncChannels(2000));
+  expect(await sync()).toBe(2000);
+  void tab.evaluate((sql) => window.databasePage.run(sql), withoutEnd).catch(() => {});
+  expect(await sync()).toBe(2000);
 });

@@ -26,7 +26,6 @@ export const account: SubjectStart = {
         new ChannelListRepository(
           getIt.get(ChannelsLocalDataSource),
           getIt.get(CustomerAuthRemoteDataSource),
-          store,
         ),
     );
     getIt.factory(NetworkInfoBloc, () => new NetworkInfoBloc());

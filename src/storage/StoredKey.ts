@@ -40,7 +40,6 @@ type PlainName =
   | `channel_invite_notice_${'owner' | 'payload' | 'raised_at' | 'title'}`
   | 'channel_invite_pending_action'
   | 'channel_invite_pending_join'
-  | 'channel_order'
   | 'chat_drafts'
   | 'chat_groups_for_me'
   | 'chat_live_places'

@@ -38,16 +38,12 @@ async function signedIn(openDatabase: () => Promise<LocalDatabase> = memoryDatab
   const localStore = new LocalStore(openDatabase);
   const local = new ChannelsLocalDataSource(localStore, store);
   const server = { says: answerWith() as CustomerChannelListResponseModel | Error };
-  const repository = new ChannelListRepository(
-    local,
-    {
-      async listChannels() {
-        if (server.says instanceof Error) throw server.says;
-        return server.says;
-      },
+  const repository = new ChannelListRepository(local, {
+    async listChannels() {
+      if (server.says instanceof Error) throw server.says;
+      return server.says;
     },
-    store,
-  );
+  });
   /** The channels as "id name", or the failure. */
   const ask = async (says: CustomerChannelListResponseModel | Error) => {
     server.says = says;
@@ -56,7 +52,21 @@ async function signedIn(openDatabase: () => Promise<LocalDatabase> = memoryDatab
       ? channels.value.map(({ serverChannelId, name }) => `${serverChannelId} ${name}`)
       : channels.failure;
   };
-  return { store, localStore, local, server, repository, ask };
+  /** The rows of the account in force, once they are the ones expected. */
+  const stores = (expected: string[]) =>
+    vi.waitFor(async () => {
+      const sql =
+        'SELECT remote_channel_id AS id, name FROM channels WHERE account_scope_id = $scope ORDER BY channels.id';
+      const bind = { $scope: local.whoseChannels().scopeId };
+      const rows = await (await localStore.database).run({ sql, bind });
+      expect(rows.map(({ id, name }) => `${id} ${name}`)).toEqual(expected);
+    });
+  /** The settings have the channels of the account in force only. */
+  const switchTo = async (account: string) => {
+    await CustomerAccountScope.putActiveAccountAway(store);
+    await CustomerAccountScope.setActiveAccountForServer(store, account, 'harbour');
+  };
+  return { store, localStore, local, server, repository, ask, stores, switchTo };
 }
 
 describe('the channel list', () => {
@@ -78,15 +88,17 @@ describe('the channel list', () => {
       ['a Dock', 'b Gate', 'c Yard'],
     ],
     ['an empty list', ['a Dock', 'b Gate'], [], []],
-  ])('follows the server through %s', async (_what, before, after, expected) => {
-    const { ask } = await signedIn();
+  ])('follows the server through %s, also in the database', async (_what, before, after, expected) => {
+    const { ask, stores } = await signedIn();
     await ask(answerWith(...before));
+    await stores(before);
     expect(await ask(answerWith(...after))).toEqual(expected);
+    await stores(expected);
     if (expected.length > 0) expect(await ask(offline)).toEqual(expected);
   });
 
   it('keeps a row without a server id until its name is needed, and the rows of others', async () => {
-    const { ask, localStore } = await signedIn();
+    const { ask, localStore, stores } = await signedIn();
     const row =
       'INSERT INTO channels (account_scope_id, remote_channel_id, name, created_at, updated_at) VALUES';
     await (await localStore.database).run(
@@ -94,9 +106,9 @@ describe('the channel list', () => {
       { sql: `${row} ('harbour::ben', 'a', 'Pier', 0, 0)` },
     );
     await ask(answerWith('a Dock', 'b Gate'));
-    expect(await ask(offline)).toEqual(['a Dock', 'null Yard', 'b Gate']);
+    await stores(['a Dock', 'null Yard', 'b Gate']);
     await ask(answerWith('a Dock', 'b Yard'));
-    expect(await ask(offline)).toEqual(['a Dock', 'b Yard']);
+    await stores(['a Dock', 'b Yard']);
     const others = await (await localStore.database).run({
       sql: "SELECT name FROM channels WHERE account_scope_id = 'harbour::ben'",
     });
@@ -106,10 +118,14 @@ describe('the channel list', () => {
   it("is the server's own where it can't be stored, and never the old one", async () => {
     const { ask } = await signedIn();
     await ask(answerWith('a Dock'));
-    expect(await ask(answerWith('b Gate', 'c Gate'))).toEqual(['b Gate', 'c Gate']);
+    const sameNameTwice = ['b Gate', 'c Gate'];
+    expect(await ask(answerWith(...sameNameTwice))).toEqual(sameNameTwice);
+    expect(await ask(offline)).toEqual(sameNameTwice);
 
     const broken = await signedIn(() => Promise.reject(new Error('no database')));
     expect(await broken.ask(answerWith('a Dock'))).toEqual(['a Dock']);
+    expect(await broken.ask(offline)).toEqual(['a Dock']);
+    await broken.switchTo('ben');
     expect(await broken.ask(offline)).toEqual({
       kind: 'DatabaseFailure',
       message: 'The channels could not be read on this device.',
@@ -134,44 +150,48 @@ describe('the channel list', () => {
   });
 
   it('is that of the account in force, also when it changes meanwhile', async () => {
-    const { ask, store, server, repository } = await signedIn();
+    const { ask, server, repository, stores, switchTo } = await signedIn();
     await ask(answerWith('a Dock'));
+    await stores(['a Dock']);
     server.says = answerWith('a Dock', 'b Gate');
     const asking = repository.getAllChannels();
-    await CustomerAccountScope.setActiveAccountForServer(store, 'ben', 'harbour');
+    await switchTo('ben');
     server.says = answerWith('c Yard');
     expect(await asking).toMatchObject({ ok: true, value: [{ serverChannelId: 'c' }] });
-    await CustomerAccountScope.setActiveAccountForServer(store, 'ada', 'harbour');
+    await switchTo('ada');
     expect(await ask(offline)).toEqual(['a Dock']);
   });
 
   it('is never kept for somebody who came while the news of its own account were written down', async () => {
-    const { store, local } = await signedIn();
+    const { store, local, switchTo } = await signedIn();
     const listChannels = vi.fn(async () => {
-      await CustomerAccountScope.setActiveAccountForServer(store, 'ben', 'harbour');
+      await switchTo('ben');
       if (listChannels.mock.calls.length > 1) throw offline;
       return answerWith('a Dock');
     });
-    const repository = new ChannelListRepository(local, { listChannels }, store);
+    const repository = new ChannelListRepository(local, { listChannels });
     expect(await repository.getAllChannels()).toMatchObject({ failure: { kind: 'NetworkFailure' } });
     expect(store.hasKey('customer_channel_cache')).toBe(false);
   });
 
-  it('is there before the database has opened, in the order that it had in there', async () => {
-    const earlier = await signedIn();
-    await earlier.ask(answerWith('a Dock', 'b Gate'));
-    const neverOpen = new LocalStore(() => new Promise(() => {}));
-    const local = new ChannelsLocalDataSource(neverOpen, earlier.store);
-    const listChannels = async () => answerWith('c Yard', 'b Gate', 'a Dock');
-    const list = await new ChannelListRepository(local, { listChannels }, earlier.store).getAllChannels();
-    expect(list.ok && list.value.map(({ name }) => name)).toEqual(['Dock', 'Gate', 'Yard']);
-  });
-
-  it('keeps the order of a database from before the settings had it', async () => {
-    const { ask, store } = await signedIn();
+  it('waits for the database only when another account was in force, and has its order either way', async () => {
+    const { ask, store, stores, switchTo } = await signedIn();
     await ask(answerWith('a Dock', 'b Gate'));
-    await ask(offline);
-    await store.removeKey('channel_order::harbour::ada');
+    const neverOpen = new LocalStore(() => new Promise(() => {}));
+    const local = new ChannelsLocalDataSource(neverOpen, store);
+    const listChannels = vi.fn(async () => answerWith('c Yard', 'b Gate', 'a Dock'));
+    const reloaded = new ChannelListRepository(local, { listChannels });
+    const names = async () => {
+      const list = await reloaded.getAllChannels();
+      return list.ok && list.value.map(({ name }) => name);
+    };
+    expect(await names()).toEqual(['Dock', 'Gate', 'Yard']);
+    listChannels.mockRejectedValue(offline);
+    expect(await names()).toEqual(['Dock', 'Gate', 'Yard']);
+
+    await stores(['a Dock', 'b Gate']);
+    await switchTo('ben');
+    await switchTo('ada');
     expect(await ask(answerWith('b Gate', 'a Dock'))).toEqual(['a Dock', 'b Gate']);
   });
 
@@ -190,7 +210,7 @@ describe('the channel list', () => {
 
 it('only the newest of the answers that come during a write is written', async () => {
   const written: unknown[] = [];
-  const { local } = await signedIn(async () => {
+  const { local, stores } = await signedIn(async () => {
     const database = await memoryDatabase();
     return {
       run: (...statements) => {
@@ -199,12 +219,10 @@ it('only the newest of the answers that come during a write is written', async (
       },
     };
   });
-  await Promise.all(
-    ['a Dock', 'b Gate', 'c Yard'].map((one) =>
-      local.replaceServerApprovedChannels(answerWith(one), local.whoseChannels()),
-    ),
-  );
-  expect(await local.getAllChannels()).toMatchObject([{ serverChannelId: 'c' }]);
+  for (const one of ['a Dock', 'b Gate', 'c Yard']) {
+    local.replaceServerApprovedChannels(answerWith(one), local.whoseChannels());
+  }
+  await stores(['c Yard']);
   expect(written.filter(Boolean)).toHaveLength(1);
 });
 

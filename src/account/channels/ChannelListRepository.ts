@@ -1,26 +1,20 @@
-import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { serverProductName } from '../../ui/texts/serverProductName.ts';
-import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import type { PlainFailure, Result } from '../failure.ts';
 import type { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemoteDataSource.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import type { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
+import { inTheKnownOrder } from './inTheKnownOrder.ts';
+import type { WhoseChannels } from './replaceChannels.ts';
 
 /** The channels the signed-in person may use: as the server says, and without a network as it said last. */
 export class ChannelListRepository {
   private readonly local: ChannelsLocalDataSource;
   private readonly remote: Pick<CustomerAuthRemoteDataSource, 'listChannels'>;
-  private readonly store: SharedPrefsStorageService;
 
-  constructor(
-    local: ChannelsLocalDataSource,
-    remote: Pick<CustomerAuthRemoteDataSource, 'listChannels'>,
-    store: SharedPrefsStorageService,
-  ) {
+  constructor(local: ChannelsLocalDataSource, remote: Pick<CustomerAuthRemoteDataSource, 'listChannels'>) {
     this.local = local;
     this.remote = remote;
-    this.store = store;
   }
 
   /** As the server named them last. */
@@ -29,35 +23,43 @@ export class ChannelListRepository {
   }
 
   async getAllChannels(): Promise<Result<ChannelEntity[]>> {
-    const asked = CustomerAccountScope.databaseScopeId(this.store);
-    const channels = await this.channelsNow();
-    const isStillThere = CustomerAccountScope.databaseScopeId(this.store) === asked;
-    return isStillThere ? channels : this.getAllChannels();
+    const whose = this.local.whoseChannels();
+    const channels = await this.channelsOf(whose);
+    return this.local.isInForce(whose) ? channels : this.getAllChannels();
   }
 
-  private async channelsNow(): Promise<Result<ChannelEntity[]>> {
-    const synced = await this.sync();
-    // Where the server has refused, the stored list must not be used either.
-    if (synced.ok || synced.failure.kind !== 'NetworkFailure') return synced;
+  private async channelsOf(whose: WhoseChannels): Promise<Result<ChannelEntity[]>> {
+    // Before the server: the database may have to be opened for it.
+    const stored = this.stored();
     try {
-      const stored = await this.local.getAllChannels();
-      return stored.length > 0 ? { ok: true, value: stored } : synced;
+      const answer = await this.remote.listChannels();
+      const known = await stored;
+      // A long answer keeps the page busy at each step. It may draw in between.
+      await aMoment();
+      const channels = inTheKnownOrder(answer.channels, known.ok ? known.value : []);
+      const list = { ...answer, channels };
+      await aMoment();
+      this.local.replaceServerApprovedChannels(list, whose);
+      return { ok: true, value: ChannelEntity.fromAnswer(list) };
+    } catch (error) {
+      const notSynced = whyNotSynced(error);
+      // Where the server has refused, the stored list must not be used either.
+      if (notSynced.failure.kind !== 'NetworkFailure') return notSynced;
+      const known = await stored;
+      return known.ok && known.value.length === 0 ? notSynced : known;
+    }
+  }
+
+  private async stored(): Promise<Result<ChannelEntity[]>> {
+    try {
+      return { ok: true, value: await this.local.getAllChannels() };
     } catch {
       return failed('DatabaseFailure', 'The channels could not be read on this device.');
     }
   }
-
-  private async sync(): Promise<Result<ChannelEntity[]>> {
-    try {
-      const whose = this.local.whoseChannels();
-      const answer = await this.remote.listChannels();
-      const kept = await this.local.replaceServerApprovedChannels(answer, whose);
-      return { ok: true, value: ChannelEntity.fromAnswer(kept) };
-    } catch (error) {
-      return whyNotSynced(error);
-    }
-  }
 }
+
+const aMoment = () => new Promise((resolve) => setTimeout(resolve));
 
 function whyNotSynced(error: unknown): { ok: false; failure: PlainFailure } {
   if (!(error instanceof AccountRepositoryException)) {

@@ -1,9 +1,5 @@
 import type { CustomerChannelModel } from '../contract/CustomerChannelListResponseModel.ts';
-
-export interface KnownChannel {
-  readonly serverChannelId: string | null;
-  readonly name: string;
-}
+import type { ChannelEntity } from './ChannelEntity.ts';
 
 /**
  * The server's channels in the order that the person knows, new ones last. As in the database, a channel that was made
@@ -11,7 +7,7 @@ export interface KnownChannel {
  */
 export function inTheKnownOrder(
   channels: readonly CustomerChannelModel[],
-  known: readonly KnownChannel[],
+  known: readonly ChannelEntity[],
 ): CustomerChannelModel[] {
   const byId = new Map(channels.map((channel) => [channel.channelId, channel]));
   const places = new Map<string, number>();

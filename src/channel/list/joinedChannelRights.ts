@@ -1,10 +1,7 @@
-import {
-  CustomerChannelListResponseModel,
-  type CustomerChannelModel,
-} from '../../account/contract/CustomerChannelListResponseModel.ts';
+import { lastChannelList } from '../../account/channels/lastChannelList.ts';
+import type { CustomerChannelModel } from '../../account/contract/CustomerChannelListResponseModel.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
-import { rememberingTheLast } from '../../storage/rememberingTheLast.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { activeChannel } from '../activeChannel.ts';
 
@@ -39,16 +36,5 @@ export function joinedChannel(store: Store): CustomerChannelModel | undefined {
 }
 
 export function storedChannels(store: Store): readonly CustomerChannelModel[] {
-  return readChannels(store) ?? [];
-}
-
-const listIn = rememberingTheLast((text) => CustomerChannelListResponseModel.fromJson(JSON.parse(text)));
-
-/** Null when the list can't be read. */
-export function readChannels(store: Store): readonly CustomerChannelModel[] | null {
-  try {
-    return listIn(store.getStringValue('customer_channel_cache') ?? '').channels;
-  } catch {
-    return null;
-  }
+  return lastChannelList(store)?.channels ?? [];
 }

@@ -1,9 +1,10 @@
+import { lastChannelList } from '../../account/channels/lastChannelList.ts';
 import {
   type CustomerFeatureDecision,
   CustomerFeaturePolicySnapshot,
 } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { joinedChannel, readChannels } from '../list/joinedChannelRights.ts';
+import { joinedChannel } from '../list/joinedChannelRights.ts';
 
 /** A channel that this device knows nothing of takes no SOS: somebody might wait there for help that nobody sends. */
 export function sosDecision(store: SharedPrefsStorageService): CustomerFeatureDecision {
@@ -11,7 +12,7 @@ export function sosDecision(store: SharedPrefsStorageService): CustomerFeatureDe
   if (channel)
     return CustomerFeaturePolicySnapshot.fromPrefs(store).decisionForChannel('sos', channel.permissions);
   if (!store.getStringValue('customer_channel_cache')?.trim()) return refused('missing');
-  return refused(readChannels(store) ? 'unknown' : 'malformed');
+  return refused(lastChannelList(store) ? 'unknown' : 'malformed');
 }
 
 const refused = (what: string): CustomerFeatureDecision => ({
