@@ -36,7 +36,7 @@ export default defineConfig({
           groups: [
             { name: 'first', tags: ['$initial'] },
             // The texts are in here, or the sign-in page would fetch them with all of the signed-in part.
-            { name: 'app', test: modules('app/MyApp', 'ui/texts/NoticeWords') },
+            { name: 'app', test: modules('app/MyApp', 'entry/EntryScreen', 'ui/texts/NoticeWords') },
             { name: 'signIn', test: modules('entry/[^/]+') },
             // By itself, for the pages before the sign-in.
             { name: 'modals', test: modules('ui/layout/DrawnModals') },

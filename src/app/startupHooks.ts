@@ -13,7 +13,6 @@ import { quietly } from '../network/quietly.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { AnUpdateOnOffer } from '../reporting/updates/AnUpdateOnOffer.ts';
 import { getIt } from '../services.ts';
-import { LocalStore } from '../storage/database/LocalStore.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { speakTheAppsLanguage } from '../ui/texts/speakTheAppsLanguage.ts';
 import { appThemeController } from '../ui/theme/appThemeController.ts';
@@ -30,13 +29,7 @@ export const startupHooks: StartupHooks = {
     void CallWatchService.setForeground(true);
     await TheSoundComesFirst.leaveTheSoundToUs();
     nextStep('loading its parts');
-    const settings = configureDependencies().then(() => latestVersion.askEarly());
-    await Promise.all([settings, import('./MyApp.tsx')]);
-    nextStep('reading what is saved on this device');
-    await dropAStaleSignIn(prefs());
-    await beginVisit(prefs());
-    askTheServerEarly(prefs());
-    beginWithWhatIsLarge();
+    await Promise.all([import('./MyApp.tsx'), readWhatIsSaved()]);
     nextStep('setting the screen up');
     TheScreenTurns.instance.start();
     nextStep('getting the colours ready');
@@ -64,6 +57,15 @@ export const startupHooks: StartupHooks = {
   },
 };
 
+async function readWhatIsSaved(): Promise<void> {
+  await configureDependencies();
+  latestVersion.askEarly();
+  await dropAStaleSignIn(prefs());
+  await beginVisit(prefs());
+  askTheServerEarly(prefs());
+  beginWithWhatIsLarge();
+}
+
 /** A sign-in that can't enter the app any more is dropped; its secrets stay, for the sign-in page to renew. */
 async function dropAStaleSignIn(store: SharedPrefsStorageService): Promise<void> {
   if (store.getBoolValue('is_user_login') && !BootstrapRouteGuard.hasRoutableSignedInAccount(store)) {
@@ -80,12 +82,11 @@ function askTheServerEarly(store: SharedPrefsStorageService): void {
   if (visit) getIt.get(CustomerAuthRemoteDataSource).askForTheChannelsEarly(visit);
 }
 
-/** The talk screen is part of the one, and its channels wait for the other. */
+/** The talk screen is part of it. */
 function beginWithWhatIsLarge(): void {
-  AccountVisit.current.pipe(first(Boolean)).subscribe(() => {
-    getIt.get(LocalStore).warmUp();
-    import('./shell/aroundTheAccount.ts').catch(() => {});
-  });
+  AccountVisit.current
+    .pipe(first(Boolean))
+    .subscribe(() => void import('./shell/aroundTheAccount.ts').catch(() => {}));
 }
 
 /** Without a configuration nothing may be reported, and the sign-in page does without the reporters' code. */
