@@ -89,6 +89,9 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
   await press(page, 'Decline');
   await talkButton(page).waitFor();
   diego.socket.disconnect();
+  await openConversation(page, 'Mei Chen');
+  const name = page.getByRole('heading', { name: 'Mei Chen', exact: true });
+  expect(await name.evaluate((one) => one.scrollWidth - one.clientWidth)).toBe(0);
 });
 
 it('leaves the way out of a dialog free of three toasts', async () => {

@@ -100,7 +100,7 @@ it('pictures, an album, a video and a file arrive and open; protected pictures o
   await sees(jonas, 'Open it in the app');
   expect(fetchesOf(oneLook)).toBe(1);
 
-  await button(jonas, 'Open this').nth(1).click();
+  await button(jonas, /^Open this, 2 of/).click();
   await sees(jonas, '3 of 4');
   await jonas.keyboard.press('ArrowLeft');
   await sees(jonas, '2 of 4');
