@@ -15,10 +15,18 @@ interface Drawn {
 
 /** For a layout route: its children are the ground, and the open pages lie over it. What is covered stays mounted. */
 export function PageStack({ children }: { children: ReactNode }) {
-  const open = useValue(openPages);
+  const wanted = useValue(openPages);
   const outlet = useOutlet();
   const here = useContext(LocationContext);
   const [drawn, setDrawn] = useState<readonly Drawn[]>([]);
+
+  // The router draws an address some time after it has changed. Until then, the page that makes way for it stays.
+  const [last, setLast] = useState(wanted);
+  const top = wanted.at(-1);
+  const canBeDrawn =
+    top?.kind !== 'addressed' || top.key === here.location.key || drawn.some(({ page }) => page === top);
+  const open = canBeDrawn ? wanted : last;
+  if (open !== last) setLast(open);
 
   const added = open.flatMap((page): Drawn[] => {
     if (drawn.some((one) => one.page === page)) return [];
