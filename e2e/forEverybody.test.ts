@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { colleagueCalls } from '../server/calls/verbs.fixture.ts';
+import { writes } from '../server/chat/verbs.fixture.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { status } from './calling.ts';
 import { composer, desktop, openConversation } from './chatting.ts';
@@ -72,9 +73,30 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
       await diego.ask('user-released-ptt-button', { request_id: 'talk-1' });
       await press(page, 'Quick controls');
       await press(page, 'SOS');
+      server.disturb('ptt-start-sos', { body: { status: 'denied' } });
       await page.getByRole('timer').waitFor();
     },
-    'an SOS is on': () => page.getByRole('heading', { name: 'Speak Now' }).waitFor(),
+    async 'an SOS was refused'() {
+      const heading = page.getByRole('heading', { name: 'No SOS was sent' });
+      await press(page, 'Dismiss');
+      // No toast lies over what has become of it.
+      writes(
+        server,
+        'mei',
+        { to: 'amara' },
+        'We are coming. Stay where you are, we will be there in ten minutes.',
+      );
+      const toast = page.getByRole('status').getByText('We are coming');
+      await toast.waitFor();
+      await eventually(async () => {
+        const [over, under] = [await toast.boundingBox(), await heading.boundingBox()];
+        return over && under && over.y + over.height <= under.y;
+      }).toBe(true);
+    },
+    async 'an SOS is on'() {
+      await press(page, 'Try again');
+      await page.getByRole('heading', { name: 'Speak Now' }).waitFor();
+    },
     async 'a call rings'() {
       await press(page, 'End SOS');
       await talkButton(page).waitFor();

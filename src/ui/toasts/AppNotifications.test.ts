@@ -57,9 +57,12 @@ describe('what is shown first', () => {
     expect(seen()).toEqual(['e3', 'e4', 'a']);
   });
 
-  it('shows one at a time over a page that must be read, and the others after it', () => {
+  it('shows one at a time over a page that must be read, or none, and the others after it', () => {
     for (const message of ['a', 'b']) toasts.info(message);
-    const end = toasts.oneAtATime();
+    toasts.showAtMost(0)();
+    toasts.showAtMost(0);
+    expect(seen()).toEqual([]);
+    const end = toasts.showAtMost(1);
     expect(seen()).toEqual(['a']);
     critical('c');
     expect(seen()).toEqual(['c']);

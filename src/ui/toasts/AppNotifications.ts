@@ -185,14 +185,14 @@ export class AppNotifications {
     };
   }
 
-  /** For a page that must be read: one card at a time lies over it. Returns how that ends. */
-  oneAtATime(): () => void {
-    const showAtMost = (most: number) => {
-      this.most = most;
+  /** For a page that must be read: no more cards at a time lie over it. Returns how that ends. */
+  showAtMost(most: 0 | 1): () => void {
+    const become = (now: number) => {
+      this.most = now;
       this.sortAnew();
     };
-    showAtMost(1);
-    return () => showAtMost(mostShowing);
+    become(most);
+    return () => become(mostShowing);
   }
 
   /** What can't be seen any more waits, and stays for its whole time once it can. */

@@ -12,7 +12,7 @@ export function ToastHost({ notifications = AppNotifications.instance }) {
 
   return createPortal(
     // An open dialog silences the page around it, but nothing that says how it speaks.
-    <div className={styles.host} aria-live="off">
+    <div className={styles.host} aria-live="off" data-toasts>
       {showing.map((toast) => (
         <ToastCard key={toast.id} toast={toast} onGone={() => notifications.remove(toast.id)} />
       ))}
