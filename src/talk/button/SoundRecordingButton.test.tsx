@@ -1,26 +1,38 @@
 // @vitest-environment jsdom
-import { act, fireEvent, render, screen } from '@testing-library/react';
-import { expect, it, vi } from 'vitest';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
 import { timeInTest } from '../../channel/session/timeInTest.fixture.ts';
 import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
-import { SoundRecordingButton } from './SoundRecordingButton.tsx';
+import { SoundRecordingButton, type SoundRecordingButtonProps } from './SoundRecordingButton.tsx';
 
 timeInTest();
 
+afterEach(cleanup);
+
+const free: SoundRecordingButtonProps = {
+  enabled: true,
+  whisperedTo: false,
+  blockedBySpeaker: false,
+  blockedMessage: null,
+  externalActive: false,
+  mayCutIn: false,
+  cutInHint: '',
+  onPressStart: TheAnswerComesFirst.isAwaited,
+  onPressEnd() {},
+};
+
+it('tells a screen reader why a press is refused, for as long as it lasts', () => {
+  render(<SoundRecordingButton {...free} enabled={false} blockedMessage="Ada is speaking." />);
+  const said = () => screen.queryAllByRole('alert').map(({ textContent }) => textContent);
+  expect(said()).toEqual([]);
+  fireEvent.keyDown(screen.getByRole('button'), { key: ' ' });
+  expect(said()).toEqual(['Ada is speaking.']);
+  fireEvent.keyUp(screen.getByRole('button'), { key: ' ' });
+  expect(said()).toEqual([]);
+});
+
 it('shows a press at once and says it with the answer, and takes both back', () => {
-  render(
-    <SoundRecordingButton
-      enabled
-      whisperedTo={false}
-      blockedBySpeaker={false}
-      blockedMessage={null}
-      externalActive={false}
-      mayCutIn={false}
-      cutInHint=""
-      onPressStart={TheAnswerComesFirst.isAwaited}
-      onPressEnd={() => {}}
-    />,
-  );
+  render(<SoundRecordingButton {...free} />);
   const button = screen.getByRole('button');
   const seen = () => [
     button.parentElement?.dataset.look,
