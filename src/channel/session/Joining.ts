@@ -99,7 +99,7 @@ export class Joining extends SessionPart {
     session.recovery.stopRecoveryWatchdog();
     session.watches.stopWatchingMyLink();
     session.alerts.forgetChannel();
-    session.sos.leftChannel();
+    session.sos.interrupted('leftChannel');
     session.microphone.stopRecord();
     session.media.resetMediaSession();
     session.media.forgetTrouble();

@@ -17,13 +17,13 @@ export class SosAlerts extends SessionPart {
   private nextLook: ReturnType<typeof setTimeout> | undefined;
 
   get ofColleagues(): readonly SosModel[] {
-    return this.state.activeSos.filter((alert) => !this.session.sos.isOwn(alert));
+    return this.state.activeSos.filter((alert) => !this.state.isOwnSocket(alert.socketId));
   }
 
   /** While nobody presses to talk, whoever is heard for their own call has the floor. */
   get ownFloor(): PttFloorControlState | null {
     const { sos } = this.session;
-    const alert = this.state.activeSos.find((one) => sos.isOwn(one));
+    const alert = this.state.activeSos.find((one) => this.state.isOwnSocket(one.socketId));
     return alert && sos.isOnTheAir ? this.floorOf(alert) : null;
   }
 
@@ -57,7 +57,7 @@ export class SosAlerts extends SessionPart {
       requestId !== null && one.name === name && this.requestIdOf(one.socketId) === requestId;
     if (isNew) state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
     this.told.set(socketId, { requestId, over: state.socket });
-    if (socketId.trim() && !session.sos.isOwn(alert)) {
+    if (socketId.trim() && !state.isOwnSocket(socketId)) {
       if (!isToldAgain || !session.sos.isOnTheAir) session.microphone.stopRecord();
       session.floor.emitFloorState(this.ownFloor ?? this.floorOf(alert));
     }
@@ -136,7 +136,7 @@ export class SosAlerts extends SessionPart {
 
   private floorOf(alert: SosModel): PttFloorControlState {
     const { room, name, socketId } = alert;
-    const local = this.session.sos.isOwn(alert);
+    const local = this.state.isOwnSocket(socketId);
     return {
       ...PttFloorControlState.idle,
       status: local ? 'granted' : 'busy',

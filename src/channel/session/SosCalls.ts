@@ -4,7 +4,6 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import type { SosModel } from '../records/SosModel.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
 import { nextOwnSos, type OwnSosEvent } from '../sos/ownSosSteps.ts';
 import { SosCountdownState, SosCountdownStore } from '../sos/SosCountdownStore.ts';
@@ -82,10 +81,6 @@ export class SosCalls extends SessionPart {
     return this.request?.room;
   }
 
-  isOwn({ socketId }: Pick<SosModel, 'socketId'>): boolean {
-    return this.state.isOwnSocket(socketId);
-  }
-
   /** An account is in force. What its last run has left behind goes on. */
   takeUp(scopeId: string): void {
     if (scopeId === this.scopeId) return;
@@ -145,9 +140,11 @@ export class SosCalls extends SessionPart {
     else if (this.room !== this.state.roomName) this.ends.tellWhatIsOwed();
   }
 
-  /** Those who stay may still see it. */
-  leftChannel(): void {
-    this.interrupted('leftChannel');
+  /** The line broke, or they have left. An answer that still comes counts for nothing. */
+  interrupted(by: 'inDoubt' | 'leftChannel'): void {
+    this.asking = null;
+    this.session.holds.holdForMySos(OwnSos.isOut(this.sos));
+    this.hear(by);
   }
 
   noChannelComes(): void {
@@ -233,13 +230,6 @@ export class SosCalls extends SessionPart {
   private after(wait: number, act: () => void): void {
     clearTimeout(this.timer);
     this.timer = setTimeout(act, wait);
-  }
-
-  /** An answer that still comes counts for nothing. */
-  private interrupted(by: 'inDoubt' | 'leftChannel'): void {
-    this.asking = null;
-    this.session.holds.holdForMySos(OwnSos.isOut(this.sos));
-    this.hear(by);
   }
 
   /** Somebody was in the way of a running call, or the service has silenced it or not answered. */
@@ -367,15 +357,9 @@ export class SosCalls extends SessionPart {
     session.whispers.endPttWhispering();
     if (status !== 'requesting' && status !== 'granted') return;
     session.microphone.stopRecord();
-    session.floor.emitFloorState({
-      ...PttFloorControlState.idle,
-      status: 'released',
-      local: true,
-      room: state.roomName,
-      name: state.displayName,
-      requestId,
-      reasonCode: 'sos_priority_interrupted_ptt',
-    });
+    const asked = { room: state.roomName, name: state.displayName, requestId };
+    const released = PttFloorControlState.fromReleaseAck(null, asked);
+    session.floor.emitFloorState({ ...released, reasonCode: 'sos_priority_interrupted_ptt' });
   }
 }
 

@@ -67,7 +67,7 @@ export class SosEnds extends SessionPart {
     return activeSos.some(
       (alert) =>
         alert.name === displayName &&
-        !this.session.sos.isOwn(alert) &&
+        !this.state.isOwnSocket(alert.socketId) &&
         participants.some(({ socketId }) => socketId === alert.socketId),
     );
   }
