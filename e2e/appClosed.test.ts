@@ -7,7 +7,7 @@ import { onlyBy, pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { noteWhatIsShown, pressInTheBrowser } from './browserNotifications.ts';
 import { clock, status } from './calling.ts';
 import { arriveAt, eventually, isIn, signIn, signOut } from './steps.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 import { turn } from './visibility.ts';
 
 const here = practice();
@@ -163,7 +163,7 @@ it('leaves reading an alert aloud to an app in the pocket', async () => {
 
 it('takes Decline and "No thanks" to the server in a browser that has no window of the app', async () => {
   const { server } = here;
-  const page = await here.newWindow({ permissions: ['microphone', 'notifications'] });
+  const page = await here.newWindow({ ...keepsTheApp, permissions: ['microphone', 'notifications'] });
   const shown = await noteWhatIsShown(page);
   await arriveAt(page, server);
   await signIn(page, 'diego');

@@ -24,7 +24,7 @@ const contentOf = {
 };
 
 it('a tab and a map that were first opened without a line are there once it is back', async () => {
-  const page = await here.newWindow({ serviceWorkers: 'block', ...withAPosition });
+  const page = await here.newWindow(withAPosition);
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   await press(page, /^Join a channel to/);
@@ -94,7 +94,7 @@ it.each([
 });
 
 it('leaves the channel at once, and is signed out within 12 seconds of a server that says nothing', async () => {
-  const page = await here.newWindow({ serviceWorkers: 'block' });
+  const page = await here.newWindow();
   const said: string[] = [];
   const sockets: { isClosed(): boolean }[] = [];
   page.on('websocket', (socket) => {

@@ -6,7 +6,7 @@ import { settingsOf, withSettings } from '../server/appPages.ts';
 import { copyOfTheApp, newerBuild } from './newerBuild.ts';
 import { serveAsPrinted } from './nginx.ts';
 import { chooseServer, eventually, isIn, sees, signIn } from './steps.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
 
 const here = practice();
@@ -61,7 +61,7 @@ async function comeIn(change?: (printed: string) => string) {
   await writeSettings(served);
   const { origin, stop } = await serveAsPrinted(served, here.server.identity, { change });
   onTestFinished(stop);
-  const page = await here.newWindow();
+  const page = await here.newWindow(keepsTheApp);
   await page.goto(origin);
   await chooseServer(page, here.server.origin);
   await signIn(page, 'amara');

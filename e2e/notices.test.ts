@@ -5,7 +5,7 @@ import { happensTo, operatorSendsNotice, operatorStopsNotice } from '../server/n
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { speaking } from './speaking.ts';
 import { arriveAt, eventually, openTab, press, sees, signIn, tab } from './steps.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 import { comeOnTheChannel, hold } from './talking.ts';
 
 const here = practice({ hard: true });
@@ -41,7 +41,7 @@ it('shows notices by their rules, and has them without a network, read and clear
     said: 'It is mended.',
     by: 'Priya',
   });
-  const page = await here.newWindow();
+  const page = await here.newWindow(keepsTheApp);
   const engine = await speaking(page.context());
   await arriveAt(page, server);
   await signIn(page, 'amara');

@@ -9,7 +9,7 @@ import { clock, status } from './calling.ts';
 import { message } from './chatting.ts';
 import { arriveAt, eventually, isIn, openAccount, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
 
@@ -24,7 +24,7 @@ const toTheChatWith = (handle: string, more: object = {}) =>
   });
 
 it('in a browser, tells of an SOS that failed unseen, opens what is pressed, and withdraws what was read', async () => {
-  const page = await here.newWindow({ permissions: ['microphone', 'notifications'] });
+  const page = await here.newWindow({ ...keepsTheApp, permissions: ['microphone', 'notifications'] });
   const shown = () => shownInTheBrowser(page);
   const noted = await noteWhatIsShown(page);
   writes(here.server, 'mei', { to: 'amara' }, 'The splints have come.');

@@ -7,7 +7,7 @@ import { comeOnTheChannel, openParticipants, talkButton } from './talking.ts';
 const here = practice();
 
 it('finishes a join under the participants page', async () => {
-  const page = await here.newWindow({ serviceWorkers: 'block' });
+  const page = await here.newWindow();
   await comeOnTheChannel(page, here.server, 'amara');
   const participants = page.getByRole('heading', { level: 1, name: 'Participants' });
   await openParticipants(page);

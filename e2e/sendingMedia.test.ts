@@ -11,7 +11,7 @@ import { type FileOnDisk, openAttachSheet, pickFromTheGallery, sendFile, sendPic
 import { noteWhatIsShown, shownInTheBrowser } from './browserNotifications.ts';
 import { composer, desktop, openConversation } from './chatting.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 
 const here = practice();
 const training = { group: 1 };
@@ -192,7 +192,7 @@ it('stopping, a cut connection, a renewed session and refusals are shown as they
 });
 
 it('the notice of a file that was on its way is gone after a reload', async () => {
-  const page = await here.newWindow({ permissions: ['microphone', 'notifications'] });
+  const page = await here.newWindow({ ...keepsTheApp, permissions: ['microphone', 'notifications'] });
   const shown = await noteWhatIsShown(page);
   await enter(page, 'amara');
   holdTheNextSend();

@@ -7,7 +7,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { composer, openConversation, write } from './chatting.ts';
 import { arriveAt, eventually, fill, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 
 const here = practice({ voice: false });
 
@@ -113,7 +113,7 @@ it('waits for somebody who needs a new password, with what they were writing', a
 });
 
 it('lasts while there is no network, and the app opens all the same', async () => {
-  const page = await here.newWindow();
+  const page = await here.newWindow(keepsTheApp);
   await comeIn(page);
   endSessions();
   await page.evaluate(() => navigator.serviceWorker.ready);

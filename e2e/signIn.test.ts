@@ -36,7 +36,7 @@ describe('somebody with an account', () => {
   });
 
   it('is told when the connection breaks before their page is there, and goes on when it is back', async () => {
-    const page = await here.newWindow({ serviceWorkers: 'block' });
+    const page = await here.newWindow();
     await arriveAt(page, here.server);
     await page.getByLabel('Password', { exact: true }).waitFor();
     const script = /\/assets\/signedIn-.*\.js$/;

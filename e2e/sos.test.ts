@@ -142,7 +142,7 @@ it("is raised from the talk screen at every size, and leaves a colleague's banne
 }, 180_000);
 
 it('opens, as a question does, when the network has gone right after the first sign-in', async () => {
-  const { page, pressKey } = await onThePhone('amara', { serviceWorkers: 'block' });
+  const { page, pressKey } = await onThePhone('amara');
   await page.context().setOffline(true);
   await page.getByRole('dialog', { name: 'Reconnecting...' }).waitFor();
   await pressKey('sosHotkey');

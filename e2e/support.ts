@@ -8,6 +8,9 @@ import { storedBy } from './storedBy.ts';
 
 export const phone = { width: 390, height: 844 };
 
+/** For tests that need the service worker. To keep the app for later is a fourth of all that a window does. */
+export const keepsTheApp = { serviceWorkers: 'allow' } as const;
+
 /**
  * A practice server with the built app and a browser, for all tests of a file. After each test its windows close, and
  * it fails if the app left an error to itself, or a password or a token in the console, in an address or in the store,
@@ -77,7 +80,12 @@ export function practice(options: PracticeServerOptions = {}) {
     /** A window of somebody who has never been here, but whose browser lets pages use the microphone. */
     async newWindow(settings: BrowserContextOptions = {}): Promise<Page> {
       if (!browser) throw new Error('The browser starts before the first test.');
-      const context = await browser.newContext({ viewport: phone, permissions: ['microphone'], ...settings });
+      const context = await browser.newContext({
+        viewport: phone,
+        permissions: ['microphone'],
+        serviceWorkers: 'block',
+        ...settings,
+      });
       context.on('console', (line) => printed.push(line.text()));
       context.on('request', (request) => addresses.push(request.url()));
       context.on('page', (page) => page.on('websocket', (socket) => addresses.push(socket.url())));

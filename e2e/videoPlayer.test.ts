@@ -5,7 +5,7 @@ import { sampleFile, sendsVideo } from '../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations } from '../server/chat/verbs.fixture.ts';
 import { desktop, openConversation } from './chatting.ts';
 import { arriveAt, eventually, press, sees, signIn } from './steps.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 
 const app = practice();
 
@@ -62,7 +62,7 @@ async function startsWhileItArrives(page: Page): Promise<string[]> {
 }
 
 it('a video plays and seeks while it arrives, goes on in another size, and is fetched once', async () => {
-  const page = await app.newWindow(desktop);
+  const page = await app.newWindow({ ...keepsTheApp, ...desktop });
   await arriveAt(page, app.server);
   await signIn(page, 'amara');
   await page.waitForFunction(() => navigator.serviceWorker.controller);
@@ -96,7 +96,7 @@ it('a video plays and seeks while it arrives, goes on in another size, and is fe
 });
 
 it('a phone does so too, with a service worker that keeps none of the app’s files', async () => {
-  const { page } = await app.newPhone();
+  const { page } = await app.newPhone(keepsTheApp);
   await arriveAt(page, app.server);
   await signIn(page, 'amara');
   await startsWhileItArrives(page);

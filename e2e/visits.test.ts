@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { arriveAt, channelsOf, eventually, isIn, openAccount, press, signIn } from './steps.ts';
 import { accountInForce, everythingKeptBy } from './storedBy.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 
 const here = practice({ voice: false });
 
@@ -53,7 +53,7 @@ async function storesThatKnow(page: Page, id: string): Promise<string[]> {
 }
 
 it('tells every subject of each visit and leaving, and keeps nothing of a removed account', async () => {
-  const page = await here.newWindow();
+  const page = await here.newWindow(keepsTheApp);
   const told = listenTo(page);
   await arriveAt(page, here.server);
   await signIn(page, 'amara');

@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { arriveAt, isIn, press, sees, signIn } from './steps.ts';
-import { practice } from './support.ts';
+import { keepsTheApp, practice } from './support.ts';
 
 const here = practice({ voice: false });
 
 /** Until the browser can open the app by itself. */
 async function comeIn(): Promise<Page> {
-  const page = await here.newWindow();
+  const page = await here.newWindow(keepsTheApp);
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   await sees(page, 'All stations');
@@ -40,7 +40,7 @@ it('opens with the channels as they were last seen, and with the settings that t
 });
 
 it('says why no dialog opens before its script is on the device, and opens it when that can come', async () => {
-  const page = await here.newWindow({ serviceWorkers: 'block' });
+  const page = await here.newWindow();
   await page.route('**/modals*', (route) => route.abort());
   await page.goto(here.server.origin);
   await press(page, 'Test the connection');

@@ -65,6 +65,8 @@ export async function headlessChromium(certificateKeyHash: string) {
     args: [
       ...practiceFlags(certificateKeyHash),
       ...headlessVoiceFlags,
+      // Where there is none, it would be imitated, at a fifth of all the work.
+      '--disable-gpu',
       `--disable-features=${disabledFeatures.join(',')}`,
     ],
     chromiumSandbox: !isRoot,
