@@ -31,8 +31,7 @@ it('a tab and a map that were first opened without a line are there once it is b
   await talkButton(page).waitFor();
   await page.route(/MapEngine/, (route) => route.abort());
   for (const [name, script] of [
-    ['Chat', /ChatScopesScreen/],
-    ['Users', /PeopleScreen/],
+    ['Chat', /assets\/chat-/],
     ['Map', /UserMapScreen/],
   ] as const) {
     await page.route(script, (route) => route.abort());
