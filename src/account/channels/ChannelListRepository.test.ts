@@ -7,6 +7,7 @@ import { AccountRepositoryException } from '../contract/AccountRepositoryExcepti
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import { ChannelListRepository } from './ChannelListRepository.ts';
 import { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
@@ -171,6 +172,17 @@ describe('the channel list', () => {
     });
     const repository = new ChannelListRepository(local, { listChannels });
     expect(await repository.getAllChannels()).toMatchObject({ failure: { kind: 'NetworkFailure' } });
+    expect(store.hasKey('customer_channel_cache')).toBe(false);
+  });
+
+  it('is not left to the next account by somebody who is just leaving', async () => {
+    const { store, local } = await signedIn();
+    AccountVisit.current.next(new AccountVisit(CustomerAccountScope.whichAccount('ada', 'harbour')));
+    const listChannels = async () => {
+      await CustomerAccountScope.putActiveAccountAway(store);
+      return answerWith('a Dock');
+    };
+    await new ChannelListRepository(local, { listChannels }).getAllChannels();
     expect(store.hasKey('customer_channel_cache')).toBe(false);
   });
 

@@ -2,6 +2,7 @@ import { serverProductName } from '../../ui/texts/serverProductName.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import type { PlainFailure, Result } from '../failure.ts';
 import type { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemoteDataSource.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import type { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
 import { inTheKnownOrder } from './inTheKnownOrder.ts';
@@ -29,6 +30,7 @@ export class ChannelListRepository {
   }
 
   private async channelsOf(whose: WhoseChannels): Promise<Result<ChannelEntity[]>> {
+    const visit = AccountVisit.current.value;
     // Before the server: the database may have to be opened for it.
     const stored = this.stored();
     try {
@@ -39,7 +41,8 @@ export class ChannelListRepository {
       const channels = inTheKnownOrder(answer.channels, known.ok ? known.value : []);
       const list = { ...answer, channels };
       await aMoment();
-      this.local.replaceServerApprovedChannels(list, whose);
+      // Whoever is leaving must not leave them to the next account.
+      if (!visit?.isOver) this.local.replaceServerApprovedChannels(list, whose);
       return { ok: true, value: ChannelEntity.fromAnswer(list) };
     } catch (error) {
       const notSynced = whyNotSynced(error);
