@@ -53,24 +53,19 @@ it("tries three times, but never with the next account's session", async () => {
   expect([await ended, api.asked.length]).toEqual([null, 4]);
 });
 
-it.each(['end', 'reject'] as const)(
-  'tells "%s" until the server hears it, and keeps nobody waiting for that',
-  async (word) => {
-    const ended = vi.fn();
-    api.answer = () => ({ status: 502, data: '<html>' });
-    void service[word]('7').then(ended);
-    await pass(6);
-    expect(ended).toHaveBeenCalled();
-    await pass(60);
-    // That it knows of no such call is an answer, too.
-    api.answer = () => ({ status: 404, data: {} });
-    await pass(6);
-    const { length } = api.asked;
-    expect(length).toBeGreaterThan(10);
-    await pass(60);
-    expect(api.asked).toHaveLength(length);
-  },
-);
+it.each(['end', 'reject'] as const)('tells "%s" until the server hears it', async (word) => {
+  api.answer = () => ({ status: 502, data: '<html>' });
+  const told = service[word]('7');
+  await pass(60);
+  // That it knows of no such call is an answer, too.
+  api.answer = () => ({ status: 404, data: {} });
+  await pass(6);
+  expect(await told).toBeNull();
+  const { length } = api.asked;
+  expect(length).toBeGreaterThan(10);
+  await pass(60);
+  expect(api.asked).toHaveLength(length);
+});
 
 it.each<[FakeAnswer, object]>([
   [

@@ -79,12 +79,15 @@ export class CustomerCallService {
     return this.insist(callId, 'answer', 600);
   }
 
+  /** Told until the server hears it, or the visit is over: the caller would ring on in vain. */
   reject(callId: string, reason = ''): Promise<CallState | null> {
-    return this.tell(callId, 'reject', reason.trim() ? { reason: reason.trim() } : {});
+    const body = reason.trim() ? { reason: reason.trim() } : {};
+    return this.insist(callId, 'reject', 1000, { body, untilHeard: true });
   }
 
+  /** Told like a "no": the other side would sit in a call with nobody. */
   end(callId: string): Promise<CallState | null> {
-    return this.tell(callId, 'end');
+    return this.insist(callId, 'end', 1000, { untilHeard: true });
   }
 
   /** One try: it is polled. The reading tells the other side how this one is connected. */
@@ -101,20 +104,11 @@ export class CustomerCallService {
     return this.refusalsInARow >= refusalsThatEndASession;
   }
 
-  /**
-   * Goes on until the server hears it, for as long as the visit lasts: the other side would ring in vain, or sit in a
-   * call with nobody. Whoever waits for that does so for a few seconds, and then gets null.
-   */
-  private tell(callId: string, action: string, body?: JsonObject): Promise<CallState | null> {
-    const late = new Promise<null>((resolve) => setTimeout(resolve, toldLaterEvery, null));
-    return Promise.race([this.insist(callId, action, 1000, { body, untilHeard: true }), late]);
-  }
-
   private async insist(
     callId: string,
     action: string,
     pause: number,
-    { body = {}, untilHeard = false }: { body?: JsonObject | undefined; untilHeard?: boolean } = {},
+    { body = {}, untilHeard = false }: { body?: JsonObject; untilHeard?: boolean } = {},
   ): Promise<CallState | null> {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;

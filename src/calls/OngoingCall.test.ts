@@ -168,10 +168,12 @@ it('leaves nothing open, whenever it is hung up and though the server is slow to
     ongoing.began(call);
     void voice.start(call.rtcRoom);
     await wait();
-    void ongoing.hangUp();
+    const hasHungUp = ongoing.hangUp();
     expect(isHeard()).toBe(false);
     await pass(15);
     expect(whatIsHeld()).toEqual(nothing);
+    // A sign-out waits for it.
+    await hasHungUp;
   }
 });
 

@@ -3,6 +3,7 @@ import { Counter } from '../Counter.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { callServiceChannel } from '../host/channels/callServiceChannel.ts';
 import { VoicePlayback } from '../media/voice/playing/VoicePlayback.ts';
+import { quietly } from '../network/quietly.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
@@ -14,6 +15,7 @@ import { callIsMuted } from './voice/callIsMuted.ts';
 import { nothingToDo, whatToDoAboutTheVoice } from './voice/whatToDoAboutTheVoice.ts';
 
 const checksEvery = 2000;
+const serverIsWaitedFor = 5000;
 
 /** The call that the person is on, whether its page is open or not. */
 export class OngoingCall {
@@ -89,11 +91,12 @@ export class OngoingCall {
 
   /**
    * The call ends here at once, also one that nobody has answered yet. The promise ends when the server knows, or
-   * can't be told.
+   * can't be told soon.
    */
   async hangUp(): Promise<void> {
     const callId = this.callId ?? ActiveCallGuard.instance.callId;
-    if (callId !== null) await Promise.all([this.calls.end(callId), this.ended(callId)]);
+    if (callId === null) return;
+    await Promise.all([quietly(() => this.calls.end(callId), serverIsWaitedFor), this.ended(callId)]);
   }
 
   /** Also for a call that only rang. Gives back the voice and the phone's sound, and offers back a channel left. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { callsInTest, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
@@ -98,10 +98,19 @@ it('keeps a decline that the server missed for the app, and does not ring for th
   const pressed = callNoticePressedInBackground({ payload: '7', actionId: 'decline' }, prefs());
   await here.pass(0);
   expect(here.held()).toEqual(['free']);
-  await here.pass(6_000);
+  await here.pass(66_000);
   await pressed;
   here.api.answer = answer;
   await watch.pass();
   expect([titles(), here.held()]).toEqual([[], ['free']]);
   expect(await CallNotifications.instance.pressedWhileAway()).toEqual({ action: 'decline', callId: '7' });
+});
+
+it('tells a slow server of a decline before it ends, since the phone then closes the page', async () => {
+  const answer = answerWith(wireCall('rejected'));
+  here.api.answer = () => new Promise((resolve) => setTimeout(resolve, 8_000, answer));
+  const pressed = callNoticePressedInBackground({ payload: '7', actionId: 'decline' }, prefs());
+  await here.pass(8_000);
+  await pressed;
+  expect(await CallNotifications.instance.pressedWhileAway()).toBeNull();
 });

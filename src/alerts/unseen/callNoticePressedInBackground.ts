@@ -1,3 +1,5 @@
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
 import { ChannelInvitesService } from '../../calls/invites/ChannelInvitesService.ts';
@@ -6,6 +8,9 @@ import { CallNotifications, isOfACall, pendingPressKey } from '../../calls/notic
 import type { NotificationPress } from '../../host/notifications/LocalNotification.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
+
+/** After that, nobody waits for an answer any more. */
+const ringsAtMost = 60_000;
 
 const trace = (text: string) => traceOnDevice('CorvaneRing', text);
 
@@ -29,7 +34,11 @@ async function actOnTheCall(callId: string, action: string, store: Store): Promi
   if (action !== 'decline') return;
   // First, since a server that is out of reach takes its time.
   await CallNotifications.instance.takeDownAnyRing(store);
-  const call = await new CustomerCallService({ store }).reject(callId);
+  // The page is closed once this ends, and its requests with it.
+  const account = CustomerAccountScope.accountInForce(store);
+  const visit = account && new AccountVisit(account);
+  setTimeout(() => visit?.end(), ringsAtMost);
+  const call = await new CustomerCallService({ store, visit }).reject(callId);
   trace(`the server was told: ${call?.status ?? 'it refused'}`);
   if (call) await store.setStringValue(pendingPressKey, '');
 }
