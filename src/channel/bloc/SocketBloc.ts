@@ -159,11 +159,14 @@ export class SocketBloc {
   private async restore(): Promise<void> {
     const phone = PttSessionServiceController.instance;
     const { wish } = this;
+    let isLate = false;
     const leaving = phone.consumePendingLeaveRequest().then((mustLeave) => {
-      // They may have set out for a channel since, or call for help on this one.
-      if (mustLeave && wish === this.wish && !OwnSos.isUnderWay(this.ownSos.value)) this.leave();
+      // They may have set out for a channel since, or call for help on the one that was taken up.
+      const hasMovedOn = wish !== this.wish || (isLate && OwnSos.isUnderWay(this.ownSos.value));
+      if (mustLeave && !hasMovedOn) this.leave();
     });
     await quietly(() => leaving, waitsForThePhone);
+    isLate = true;
     if (wish !== this.wish) return;
     const [room, name] = [activeChannel(this.store), this.stored('display_name')];
     if (this.channelLink.value !== 'notOnAChannel' || !room || !name) return;
