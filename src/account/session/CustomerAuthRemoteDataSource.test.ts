@@ -1,4 +1,5 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import axios from 'axios';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
@@ -114,6 +115,25 @@ describe('an admission to voice', () => {
     await signInAs('ada');
     server.instead = () => ({ data });
     await expect(device.remote.requestRtcAdmission('7')).rejects.toMatchObject({ code });
+  });
+
+  it('is asked for anew when its answer got lost, long before somebody gives up waiting for their channel', async () => {
+    await signInAs('ada');
+    server.instead = () => ({ data: granted });
+    const { adapter } = axios.defaults;
+    const isLost = new Promise<void>((resolve) => {
+      axios.defaults.adapter = ({ signal }) => {
+        Object.assign(axios.defaults, { adapter });
+        resolve();
+        return new Promise((_, reject) => signal?.addEventListener?.('abort', reject));
+      };
+    });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const admission = device.remote.requestRtcAdmission('7');
+    await isLost;
+    await vi.advanceTimersByTimeAsync(11_000);
+    expect(await admission).toMatchObject({ decision: 'granted' });
   });
 
   it('for somebody who has left goes to nobody', async () => {

@@ -36,6 +36,9 @@ export interface ConnectActionDetails {
   panelCode?: string;
 }
 
+/** As long as the connection that it opens. Nobody gets back on their channel before one that got lost is given up. */
+const admissionTakesAtMost = 10_000;
+
 /** The requests and reports to the customer's server that need the signed-in account's session. */
 export class SessionScopedRequests {
   protected readonly http: AxiosInstance;
@@ -66,8 +69,9 @@ export class SessionScopedRequests {
   requestRtcAdmission(channelId: string, operation = 'push_to_talk'): Promise<RtcAdmissionResponseModel> {
     const key = [CustomerAccountScope.activeScopeId(this.store), channelId.trim(), operation].join('|');
     return this.admissions.share(key, async () => {
-      const scope = { channel_id: channelId, operation, media_intent: operation };
-      const admission = await this.ask('/rtc/admission', scope, RtcAdmissionResponseModel.fromJson);
+      const requestedScope = { channel_id: channelId, operation, media_intent: operation };
+      const asking = this.post('/rtc/admission', { requestedScope, timeout: admissionTakesAtMost });
+      const admission = await readServerAnswer(asking, RtcAdmissionResponseModel.fromJson);
       if (RtcAdmissionResponseModel.isGranted(admission)) return admission;
       const denial = CustomerErrorClassification.fromRtcAdmissionDenial(admission.denialCode);
       throw AccountRepositoryException.fromCustomerError(denial);
@@ -141,12 +145,13 @@ export class SessionScopedRequests {
       requestedScope,
       more,
       retries = true,
-    }: { requestedScope?: JsonObject; more?: JsonObject; retries?: boolean },
+      timeout = CustomerHttpPolicy.baseOptions().timeout,
+    }: { requestedScope?: JsonObject; more?: JsonObject; retries?: boolean; timeout?: number },
   ): Promise<ServerAnswer> {
     const [scopeId, visit] = [this.scopeId, AccountVisit.current.value];
     const body = { ...(await this.sessionBody(requestedScope)), ...more };
     if (this.scopeId !== scopeId) return { kind: 'dropped', why: 'accountChanged' };
-    return askTheServer(path, { ...this.usual, body, retries, visit });
+    return askTheServer(path, { ...this.usual, body, retries, timeout, visit });
   }
 
   private get usual(): Question {
