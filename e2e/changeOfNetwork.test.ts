@@ -25,6 +25,7 @@ it('whoever changes from Wi-Fi to the mobile network while they talk is heard ag
   await letGo();
   await sees(amara, 'Nobody is speaking.');
   await sees(amara, 'Hold PTT to request the talk floor.');
+  await amara.getByRole('dialog', { name: 'Reconnecting...' }).waitFor({ state: 'hidden' });
 
   const before = await heard(jonas);
   const pressed = performance.now();

@@ -20,8 +20,8 @@ const steps: [heading: string, run: () => number | Promise<number>][] = [
   ['What the app never reaches', () => run('knip', '--production', '--no-progress')],
   ['Unit tests', () => runTests('unit')],
   ['Build', () => buildApp().then(() => 0)],
-  // A test with its browser and its server keeps two processors busy.
-  ['Browser tests', () => runTests('browser', '--maxWorkers=50%')],
+  // A test with its browser and its server keeps one and a half processors busy.
+  ['Browser tests', () => runTests('browser', '--maxWorkers=65%')],
 ];
 
 const total = { passed: 0, failed: 0, skipped: 0 };
