@@ -177,6 +177,9 @@ it('says so when it was refused or not answered, and gives way to a second one',
   await says(page, 'Speak Now');
   await pressKey('leaveChannel');
   await eventually(alerts).toEqual([]);
+  await sees(page, /^SOS end was acknowledged/);
+  // Nobody is asked whether they want to close the app.
+  await page.getByRole('button', { name: 'Join a channel to start talking' }).click({ trial: true });
   jonas.socket.disconnect();
 }, 180_000);
 

@@ -43,6 +43,8 @@ export class PageHistory {
   /** The router is at work, and the history is its own. */
   private isLent = false;
   private navigations = 0;
+  /** Of the navigations, those that take the present address away. */
+  private replacements = 0;
   private isLeaving = false;
   private readonly waiting: { needsTheAddress: boolean; go: () => void }[] = [];
 
@@ -85,7 +87,9 @@ export class PageHistory {
       this.whenStill(options?.replace ?? false, () => {
         if (typeof to === 'number') return history.go(to);
         if (!options?.replace) this.layTheFloor();
-        return lend(() => navigate(to, options));
+        const replaced = Number(options?.replace ?? false);
+        this.replacements += replaced;
+        return lend(() => navigate(to, options)).finally(() => (this.replacements -= replaced));
       });
     // The guard may lead elsewhere.
     router.revalidate = () => this.whenStill(false, () => lend(revalidate));
@@ -95,7 +99,7 @@ export class PageHistory {
   async stepBack(): Promise<void> {
     const { key } = this.address.entry;
     await this.whenStill(true, async () => {
-      if (key !== this.address.entry.key || this.isLent) return;
+      if (key !== this.address.entry.key || this.isLent || this.replacements > 0) return;
       // Below the second entry lies the floor or nothing.
       if (this.at <= 1) return this.router?.navigate(framePath, { replace: true });
       this.isLent = true;
