@@ -149,18 +149,20 @@ it('ends in each channel and in the records, whatever was begun since', async ()
 
 it('is ended by a press on Back just after the countdown, as a moment later', async () => {
   const { page, callsForHelp } = await onThePhone('leila');
-  await page.evaluate(() => {
-    new MutationObserver((_changes, watching) => {
-      if (document.querySelector('h1')?.textContent !== 'Emergency Situation') return;
-      watching.disconnect();
-      new MutationObserver((_gone, end) => {
-        if (document.querySelector('[role=timer]')) return;
-        end.disconnect();
-        history.back();
-      }).observe(document.body, { subtree: true, childList: true });
-    }).observe(document.body, { subtree: true, childList: true });
+  const afterTheCountdown = page.evaluate(async () => {
+    const title = () => document.querySelector('h1')?.textContent;
+    const anotherLook = () =>
+      new Promise((resolve) => {
+        const looks = { subtree: true, childList: true, characterData: true };
+        new MutationObserver(resolve).observe(document.body, looks);
+      });
+    while (title() !== 'Emergency Situation') await anotherLook();
+    while (title() === 'Emergency Situation') await anotherLook();
+    history.back();
+    return title();
   });
   await callsForHelp();
+  expect(await afterTheCountdown).toBe('Sending your SOS…');
   await isAt(page, '/ptt');
   await eventually(() => alertsOn('11')).not.toContain('Leila Haddad');
   await sendsNothing(page);

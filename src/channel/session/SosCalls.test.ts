@@ -224,6 +224,31 @@ describe('an own call for help', () => {
     expect(asked()).not.toContain('ptt-end-sos');
   });
 
+  it.each([
+    ['ten minutes', 300, 'live'],
+    ['a night', 30_000, 'notSent'],
+  ])(
+    'goes out when the device has slept through its deadline for less than %s',
+    async (_long, late, becomes) => {
+      const { sos, stands } = await onTheChannel();
+      sos.countDown(5);
+      vi.setSystemTime(Date.now() + late * 1000);
+      await pass(2);
+      expect(stands.at(-1)).toBe(becomes);
+    },
+  );
+
+  it('that only the service knows of is gone here as soon as it is ended', async () => {
+    const { sos, service, alerts } = await onTheChannel();
+    service.tell('ptt-start-sos', { room: 'harbour', name: 'Kim', socket_id: 'socket-1', request_id: 'old' });
+    expect(alerts()).toEqual(['Kim']);
+    await sos.sosEnd();
+    expect([alerts(), service.all('ptt-end-sos')]).toEqual([
+      [],
+      [expect.objectContaining({ request_id: 'old' })],
+    ]);
+  });
+
   it("gives way to the others' and is heard again after the last of them", async () => {
     const { sos, service, isOpen, stands } = await onTheChannel();
     await sos.sosStart();
@@ -379,6 +404,7 @@ describe('what the service says to a call for help', () => {
       'live',
     ],
     ['that it knows them on another channel', { ok: false, error: 'channel_mismatch' }, 'live', 'live'],
+    ['that it has yet to decide', { status: 'pending' }, 'notSent', 'live'],
     ['no', { ok: false, error: 'sos_not_allowed' }, 'notSent', 'stopped'],
   ])(
     'once, %s: how a first one stands afterwards, and one after a break',
@@ -443,6 +469,34 @@ describe('what the service says to a call for help', () => {
     service.breakConnection();
     await pass(10);
     expect(stands.slice(2)).toEqual(['stopped', 'sending', 'stopped', 'waiting', 'live']);
+  });
+
+  it('is nothing any more when the device has slept since', async () => {
+    const { sos, service, stands } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    await pass(15);
+    delete service.answers['ptt-start-sos'];
+    vi.setSystemTime(Date.now() + 3_600_000);
+    service.breakConnection();
+    await pass(10);
+    expect(stands).toEqual(['sending', 'notSent']);
+  });
+
+  it('to its end is asked for until it comes, and never over the next call', async () => {
+    const { sos, service, asked } = await onTheChannel();
+    await sos.sosStart();
+    service.answers['ptt-end-sos'] = () => ({ ok: false, error: 'server_error' });
+    await sos.sosEnd();
+    await pass(4);
+    await sos.sosStart();
+    const before = asked().length;
+    await pass(30);
+    expect(asked()).toHaveLength(before);
+    await sos.sosEnd();
+    delete service.answers['ptt-end-sos'];
+    await pass(60);
+    expect(asked().slice(before)).toEqual(['ptt-end-sos', 'ptt-end-sos', 'ptt-end-sos']);
   });
 
   it.each(['server_error', 'rejoin_required'])(

@@ -22,7 +22,7 @@ const takesLong = 15 * seconds;
 const asksAgainAfter = 2 * seconds;
 /** A connection that is found dead within this time of a request was dead when it was sent. */
 const deadLinesShowWithin = 30 * seconds;
-/** Whoever finds the app closed for longer has got help, or needs to be asked. */
+/** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
 const goesOutWhenLateBy = 10 * 60 * seconds;
 
 /**
@@ -56,7 +56,7 @@ export class SosCalls extends SessionPart {
     releasePtt.subscribe(() => this.remindTheChannel());
     // The sound of a dead line breaks first. Its connection is then dropped from here.
     merge(disconnected, soundLost).subscribe(() => {
-      const wasDead = performance.now() - this.unansweredSince < deadLinesShowWithin;
+      const wasDead = Math.abs(Date.now() - this.unansweredSince) < deadLinesShowWithin;
       if (wasDead && this.state.hasActiveJoinSession) this.hear('lineWasDead');
     });
   }
@@ -90,10 +90,8 @@ export class SosCalls extends SessionPart {
     this.scopeId = scopeId;
     this.request = request;
     this.ends.owed = owed;
-    const isCounting = countdown && Date.now() - countdown.deadline.getTime() < goesOutWhenLateBy;
-    if (isCounting && (!stands || stands === 'stopped')) this.become({ kind: 'counting' });
+    if (countdown && (!stands || stands === 'stopped')) this.become({ kind: 'counting' });
     else if (stands) this.become({ kind: stands });
-    else if (countdown) this.become({ kind: 'notSent', why: t('sos.tooLate') });
     void this.arrived();
   }
 
@@ -137,7 +135,7 @@ export class SosCalls extends SessionPart {
   async arrived(): Promise<void> {
     this.hear('inDoubt');
     if (this.isOn) await this.ask();
-    else if (this.room !== this.state.roomName) this.ends.tellWhatIsOwed();
+    else this.ends.tellWhatIsOwed();
   }
 
   /** The line broke, or they have left. An answer that still comes counts for nothing. */
@@ -220,11 +218,14 @@ export class SosCalls extends SessionPart {
     const { store } = this.session;
     const countdown = SosCountdownStore.readActive(store);
     const left = () => (countdown ? SosCountdownState.remaining(countdown) : 0);
-    this.after(Math.min(left(), seconds), () => {
-      if (left() > 0) return this.watchTheCountdown();
+    const isMissed = () => countdown && Date.now() - countdown.deadline.getTime() >= goesOutWhenLateBy;
+    const go = () => {
+      if (left() > 0 || isMissed()) return this.watchTheCountdown();
       if (store.hasKey('own_sos_raised_at')) VoiceTrace.event('sos.headset_ran_out');
       void this.sosStart();
-    });
+    };
+    if (isMissed()) this.hear('noChannelComes', t('sos.tooLate'));
+    else this.after(Math.min(left(), seconds), go);
   }
 
   private after(wait: number, act: () => void): void {
@@ -261,7 +262,7 @@ export class SosCalls extends SessionPart {
     // Later the service decides.
     const request = this.requestIn(roomName);
     const asked = Symbol('asked');
-    const since = performance.now();
+    const since = Date.now();
     this.asking = asked;
     session.holds.holdForMySos(true);
     this.interruptTheTalk();
@@ -279,9 +280,9 @@ export class SosCalls extends SessionPart {
     const earlier = this.request;
     if (earlier?.room === room) return earlier;
     if (earlier) void this.letGoOf(earlier);
+    this.ends.tellWhatIsOwed();
     const request = { room, requestId: newRequestId(), wasOut: false };
     this.request = request;
-    this.ends.tellWhatIsOwed();
     this.remember();
     return request;
   }
@@ -289,6 +290,7 @@ export class SosCalls extends SessionPart {
   /** Whoever has it on their screen hears that it is over. */
   private async letGoOf(request: SosRequest): Promise<void> {
     this.request = null;
+    this.session.alerts.listOwn(null);
     await this.ends.end(request);
   }
 

@@ -6,6 +6,8 @@ import { SosReports } from './SosReports.ts';
 import { sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
 
+const triesAgainAfter = 5_000;
+
 /**
  * This person's calls for help that are over. Whoever has one on their screen, or in their records, hears of its end
  * now, or as soon as the person is on that channel again.
@@ -16,6 +18,7 @@ export class SosEnds extends SessionPart {
   private readonly reports = new SosReports(this.session);
   /** The latest whose end it has heard of. Whoever was away then has not. */
   private told: SosRequest | null = null;
+  private nextTry: ReturnType<typeof setTimeout> | undefined;
 
   async end(request: SosRequest): Promise<void> {
     const answer = this.canTell(request) ? this.tell(request) : null;
@@ -38,7 +41,7 @@ export class SosEnds extends SessionPart {
 
   /** Some services know one call a person, so never while they call for help on that channel. */
   tellWhatIsOwed(): void {
-    if (this.isOnAnotherDevice) return;
+    if (this.session.sos.room === this.state.roomName || this.isOnAnotherDevice) return;
     for (const request of this.owed) if (this.canTell(request)) void this.tell(request);
   }
 
@@ -48,13 +51,18 @@ export class SosEnds extends SessionPart {
   }
 
   forget(): void {
+    clearTimeout(this.nextTry);
     this.owed = [];
     this.told = null;
   }
 
   private async tell(request: SosRequest): Promise<unknown> {
     const answer = await tellOfSos(this.session, 'end', request);
-    if (!sosTroubleIn(answer) && this.owed.includes(request)) {
+    if (!this.owed.includes(request)) return answer;
+    if (sosTroubleIn(answer)) {
+      clearTimeout(this.nextTry);
+      this.nextTry = setTimeout(() => this.tellWhatIsOwed(), triesAgainAfter);
+    } else {
       this.owed = this.owed.filter((one) => one !== request);
       this.told = request;
       this.session.sos.remember();

@@ -1,8 +1,11 @@
 import { readObject } from '../../host/readers.ts';
 import { firstText } from '../records/payloadReaders.ts';
+import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import { noAnswer } from './Requests.ts';
 
 const passing: ReadonlySet<string | null> = new Set(['server_error', 'service_unavailable']);
+/** The service may yet grant it. */
+const undecided: ReadonlySet<string> = new Set(['requesting', 'timeout']);
 
 /** Why an answer to a call for help, or to its end, is no word on the call itself; null where it is one. */
 export function sosTroubleIn(answer: unknown): 'unanswered' | 'notOnTheChannel' | 'onAnotherChannel' | null {
@@ -10,5 +13,6 @@ export function sosTroubleIn(answer: unknown): 'unanswered' | 'notOnTheChannel' 
   const error = firstText(json, ['error', 'code', 'reason_code']);
   if (error === 'channel_mismatch') return 'onAnotherChannel';
   if (error === 'rejoin_required' || json.rejoin_required === true) return 'notOnTheChannel';
-  return answer === noAnswer || passing.has(error) ? 'unanswered' : null;
+  const { status } = SosPriorityCallState.fromStartAck(answer);
+  return answer === noAnswer || passing.has(error) || undecided.has(status) ? 'unanswered' : null;
 }

@@ -28,7 +28,7 @@ export const ownSosSteps = {
   lineWasDead:    [o,          o,         o,         o,         o,             o,             o,          'waiting',  'waiting' ],
   /** Also for another one, where a call that has not been out yet goes out. */
   leftChannel:    [o,          o,         o,         o,         'stopped',     'stopped',     'stopped',  o,          o         ],
-  /** They are on none, and none is being joined or taken up. So it is, too, when the account leaves. */
+  /** None is being joined or taken up. So it is, too, when the account leaves, and where the deadline was long ago. */
   noChannelComes: [o,          'notSent', 'notSent', 'notSent', 'stopped',     'stopped',     'stopped',  o,          o         ],
   /** The person ends it. */
   end:            [o,          'none',    'none',    'none',    'none',        'none',        'none',     'none',     'none'    ],

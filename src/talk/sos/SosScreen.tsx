@@ -12,15 +12,14 @@ import { useOwnSosPage } from './useOwnSosPage.ts';
 /** The time in which a call for help can still be taken back. */
 export function SosScreen() {
   useNow(200);
-  const { sos, words } = useOwnSos();
+  const { words } = useOwnSos();
   const countdown = SosCountdownStore.readActive(prefs());
-  const isOver = sos.kind !== 'counting';
-  useOwnSosPage('/sos', { isOver });
+  useOwnSosPage('/sos');
 
-  if (isOver || !words || !countdown) return null;
+  if (!words) return null;
   const seconds = (
     <div className={styles.disc} role="timer" aria-label={t('sos.secondsLeft')}>
-      {SosCountdownState.remainingSeconds(countdown)}
+      {countdown ? SosCountdownState.remainingSeconds(countdown) : 0}
     </div>
   );
   return (

@@ -19,12 +19,11 @@ import { useOwnSosPage } from './useOwnSosPage.ts';
 /** How the person's call for help stands. */
 export function SosSpeakScreen() {
   const { sos, words } = useOwnSos();
-  const isOver = sos.kind === 'none' || sos.kind === 'counting';
   const isOut = OwnSos.isOut(sos);
   const place = useOwnPlace(isOut);
-  useOwnSosPage('/sos_speak', { isOver });
+  useOwnSosPage('/sos_speak');
 
-  if (isOver || !words) return null;
+  if (!words) return null;
   const note = isOut && place ? t('sos.yourPlace', { place: placeInWords(place) }) : undefined;
   return (
     <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>

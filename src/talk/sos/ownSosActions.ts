@@ -9,12 +9,17 @@ import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { isPageOpen, openPages } from '../../ui/pages/openPages.ts';
 
-/** Brings the person to their call for help: its countdown, or how it stands. False where they have made none. */
+/** Its countdown, or how it stands. Null where they have made none. */
+export function pageOf({ kind }: OwnSos): '/sos' | '/sos_speak' | null {
+  if (kind === 'none') return null;
+  return kind === 'counting' ? '/sos' : '/sos_speak';
+}
+
+/** Brings the person to their call for help. False where they have made none. */
 export function showOwnSos(): boolean {
-  const { kind } = getIt.get(SocketBloc).ownSos.value;
-  if (kind === 'none') return false;
-  void goTo(kind === 'counting' ? '/sos' : '/sos_speak');
-  return true;
+  const page = pageOf(getIt.get(SocketBloc).ownSos.value);
+  if (page) void goTo(page);
+  return page !== null;
 }
 
 /** The one where their call was out, or else that on the dial. The list may be long in coming: they can end it. */

@@ -29,7 +29,8 @@ export const sos = {
   goesOutLater:
     'There is no connection. Your SOS goes out by itself as soon as there is one. Until then, get help another way.',
   goesOutLaterAloud: 'No connection. Your SOS goes out by itself later.',
-  tooLate: 'The app was closed when your SOS should have gone out. If you still need help, send it now.',
+  tooLate:
+    'The app was closed or asleep when your SOS should have gone out. If you still need help, send it now.',
   stopped: 'Your SOS has stopped',
   stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
   stoppedSignIn: 'Nobody hears you any more. Sign in to send it again, or get help another way.',
