@@ -11,6 +11,7 @@ const status = Object.assign(new EventTarget(), { state: 'granted' as Permission
 /** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
 export class LocationInTest {
   now: { latitude: number; longitude: number } | 'nowhere' | 'searching' = 'nowhere';
+  /** Found long ago. */
   before: { latitude: number; longitude: number } | null = null;
   questions = 0;
   readonly searches: PositionOptions[] = [];
@@ -71,7 +72,7 @@ export class LocationInTest {
       this.questions++;
       this.waiting.push(() => this.read(found, failed, options));
     } else if (this.permission === 'denied') failed({ code: 1 });
-    else if (options.maximumAge && this.before) tell(this.before);
+    else if (options.maximumAge === Number.POSITIVE_INFINITY && this.before) tell(this.before);
     else if (options.timeout === 0) failed({ code: 3 });
     else {
       this.searches.push(options);

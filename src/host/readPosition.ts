@@ -97,9 +97,9 @@ export function watchPosition({
       });
       // Out of sight a watch hears nothing. What it heard before may be hours old when the app comes back.
       watcher.add(appLifecycle.subscribe((now) => now !== 'resumed' && watched.delete(id)));
-      // Beside another watch, this one would hear nothing until the device moves.
-      const known = [...watched.values()].at(-1);
-      if (known) tell({ fix: known });
+      // Beside another watch, or right after a reading, this one would hear nothing until the device moves.
+      const known = [...watched.values()].at(-1) ?? (await locate({ maximumAge: 10_000, timeout: 0 })).fix;
+      if (known && !watched.has(id) && !watcher.closed) tell({ fix: known });
     };
     watch().catch(() => watcher.next(none('notFound')));
   });

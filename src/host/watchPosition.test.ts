@@ -1,6 +1,6 @@
 import { firstValueFrom } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { watchPosition } from './readPosition.ts';
+import { readPosition, watchPosition } from './readPosition.ts';
 
 it('gives a second watch the fix that a browser tells only to the first', async () => {
   let watches = 0;
@@ -20,4 +20,23 @@ it('gives a second watch the fix that a browser tells only to the first', async 
   await vi.waitFor(() => expect(heard).toHaveBeenCalled());
   expect(await firstValueFrom(watchPosition({ accuracy: 'high' }))).toMatchObject({ fix: { latitude: 60 } });
   first.unsubscribe();
+});
+
+it('gives a watch, and whoever reads beside it, what was found just before: a device that lies still tells nothing', async () => {
+  const geolocation = {
+    getCurrentPosition(found: (position: object) => void, _: unknown, { maximumAge }: PositionOptions) {
+      if (maximumAge) found({ coords: { latitude: 60, longitude: 10 }, timestamp: 0 });
+    },
+    watchPosition: () => 1,
+    clearWatch() {},
+  };
+  vi.stubGlobal('navigator', { geolocation, permissions: { query: async () => ({ state: 'granted' }) } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+
+  const heard = vi.fn();
+  const watch = watchPosition({ accuracy: 'medium' }).subscribe(heard);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
+  const reading = await readPosition({ accuracy: 'medium', timeout: 2_000 });
+  expect(reading).toMatchObject({ fix: { latitude: 60 } });
+  watch.unsubscribe();
 });
