@@ -104,6 +104,18 @@ describe('after a lost answer', () => {
     });
     expect(inForce).toBe('newer words');
   });
+
+  it('keeps nobody waiting for a second one when the first took long', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    server.instead = () => {
+      vi.setSystemTime(Date.now() + 40_000);
+      return { fails: 'ECONNABORTED' };
+    };
+    const change = service.change('new words', 'new words', 'old words');
+    expect(await change).toMatchObject({ outcome: 'unanswered' });
+    expect(server.to('/auth/password')).toHaveLength(1);
+    vi.useRealTimers();
+  });
 });
 
 it('remembers whose password it is', async () => {

@@ -54,6 +54,9 @@ const withoutAnAnswer = {
   cancelled: 'serverError',
 } as const;
 
+/** Whoever has waited longer is told that no answer came, and saves it again themselves. */
+const asksAgainWithin = 10_000;
+
 const changed: PasswordChangeResult = { outcome: 'changed', message: null };
 
 const isAboutTheCurrentOne = ({ outcome }: PasswordChangeResult) =>
@@ -79,8 +82,11 @@ export class PasswordChangeService {
   ): Promise<PasswordChangeResult> {
     if (newPassword !== confirmation) return { outcome: 'confirmationMismatch', message: null };
     const isOffline = Connectivity.current() === 'none';
+    const since = Date.now();
     let result = await this.save(newPassword, currentPassword);
-    if (result.outcome === 'unanswered') result = await this.save(newPassword, currentPassword);
+    if (result.outcome === 'unanswered' && Date.now() - since < asksAgainWithin) {
+      result = await this.save(newPassword, currentPassword);
+    }
     if (result.outcome === 'changed') {
       this.unanswered = null;
       await this.store.setBoolValue('must_change_password', false);
@@ -111,8 +117,6 @@ export class PasswordChangeService {
     const answer = await askTheServer('/auth/password', {
       body,
       token: 'both',
-      // Not before it is known here that an answer got lost.
-      retries: this.unanswered !== null,
       timeout: CustomerHttpPolicy.baseOptions().timeout,
       store: this.store,
     });
