@@ -67,6 +67,14 @@ it.each(['end', 'reject'] as const)('tells "%s" until the server hears it', asyn
   expect(api.asked).toHaveLength(length);
 });
 
+it('sends again soon what a dead line has swallowed', async () => {
+  const isSwallowed = api.holdNextAnswer();
+  void service.end('7');
+  await pass(12);
+  await isSwallowed;
+  expect(api.asked).toHaveLength(2);
+});
+
 it.each<[FakeAnswer, object]>([
   [
     { status: 403, data: { error: { code: 'customer_group_call_off' } } },

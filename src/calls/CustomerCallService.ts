@@ -24,6 +24,8 @@ const readHistory = readOnce(callHistoryPageFrom);
 const refusalsThatEndASession = 3;
 const tries = 3;
 const toldLaterEvery = 5_000;
+/** The other side waits. One that got lost on its way is sent again soon. */
+const takesAtMost = 10_000;
 
 /** What the customer's server knows of calls. Nothing here throws. */
 export class CustomerCallService {
@@ -114,7 +116,7 @@ export class CustomerCallService {
     const { visit = AccountVisit.current.value } = this.whose;
     for (let attempt = 1; ; attempt++) {
       const keepalive = appLifecycle.value === 'detached';
-      const answer = await this.act(callId, action, { body, visit, keepalive });
+      const answer = await this.act(callId, action, { body, visit, keepalive, timeout: takesAtMost });
       const call = callIn(answer);
       const isLate = attempt >= tries;
       if (call || visit?.isOver || (isLate && !(untilHeard && isUndecided(answer)))) return call;

@@ -14,7 +14,8 @@ export function answering(
   answer: (request: InternalAxiosRequestConfig) => FakeAnswer | Promise<FakeAnswer>,
 ): AxiosAdapter {
   return async (config) => {
-    const { status = 200, data = {}, headers = {}, fails } = await answer(config);
+    const givenUp = new Promise<never>((_, reject) => config.signal?.addEventListener?.('abort', reject));
+    const { status = 200, data = {}, headers = {}, fails } = await Promise.race([answer(config), givenUp]);
     if (fails) throw new AxiosError('No answer', fails, config);
     const response = { status, statusText: '', data, headers, config };
     if (status < 300) return response;
