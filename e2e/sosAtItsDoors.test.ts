@@ -81,6 +81,7 @@ it('can be raised from the words that the line is lost, and stays over a locked 
   await page.getByRole('timer').waitFor();
   await press(page, 'Cancel SOS');
   await lost.getByRole('button', { name: 'Disconnect' }).click();
+  await lost.waitFor({ state: 'hidden' });
   await openTab(page, 'Talk');
   await press(page, 'SOS');
   await press(page, 'Ask for help');

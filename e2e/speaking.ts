@@ -69,6 +69,8 @@ export function chooseToHear(page: Page, scope: string): Promise<void> {
     await new Promise((resolve) => writing.addEventListener('complete', resolve));
     opening.result.close();
     new BroadcastChannel('corvane_settings').postMessage(key);
+    // The app reads it anew, and nothing tells when it has.
+    await new Promise((resolve) => setTimeout(resolve, 500));
   }, `tts_autoplay_${scope}`);
 }
 
