@@ -11,14 +11,12 @@ type Remote = Pick<CustomerAuthRemoteDataSource, 'requestRtcAdmission' | 'report
 
 /** The talk channel's session. A call is given its admission; this one asks the organisation's server for it. */
 export class SocketRepositoryImpl extends SocketService implements SocketRepository {
-  private readonly store: SharedPrefsStorageService;
   private readonly remote: Remote;
   /** The channel that an admission was asked for last. */
   private wanted = '';
 
   constructor(store: SharedPrefsStorageService, remote: Remote, surroundings: SessionSurroundings) {
     super(store, surroundings);
-    this.store = store;
     this.remote = remote;
     this.rtcAdmissionRequester = (channelId) => this.requestRtcAdmission(channelId);
   }
@@ -26,8 +24,7 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
   /** The voice service knows a connection by the account that opened it. */
   async forget(): Promise<void> {
     this.sos.accountLeft();
-    this.closeSocketForSwitch();
-    this.session.state.forgetSockets();
+    this.startAnew();
     this.closed.next();
     await this.session.admission.clearRtcAdmission();
   }
@@ -36,13 +33,14 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
   async requestRtcAdmission(channelId: string): Promise<void> {
     const channel = channelId.trim();
     if (!channel) refuse('channel_denied');
+    const { session } = this;
     this.wanted = channel;
-    await this.session.admission.clearRtcAdmission();
+    await session.admission.clearRtcAdmission();
     await quietly(() => this.store.removeSecureKey('rtc_admission_channel_id'));
     const { decision, admissionToken, signalingUrl, expiresAt, denialCode } =
       await this.remote.requestRtcAdmission(channel);
     // It must not take the place of the one that opens the channel they have gone to meanwhile.
-    if (this.wanted !== channel) return;
+    if (this.wanted !== channel || this.session !== session) return;
     if (decision !== 'granted' || !admissionToken) {
       const reasonCode = denialCode ?? 'missing_rtc_admission';
       void this.remote.reportConnectAction('voice', 'denied', { reasonCode });
@@ -56,6 +54,6 @@ export class SocketRepositoryImpl extends SocketService implements SocketReposit
     await keep('rtc_admission_channel_id', channel);
     await keep('rtc_admission_signaling_url', url);
     if (expiresAt) await keep('rtc_admission_expires_at', expiresAt.toISOString());
-    this.session.admission.wasJustGranted(admissionToken);
+    session.admission.wasJustGranted(admissionToken);
   }
 }

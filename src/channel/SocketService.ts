@@ -8,12 +8,12 @@ import type { RtcAdmissionRequester } from './session/Admission.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
 import type { Position } from './session/SessionHooks.ts';
 import type { SosCalls } from './session/SosCalls.ts';
-import { type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
+import { type SessionOwner, type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
 import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecorder.ts';
 
 /**
  * The app's side of the voice service: one for the talk channel, and another one for each call. It tells what happens
- * as a `SessionEvents`. Small parts do the work. They share a `SessionState` and reach each other through the session:
+ * as a `SessionEvents`, and lasts as long as its followers; each account has its own `VoiceSession` beneath it. Small parts do the work. They share a `SessionState` and reach each other through the session:
  *
  * - connection: `Admission`, `Connection`, `Requests`, `Notices`, and `signalingEvents`, the table of what comes in;
  * - channel: `Joining`, `JoinAnswer`, `VoiceLifecycle`, `ChannelSync`; `Recovery`, `Rebuilding` and
@@ -21,25 +21,40 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `SosAlerts`, `LocationSharing`;
  * - sound, in `channel/sound`: `MediaSession`, `Microphone`, `FloorRequests`, `FloorEvents`, `RemoteSpeakers` and others.
  */
-export class SocketService extends SessionEvents {
-  protected readonly session: VoiceSession;
+export class SocketService extends SessionEvents implements SessionOwner {
+  rtcAdmissionRequester: RtcAdmissionRequester | null = null;
+  onRejoinRefused: ((code: string) => unknown) | null = null;
+  protected session: VoiceSession;
+  protected readonly store: SharedPrefsStorageService;
+  private readonly surroundings: SessionSurroundings;
 
   constructor(store: SharedPrefsStorageService, surroundings: SessionSurroundings) {
     super();
-    this.session = new VoiceSession(store, this, surroundings);
-    this.session.network.watchNetworkTransitions();
-    this.session.output.start();
-    this.session.holds.start();
-    this.session.sos.start();
+    this.store = store;
+    this.surroundings = { ...surroundings, owner: this };
+    this.session = this.newSession();
   }
 
   /** For good. */
   dispose(): void {
-    this.session.output.dispose();
-    this.session.holds.dispose();
-    this.session.network.stop();
     this.disconnect();
+    this.session.end();
     this.closeEvents();
+  }
+
+  /** What the next account does has nothing to do with this one's. */
+  protected startAnew(): void {
+    this.closeSocketForSwitch();
+    this.session.end();
+    this.session = this.newSession();
+  }
+
+  private newSession(): VoiceSession {
+    const events = new SessionEvents();
+    const session = new VoiceSession(this.store, events, this.surroundings);
+    session.start();
+    session.add(this.passOn(events));
+    return session;
   }
 
   get socketId(): string | null {
@@ -79,16 +94,6 @@ export class SocketService extends SessionEvents {
     return this.session.state.isMute;
   }
 
-  /** Asked for an admission before a lost connection is made again. */
-  set rtcAdmissionRequester(request: RtcAdmissionRequester | null) {
-    this.session.admission.rtcAdmissionRequester = request;
-  }
-
-  /** Told when the channel is refused for good. */
-  set onRejoinRefused(refused: ((code: string) => unknown) | null) {
-    this.session.recovery.onRejoinRefused = refused;
-  }
-
   /** From now on this is a call: it leaves alone what is stored about the talk channel. */
   useCallAdmission(token: string, signalingUrl: string): void {
     this.session.admission.useCallAdmission(token, signalingUrl);
@@ -96,7 +101,7 @@ export class SocketService extends SessionEvents {
 
   /** Fetches now what a join would otherwise have to wait for. */
   prepareTheSound(): void {
-    void quietly(() => this.session.media.newDevice());
+    void quietly(() => this.session.newDevice());
   }
 
   connect(): Promise<void> {

@@ -134,6 +134,23 @@ it('shows whoever comes next on this device the SOS of the one before as a colle
   expect(session.colleaguesSos.map(({ name }) => name)).toEqual(['Kim']);
 });
 
+it('calls for the next person without the place and the rank of the one before', async () => {
+  const { session, service, store, join } = await person();
+  await allowCallsForHelp(store);
+  await join();
+  service.tell('ptt-standing-changed', { my_priority: 9 });
+  session.sendLocation({ latitude: 51.5, longitude: -0.1 });
+  await session.forget();
+  await storeAll(store, { display_name: 'Noor' });
+  await store.removeKeys(['room_name', 'socket_id']);
+  await join();
+  expect(session.currentFloorState.myPriority).toBeNull();
+  await session.sos.sosStart();
+  expect(service.all('ptt-start-sos')).toEqual([
+    expect.not.objectContaining({ location: expect.anything() }),
+  ]);
+});
+
 it('shows a broken connection until the channel is back', async () => {
   const { bloc, service, join, states } = await person();
   await join();

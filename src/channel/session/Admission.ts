@@ -22,8 +22,6 @@ export type RtcAdmissionRequester = (channelId: string) => Promise<void>;
 
 /** The admission that was granted last. It is good for one channel and a few minutes. */
 export class Admission extends SessionPart {
-  rtcAdmissionRequester: RtcAdmissionRequester | null = null;
-
   /** The token that has just been granted, until an attempt has used it. */
   private fresh: string | null = null;
 
@@ -82,9 +80,10 @@ export class Admission extends SessionPart {
    */
   async refreshRtcAdmissionForRejoin(): Promise<void> {
     const channelId = this.wantedChannel;
-    if (this.state.isCallSession || !this.rtcAdmissionRequester || !channelId) return;
+    const { rtcAdmissionRequester } = this.session.owner;
+    if (this.state.isCallSession || !rtcAdmissionRequester || !channelId) return;
     try {
-      await this.rtcAdmissionRequester(channelId);
+      await rtcAdmissionRequester(channelId);
     } catch (error) {
       if (!(error instanceof AccountRepositoryException)) return;
       // No request went out, so no refusal has led to a renewal. It brings a token for the next attempt, or signs out.

@@ -1,4 +1,3 @@
-import type { Subscription } from 'rxjs';
 import type { ConnectivityKind } from '../../network/Connectivity.ts';
 import {
   type PttNetworkTransition,
@@ -9,19 +8,15 @@ import { SessionPart } from './SessionPart.ts';
 /** A connection over a network that is gone breaks much later. So it is made anew as soon as there is another one. */
 export class NetworkTransitions extends SessionPart {
   private readonly tracker = new PttNetworkTransitionTracker();
-  private watching: Subscription | undefined;
   private isFirst = true;
 
   watchNetworkTransitions(): void {
-    this.watching = this.session.connectivity.subscribe({
+    const watching = this.session.connectivity.subscribe({
       next: (kind) => this.handleConnectivityChanged(kind),
       // A browser that doesn't tell is a browser whose connections break late.
       error: () => {},
     });
-  }
-
-  stop(): void {
-    this.watching?.unsubscribe();
+    this.session.add(watching);
   }
 
   private handleConnectivityChanged(kind: ConnectivityKind): void {

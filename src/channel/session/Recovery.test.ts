@@ -59,7 +59,7 @@ describe('a refused rejoin', () => {
   it('is the last when nothing can change it', async () => {
     const { service, session, requestAdmission } = await onTheChannel();
     const refused = vi.fn();
-    session.recovery.onRejoinRefused = refused;
+    session.owner.onRejoinRefused = refused;
     requestAdmission.mockImplementation(async () => refuse('customer_account_disabled'));
     service.breakConnection();
     await pass(1.1);
@@ -68,17 +68,17 @@ describe('a refused rejoin', () => {
 
   it('is followed by others when it only takes time', async () => {
     const { service, session, requestAdmission } = await onTheChannel();
-    session.recovery.onRejoinRefused = vi.fn();
+    session.owner.onRejoinRefused = vi.fn();
     requestAdmission.mockImplementationOnce(async () => refuse('timeout'));
     service.breakConnection();
     await pass(4);
-    expect(session.recovery.onRejoinRefused).not.toHaveBeenCalled();
+    expect(session.owner.onRejoinRefused).not.toHaveBeenCalled();
     expect(session.state.currentRoom).toBe('harbour');
   });
 
   it("is nobody's when the person has left meanwhile", async () => {
     const { service, session, store, requestAdmission } = await onTheChannel();
-    session.recovery.onRejoinRefused = vi.fn();
+    session.owner.onRejoinRefused = vi.fn();
     requestAdmission.mockImplementation(async () => {
       await new Promise((answer) => setTimeout(answer, 5000));
       refuse('customer_account_disabled');
@@ -88,7 +88,7 @@ describe('a refused rejoin', () => {
     await store.removeKey('room_name');
     session.joining.leaveChannel();
     await pass(60);
-    expect(session.recovery.onRejoinRefused).not.toHaveBeenCalled();
+    expect(session.owner.onRejoinRefused).not.toHaveBeenCalled();
     expect(service.connects).toHaveLength(1);
   });
 });

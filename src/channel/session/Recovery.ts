@@ -23,9 +23,6 @@ const refusalsForGood: ReadonlySet<string> = new Set([
 
 /** A channel comes back by itself, whatever took it away, until the person leaves or is refused for good. */
 export class Recovery extends SessionPart {
-  /** Told when a channel is refused for good. Without it, the channel is just left. */
-  onRejoinRefused: ((code: string) => unknown) | null = null;
-
   /** From the loss of the channel's sound until a join has succeeded. */
   isSoundLost = false;
 
@@ -157,7 +154,8 @@ export class Recovery extends SessionPart {
     this.cancelRejoin();
     this.stopRecoveryWatchdog();
     VoiceTrace.event('rejoin.refused', { why, code });
-    if (this.onRejoinRefused) this.onRejoinRefused(code);
+    const { onRejoinRefused } = this.session.owner;
+    if (onRejoinRefused) onRejoinRefused(code);
     else this.session.joining.leaveChannel();
   }
 

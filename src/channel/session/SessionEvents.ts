@@ -1,4 +1,4 @@
-import { BehaviorSubject, Subject } from 'rxjs';
+import { BehaviorSubject, Subject, Subscription } from 'rxjs';
 import { LinkReading } from '../../network/LinkWatch.ts';
 import type { ClientGuardrailNotice } from '../ClientGuardrailNotice.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -67,6 +67,17 @@ export class SessionEvents {
   readonly microphoneWorks = new BehaviorSubject(true);
   readonly voiceWay = new BehaviorSubject<VoiceWay>('closed');
   readonly myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
+
+  /** Tells what another one tells too, as long as the subscription lasts. */
+  protected passOn(events: SessionEvents): Subscription {
+    const following = new Subscription();
+    for (const [name, stream] of Object.entries(events)) {
+      const own: unknown = Reflect.get(this, name);
+      if (!(stream instanceof Subject && own instanceof Subject)) continue;
+      following.add(stream.subscribe((news) => own.next(news)));
+    }
+    return following;
+  }
 
   protected closeEvents(): void {
     for (const stream of Object.values(this)) if (stream instanceof Subject) stream.complete();

@@ -139,7 +139,7 @@ export async function sessionInTest() {
   const traced: Readonly<Record<string, unknown>>[] = [];
   VoiceTrace.handOnTo((_what, event) => traced.push(event));
   const requestAdmission = vi.fn((channel: string) => admit(store, channel));
-  session.admission.rtcAdmissionRequester = requestAdmission;
+  session.owner.rtcAdmissionRequester = requestAdmission;
   return { store, service, connectivity, hooks, liveState, events, session, requestAdmission, traced };
 }
 
@@ -153,9 +153,13 @@ export async function sessionOnAChannel() {
 }
 
 /** Real transports, over which nothing goes: Node has no WebRTC. They connect by themselves, or by the test. */
-export function silenceMedia({ media }: VoiceSession, { connects = true } = {}): void {
+export function silenceMedia(session: VoiceSession, { connects = true } = {}): void {
+  vi.spyOn(session, 'newDevice').mockImplementation(silentDevice(connects));
+}
+
+function silentDevice(connects = true): () => Promise<Device> {
   const handlerFactory = FakeHandler.createFactory(fakeParameters);
-  vi.spyOn(media, 'newDevice').mockImplementation(async () => {
+  return async () => {
     const device = new Device({ handlerFactory });
     device.observer.on('newtransport', (transport) =>
       transport.on('connectionstatechange', (state) => {
@@ -165,14 +169,13 @@ export function silenceMedia({ media }: VoiceSession, { connects = true } = {}):
       }),
     );
     return device;
-  });
+  };
 }
 
 /** The whole talk channel, over such transports. */
 export class SilentChannel extends SocketRepositoryImpl {
-  constructor(...given: ConstructorParameters<typeof SocketRepositoryImpl>) {
-    super(...given);
-    silenceMedia(this.session);
+  constructor(...[store, remote, surroundings]: ConstructorParameters<typeof SocketRepositoryImpl>) {
+    super(store, remote, { newDevice: silentDevice(), ...surroundings });
   }
 
   /** This person's voice is let through. */

@@ -113,11 +113,6 @@ export class SessionState {
     return !!id && !this.isPresentSocket(id) && this.ownSocketIds.has(id);
   }
 
-  /** Whoever comes next on this device is somebody else. */
-  forgetSockets(): void {
-    this.ownSocketIds.clear();
-  }
-
   /** The room to which a lost session comes back. */
   get rejoinRoom(): string | null {
     return this.roomName || this.wantedRoom?.trim() || null;

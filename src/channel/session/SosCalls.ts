@@ -95,13 +95,9 @@ export class SosCalls extends SessionPart {
     void this.arrived();
   }
 
-  /** Nothing goes out in the next account's name, nor by itself when this one comes back. */
+  /** Nothing goes out by itself when this account comes back. */
   accountLeft(): void {
     this.hear('noChannelComes', t('sos.notSentSignIn'));
-    this.scopeId = null;
-    this.request = null;
-    this.ends.forget();
-    this.become(OwnSos.none);
   }
 
   /** Begins the time in which it can still be taken back. One that is running keeps its deadline. */

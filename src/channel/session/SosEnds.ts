@@ -50,12 +50,6 @@ export class SosEnds extends SessionPart {
     if (told && this.canTell(told) && !this.isOnAnotherDevice) void this.tell(told);
   }
 
-  forget(): void {
-    clearTimeout(this.nextTry);
-    this.owed = [];
-    this.told = null;
-  }
-
   private async tell(request: SosRequest): Promise<unknown> {
     const answer = await tellOfSos(this.session, 'end', request);
     if (!this.owed.includes(request)) return answer;

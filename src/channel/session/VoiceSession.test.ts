@@ -36,8 +36,8 @@ async function person(handle: string, channel = '11') {
   const session = new VoiceSession(store, events, { hooks: noSessionHooks, openSocket });
   silenceMedia(session);
   sessions.push(session);
-  const { admission, connection, joining, state } = session;
-  admission.rtcAdmissionRequester = async (channel_id) => {
+  const { owner, connection, joining, state } = session;
+  owner.rtcAdmissionRequester = async (channel_id) => {
     const requested_scope = { channel_id, operation: 'push_to_talk', media_intent: 'push_to_talk' };
     const { data } = await app.ask('/rtc/admission', { requested_scope });
     if (data.decision !== 'granted') refuse(data.denial_code);
@@ -52,7 +52,7 @@ async function person(handle: string, channel = '11') {
     session,
     sees: () => state.participants.map(({ name }) => name),
     async join() {
-      await admission.rtcAdmissionRequester?.(channel);
+      await owner.rtcAdmissionRequester?.(channel);
       await connection.connect();
       await joining.joinRoom(channel, handle);
       await vi.waitFor(() => expect(state.currentRoom).toBe(channel), soon);

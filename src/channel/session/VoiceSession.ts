@@ -1,4 +1,5 @@
-import type { Observable } from 'rxjs';
+import type { Device } from 'mediasoup-client/types';
+import { type Observable, Subscription, type TeardownLogic } from 'rxjs';
 import { ClientOperationGuardrails } from '../../network/ClientOperationGuardrails.ts';
 import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -8,12 +9,13 @@ import { FloorEvents } from '../sound/FloorEvents.ts';
 import { FloorRequests } from '../sound/FloorRequests.ts';
 import { MediaSession } from '../sound/MediaSession.ts';
 import { Microphone } from '../sound/Microphone.ts';
+import { newMediaDevice } from '../sound/newMediaDevice.ts';
 import { RemoteSpeakers } from '../sound/RemoteSpeakers.ts';
 import { VoiceHolds } from '../sound/VoiceHolds.ts';
 import { VoiceMetrics } from '../sound/VoiceMetrics.ts';
 import { VoiceTracing } from '../sound/VoiceTracing.ts';
 import { VoiceWatches } from '../sound/VoiceWatches.ts';
-import { Admission } from './Admission.ts';
+import { Admission, type RtcAdmissionRequester } from './Admission.ts';
 import { ChannelMessages } from './ChannelMessages.ts';
 import { ChannelSync } from './ChannelSync.ts';
 import { Connection } from './Connection.ts';
@@ -37,6 +39,14 @@ import { Whispers } from './Whispers.ts';
 
 type LiveNews = Pick<LiveStateService, 'handle' | 'lineOpened' | 'refillNeeded'>;
 
+/** Whoever has begun a session. It may have others after it. */
+export interface SessionOwner {
+  /** Asked for an admission before a lost connection is made again. */
+  rtcAdmissionRequester: RtcAdmissionRequester | null;
+  /** Told when the channel is refused for good. Without it, the channel is just left. */
+  onRejoinRefused: ((code: string) => unknown) | null;
+}
+
 /** What a session finds around it. */
 export interface SessionSurroundings {
   readonly hooks: SessionHooks;
@@ -44,9 +54,14 @@ export interface SessionSurroundings {
   readonly liveState?: LiveNews;
   readonly openSocket?: OpenSocket;
   readonly connectivity?: Observable<ConnectivityKind>;
+  readonly newDevice?: () => Promise<Device>;
+  readonly owner?: SessionOwner;
 }
 
-/** One session with the voice service: what is known of it, and the parts that work on it together. */
+/**
+ * One account's session with the voice service: what is known of it, and the parts that work on it together. The next
+ * account gets another one, so nothing has to be emptied.
+ */
 export class VoiceSession {
   readonly store: SharedPrefsStorageService;
   readonly events: SessionEvents;
@@ -54,6 +69,9 @@ export class VoiceSession {
   readonly liveState: LiveNews;
   readonly openSocket: OpenSocket;
   readonly connectivity: Observable<ConnectivityKind>;
+  readonly newDevice: () => Promise<Device>;
+  readonly owner: SessionOwner;
+  private readonly things = new Subscription();
 
   readonly state: SessionState;
   readonly lifecycle = new VoiceLifecycle();
@@ -96,5 +114,25 @@ export class VoiceSession {
     this.liveState = surroundings.liveState ?? new LiveStateService();
     this.openSocket = surroundings.openSocket ?? signalingSockets();
     this.connectivity = surroundings.connectivity ?? Connectivity.changes;
+    this.newDevice = surroundings.newDevice ?? newMediaDevice;
+    this.owner = surroundings.owner ?? { rtcAdmissionRequester: null, onRejoinRefused: null };
+  }
+
+  /** Follows what happens around it, until its end. */
+  start(): void {
+    this.network.watchNetworkTransitions();
+    this.output.start();
+    this.holds.start();
+    this.sos.start();
+  }
+
+  /** A subscription or a function: it is ended with the session. */
+  add(thing: TeardownLogic): void {
+    this.things.add(thing);
+  }
+
+  /** The person is off the channel by then. */
+  end(): void {
+    this.things.unsubscribe();
   }
 }

@@ -1,5 +1,5 @@
 import type { Consumer } from 'mediasoup-client/types';
-import { merge, type Subscription } from 'rxjs';
+import { merge } from 'rxjs';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoicePlayer } from '../../voice/VoicePlayer.ts';
 import { SessionPart } from '../session/SessionPart.ts';
@@ -14,25 +14,22 @@ export class ChannelOutput extends SessionPart {
   private isHushed = false;
   private focusNeedsAVoice = false;
   private shutOutVoice: string | null = null;
-  private following: Subscription | undefined;
 
-  /** Follows what the person cuts off, until `dispose`. */
+  /** Follows what the person cuts off. */
   start(): void {
+    const { session } = this;
     const routes = AudioRouteController.instance;
     this.channelAudioMuted = routes.speakerOutputMuted;
-    this.following = routes.changes.subscribe(() => {
+    const cutOff = routes.changes.subscribe(() => {
       if (routes.speakerOutputMuted === this.channelAudioMuted) return;
       this.setChannelAudioMuted(routes.speakerOutputMuted);
       this.publishOwnListenStatus();
     });
-    const { sosStarted, sosEnded } = this.session.events;
-    this.following.add(merge(sosStarted, sosEnded).subscribe(() => this.letThrough()));
+    session.add(cutOff);
+    const { sosStarted, sosEnded } = session.events;
+    session.add(merge(sosStarted, sosEnded).subscribe(() => this.letThrough()));
     routes.voiceHushers.add(this.hushVoices);
-  }
-
-  dispose(): void {
-    this.following?.unsubscribe();
-    AudioRouteController.instance.voiceHushers.delete(this.hushVoices);
+    session.add(() => routes.voiceHushers.delete(this.hushVoices));
   }
 
   configureAudioOutput(): void {

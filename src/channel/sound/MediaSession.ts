@@ -1,4 +1,4 @@
-import type { Device, Transport, TransportOptions } from 'mediasoup-client/types';
+import type { Transport, TransportOptions } from 'mediasoup-client/types';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -43,17 +43,11 @@ export class MediaSession extends SessionPart {
     const { joinGeneration: attempt } = this.session.lifecycle;
     const routerRtpCapabilities = readRtpCapabilities(routerCapabilities);
     if (!routerRtpCapabilities) throw new Error('The service did not say what its router speaks.');
-    const device = await this.newDevice();
+    const device = await this.session.newDevice();
     await device.load({ routerRtpCapabilities });
     const still_current = mediaGeneration === state.mediaGeneration;
     VoiceTrace.event('device.loaded', { attempt, still_current });
     if (still_current) state.device = device;
-  }
-
-  /** The library comes with the first channel that is joined. */
-  async newDevice(): Promise<Device> {
-    const { Device } = await import('mediasoup-client');
-    return Device.factory();
   }
 
   async createSendTransport(options: unknown): Promise<void> {

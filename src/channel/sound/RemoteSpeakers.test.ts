@@ -107,7 +107,7 @@ it('lets only the whisperer through, and nobody while the person has cut the sou
   output.resumeAllConsumers();
   expect(heard()).toEqual([]);
   cut(false);
-  output.dispose();
+  session.end();
   expect(heard()).toEqual(['ada-1', 'ben-1', 'cem-1']);
   const told = service.all('ptt-listen-status').map(({ audio_muted }) => audio_muted);
   expect(told).toEqual([false, true, false]);
@@ -121,7 +121,7 @@ it('lets whoever calls for help through a whisper', async () => {
   expect(heard()).toEqual(['ada-1', 'ben-1']);
   service.tell('ptt-end-sos', ben);
   expect(heard()).toEqual(['ada-1']);
-  session.output.dispose();
+  session.end();
 });
 
 it('silences the others for a whisper only while its voice is there', async () => {

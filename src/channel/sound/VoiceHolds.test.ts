@@ -44,5 +44,5 @@ it('lets the app itself speak only when nobody is heard', async () => {
   floor('granted');
   events.disconnected.next();
   expect(held.size).toBe(0);
-  session.holds.dispose();
+  session.end();
 });

@@ -1,4 +1,3 @@
-import { Subscription } from 'rxjs';
 import type { AirKind } from '../../voice/AirKind.ts';
 import { TheSoundComesFirst } from '../../voice/TheSoundComesFirst.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -11,29 +10,23 @@ let sessions = 0;
 export class VoiceHolds extends SessionPart {
   /** The talk channel and a call hold at the same time, each for itself. */
   private readonly name = `voice#${++sessions}/`;
-  private following: Subscription | undefined;
 
-  /** Follows what the session tells, until `dispose`. */
+  /** Follows what the session tells. */
   start(): void {
     const { floorControl, whisperStarted, whisperEnded, whisperingTo, sosStarted, sosEnded, disconnected } =
       this.session.events;
-    const following = new Subscription();
-    following.add(floorControl.subscribe((floor) => this.hold('floor', airKindOfFloor(floor))));
-    following.add(whisperStarted.subscribe(() => this.hold('whisper-in', 'voiceArriving')));
-    following.add(whisperEnded.subscribe(() => this.hold('whisper-in', null)));
-    following.add(
+    const { session } = this;
+    session.add(floorControl.subscribe((floor) => this.hold('floor', airKindOfFloor(floor))));
+    session.add(whisperStarted.subscribe(() => this.hold('whisper-in', 'voiceArriving')));
+    session.add(whisperEnded.subscribe(() => this.hold('whisper-in', null)));
+    session.add(
       whisperingTo.subscribe((target) => this.hold('whisper-out', target?.trim() ? 'microphoneOpen' : null)),
     );
     for (const alerts of [sosStarted, sosEnded]) {
-      following.add(alerts.subscribe((running) => this.followAlerts(running)));
+      session.add(alerts.subscribe((running) => this.followAlerts(running)));
     }
-    following.add(disconnected.subscribe(() => this.release()));
-    this.following = following;
-  }
-
-  dispose(): void {
-    this.following?.unsubscribe();
-    this.release();
+    session.add(disconnected.subscribe(() => this.release()));
+    session.add(() => this.release());
   }
 
   /** From the moment this person calls for help, before the service has granted it. */

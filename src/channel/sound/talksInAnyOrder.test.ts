@@ -200,7 +200,7 @@ it(`closes the microphone and frees the floor, in ${orders} orders of whatever m
     } else holds('microphones after leaving', device.openMicrophones(), 0);
 
     session.joining.disconnect();
-    session.network.stop();
+    session.end();
     await pass(30);
     holds('what is left', [device.openMicrophones(), vi.getTimerCount()], [0, 0]);
   }
