@@ -1,5 +1,6 @@
 import { first } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
+import { handToTheOwner } from '../account/saved/handToTheOwner.ts';
 import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
@@ -60,6 +61,7 @@ export const startupHooks: StartupHooks = {
 async function readWhatIsSaved(): Promise<void> {
   await configureDependencies();
   latestVersion.askEarly();
+  await handToTheOwner(prefs());
   await dropAStaleSignIn(prefs());
   await beginVisit(prefs());
   askTheServerEarly(prefs());

@@ -7,7 +7,6 @@ import { ChatDrafts } from './ChatDrafts.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
 import { GroupChats } from './GroupChats.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
-import { GlobalPreparedMessages } from './prepared/GlobalPreparedMessages.ts';
 import { OperatorPreparedMessages } from './prepared/OperatorPreparedMessages.ts';
 import { PreparedMessagesSettings } from './prepared/PreparedMessagesSettings.ts';
 
@@ -19,10 +18,7 @@ export const chat: SubjectStart = {
   },
 
   atStart: {
-    preparedMessages() {
-      GlobalPreparedMessages.instance.load();
-      PreparedMessagesSettings.instance.load();
-    },
+    preparedMessages: () => PreparedMessagesSettings.instance.load(),
   },
 
   accountCame: {

@@ -1,4 +1,5 @@
-import axios, { type AxiosAdapter, AxiosError } from 'axios';
+import { type AxiosAdapter, AxiosError } from 'axios';
+import { leavesNoCopy } from './leavesNoCopy.ts';
 import { watchForSilence } from './watchForSilence.ts';
 
 /**
@@ -7,8 +8,7 @@ import { watchForSilence } from './watchForSilence.ts';
  */
 export const untilSilence: AxiosAdapter = async (request) => {
   const { timeout, signal, onDownloadProgress } = request;
-  const send = axios.getAdapter(axios.defaults.adapter);
-  if (!timeout) return send(request);
+  if (!timeout) return leavesNoCopy(request);
   const silence = watchForSilence(timeout);
   const stops = signal instanceof AbortSignal ? [signal, silence.signal] : [silence.signal];
   Object.assign(request, {
@@ -17,7 +17,7 @@ export const untilSilence: AxiosAdapter = async (request) => {
     onDownloadProgress: silence.heard,
   });
   try {
-    return await send(request);
+    return await leavesNoCopy(request);
   } catch (error) {
     if (!silence.signal.aborted || signal?.aborted) throw error;
     throw new AxiosError('Nothing came for too long', AxiosError.ECONNABORTED, request);

@@ -80,7 +80,7 @@ export class PersonPictureStore {
   }
 
   private async fetch(key: string, address: string, isWanted: () => boolean): Promise<FoundPicture> {
-    const answer = await fetchMedia(address, { patience, size: 'small', isWanted });
+    const answer = await fetchMedia(address, { patience, size: 'small', isWanted, mayStay: true });
     if (answer.kind === 'refused') return 'none';
     if (answer.kind !== 'fetched') return 'notNow';
     if (answer.bytes.size === 0) return 'none';

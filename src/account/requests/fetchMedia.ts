@@ -37,8 +37,8 @@ export interface MediaRequest {
   /** How many milliseconds may pass without a byte, once its turn has come. */
   patience?: number;
   onProgress?: (progress: MediaProgress) => void;
-  /** Past the browser's cache, whatever the server allows. What is fetched with progress always is. */
-  noStore?: boolean;
+  /** The browser may keep it, where the server allows that. Nothing else that a person receives outlasts their sign-out. */
+  mayStay?: boolean;
   /** Of a file that somebody has sent, which may be a page itself. Any other page comes from something in between. */
   name?: string | undefined;
   store?: SharedPrefsStorageService;
@@ -88,7 +88,7 @@ async function fetchNow(address: string, request: MediaRequest, stop: AbortSigna
 async function get(
   url: string,
   signal: AbortSignal,
-  { onProgress, noStore, store = prefs() }: MediaRequest,
+  { onProgress, mayStay, store = prefs() }: MediaRequest,
   heard: () => void,
 ) {
   const http = CustomerApiClient.instance.dioFor(store);
@@ -101,7 +101,7 @@ async function get(
     signal,
     timeout: 0,
     headers: { Accept: '*/*', ...session },
-    ...((onProgress || noStore) && { adapter: 'fetch', fetchOptions: { cache: 'no-store' } }),
+    ...(mayStay && { fetchOptions: { cache: 'default' } }),
     ...(onProgress ? { responseType: 'stream' } : { responseType: 'arraybuffer', onDownloadProgress: heard }),
   });
 }

@@ -1,17 +1,20 @@
 import { BehaviorSubject } from 'rxjs';
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
 import { readList, readText } from '../../host/readers.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { storedJson } from '../storedJson.ts';
 import { withoutRepeats } from './PreparedMessage.ts';
 
-const key = 'prepared_messages_global';
 export const mostTexts = 5;
 const shortest = 2;
 export const longest = 160;
 
-/** The person's own ready-made texts. They belong to the device, and stay over a sign-out. */
+/** The person's own ready-made texts. Nobody else sees them, and they find them again after a sign-out. */
 export class GlobalPreparedMessages {
-  static readonly instance = new GlobalPreparedMessages();
+  static readonly of = perVisit((visit) => new GlobalPreparedMessages(visit));
 
   /** On one line, and cut to the longest that is kept; empty when it is too short. */
   static sanitize(text: string): string {
@@ -20,10 +23,13 @@ export class GlobalPreparedMessages {
     return line.length < shortest ? '' : [...line].slice(0, longest).join('').trim();
   }
 
-  readonly mine = new BehaviorSubject<readonly string[]>([]);
+  readonly mine: BehaviorSubject<readonly string[]>;
+  private readonly key: PlainKey;
 
-  load(): void {
-    this.mine.next(tidied(readList(storedJson(key)).flatMap((text) => readText(text) ?? [])));
+  private constructor({ scopeId }: AccountVisit) {
+    this.key = CustomerAccountScope.scopedKey('prepared_messages_global', scopeId);
+    const stored = readList(storedJson(this.key)).flatMap((text) => readText(text) ?? []);
+    this.mine = new BehaviorSubject<readonly string[]>(tidied(stored));
   }
 
   add(text: string): Promise<void> {
@@ -42,7 +48,7 @@ export class GlobalPreparedMessages {
 
   save(texts: readonly string[]): Promise<void> {
     this.mine.next(tidied(texts));
-    return prefs().setStringValue(key, JSON.stringify(this.mine.value));
+    return prefs().setStringValue(this.key, JSON.stringify(this.mine.value));
   }
 }
 

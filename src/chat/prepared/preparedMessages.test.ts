@@ -25,8 +25,8 @@ it('offers a group’s own texts first, and stores only the general ones', async
   expect(offered()).toEqual(['On my way']);
 });
 
-it('keeps five tidy texts of one’s own, and the switches, for the next start', async () => {
-  const own = new GlobalPreparedMessages();
+it('keeps five tidy texts of one’s own for the account, and the switches for the device', async () => {
+  const own = GlobalPreparedMessages.of(chat.visit);
   for (const text of ['one', ' x ', 'two  \n words', 'ONE', '🙂'.repeat(200), 'four', 'five', 'six']) {
     await own.add(text);
   }
@@ -35,10 +35,17 @@ it('keeps five tidy texts of one’s own, and the switches, for the next start',
   await own.removeAt(2);
   await new PreparedMessagesSettings().set('inPrivate', false);
 
-  const [texts, settings] = [new GlobalPreparedMessages(), new PreparedMessagesSettings()];
-  texts.load();
+  await chat.switchTo('ben');
+  expect(GlobalPreparedMessages.of(chat.visit).mine.value).toEqual([]);
+  await chat.switchTo('ada');
+  const settings = new PreparedMessagesSettings();
   settings.load();
-  expect(texts.mine.value).toEqual(['two words', '🙂'.repeat(160), 'five', 'one']);
+  expect(GlobalPreparedMessages.of(chat.visit).mine.value).toEqual([
+    'two words',
+    '🙂'.repeat(160),
+    'five',
+    'one',
+  ]);
   expect(settings.choices.value).toEqual({ on: true, inPrivate: false, inGroups: true, mineToo: true });
 });
 

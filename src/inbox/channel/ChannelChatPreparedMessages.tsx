@@ -12,8 +12,9 @@ import type { ChannelChat } from './ChannelChat.ts';
 /** The prepared messages, where both the organisation and the person's own switches allow them. */
 export function ChannelChatPreparedMessages({ chat }: { chat: ChannelChat }) {
   const { on, inPrivate, inGroups, mineToo } = useValue(PreparedMessagesSettings.instance.choices);
-  const operators = useValue(OperatorPreparedMessages.of(useValue(AccountVisit.current)).general);
-  const mine = useValue(GlobalPreparedMessages.instance.mine);
+  const visit = useValue(AccountVisit.current);
+  const operators = useValue(OperatorPreparedMessages.of(visit).general);
+  const mine = useValue(GlobalPreparedMessages.of(visit).mine);
   const cooldownLeft = useValue(chat.cooldownLeft);
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(prefs());
   const isWantedHere = chat.partner

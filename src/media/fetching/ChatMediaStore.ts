@@ -43,8 +43,7 @@ export class ChatMediaStore {
     const key = keyOf(media, variant);
     const fetch = async (isWantedByAny: () => boolean) => {
       const size = address === media.url ? 'medium' : 'small';
-      const noStore = !mayBeKept(media);
-      const answer = await this.fetch(address, { size, noStore, isWanted: isWantedByAny });
+      const answer = await this.fetch(address, { size, isWanted: isWantedByAny });
       if (answer.bytes && mayBeKept(media)) this.hold(key, answer.bytes);
       return answer;
     };

@@ -2,6 +2,7 @@ import { type SyntheticEvent, useState } from 'react';
 import DownIcon from '~icons/material-symbols/arrow-downward-rounded';
 import UpIcon from '~icons/material-symbols/arrow-upward-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GlobalPreparedMessages, longest, mostTexts } from '../../chat/prepared/GlobalPreparedMessages.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
@@ -10,9 +11,8 @@ import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './prepared.module.css';
 
-const own = GlobalPreparedMessages.instance;
-
 export function OwnSentences() {
+  const own = GlobalPreparedMessages.of(useValue(AccountVisit.current));
   const texts = useValue(own.mine);
   const [typed, setTyped] = useState('');
   const isFull = texts.length >= mostTexts;
@@ -27,7 +27,7 @@ export function OwnSentences() {
       {texts.length > 0 && (
         <ol className={styles.list}>
           {texts.map((text, place) => (
-            <MineRow key={text} text={text} place={place} isLast={place === texts.length - 1} />
+            <MineRow key={text} own={own} text={text} place={place} isLast={place === texts.length - 1} />
           ))}
         </ol>
       )}
@@ -52,7 +52,14 @@ export function OwnSentences() {
   );
 }
 
-function MineRow({ text, place, isLast }: { text: string; place: number; isLast: boolean }) {
+interface Row {
+  own: GlobalPreparedMessages;
+  text: string;
+  place: number;
+  isLast: boolean;
+}
+
+function MineRow({ own, text, place, isLast }: Row) {
   return (
     <li className={styles.sentence}>
       <p dir="auto">{text}</p>

@@ -10,7 +10,7 @@ import { PreparedMessagesBar } from './PreparedMessagesBar.tsx';
 export function OfferedMessages({ thread }: { thread: ChatThread }) {
   const { conversation } = thread.inputs;
   const { on, inPrivate, inGroups, mineToo } = useValue(PreparedMessagesSettings.instance.choices);
-  const mine = useValue(GlobalPreparedMessages.instance.mine);
+  const mine = useValue(GlobalPreparedMessages.of(thread.visit).mine);
   const operators = OperatorPreparedMessages.of(thread.visit);
   useValue(operators.general);
   useValue(operators.byGroup);

@@ -1,0 +1,29 @@
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { storedAccounts } from './storedAccounts.ts';
+
+/** Texts that a person wrote, and that earlier versions kept for whoever held the device. */
+const keptForTheDevice: readonly PlainKey[] = ['prepared_messages_global'];
+
+/**
+ * To the account in force, or else to the one that was signed in last. Before anybody can sign in: afterwards nothing
+ * tells any more whose they were.
+ */
+export async function handToTheOwner(store: SharedPrefsStorageService): Promise<void> {
+  const owner = CustomerAccountScope.activeScopeId(store) ?? lastSignedIn(store);
+  const found = keptForTheDevice.filter((key) => store.hasKey(key));
+  const given = found.flatMap((key) => {
+    const text = store.getStringValue(key);
+    return owner && text ? store.setStringValue(CustomerAccountScope.scopedKey(key, owner), text) : [];
+  });
+  await Promise.all([...given, store.removeKeys(found)]);
+}
+
+function lastSignedIn(store: SharedPrefsStorageService): string | undefined {
+  const [last] = storedAccounts
+    .read(store)
+    .filter(({ authMode, status }) => authMode === 'user' && status !== 'guest')
+    .toSorted((one, other) => Number(other.createdAt) - Number(one.createdAt));
+  return last && CustomerAccountScope.scopeId(last.id, last.serverId);
+}
