@@ -9,9 +9,11 @@ import { PersonPictureStore } from './pictures/PersonPictureStore.ts';
 import { MyAccount } from './profile/MyAccount.ts';
 import { AppPermissionsController } from './rights/AppPermissionsController.ts';
 import { SessionState } from './SessionState.ts';
+import { removeWhatWasReceived } from './saved/removeWhatWasReceived.ts';
 import { CustomerAuthRemoteDataSource } from './session/CustomerAuthRemoteDataSource.ts';
 import { handedToTheAccount } from './session/handedToTheAccount.ts';
 import { SessionKeeper } from './session/SessionKeeper.ts';
+import { hasSignedOut } from './visit/AccountLeaving.ts';
 import type { SubjectStart } from './visit/SubjectStart.ts';
 
 export const account: SubjectStart = {
@@ -57,6 +59,7 @@ export const account: SubjectStart = {
 
   async forget(leaving, store) {
     PersonPictureStore.instance.forget(leaving);
+    if (hasSignedOut(leaving)) await removeWhatWasReceived(store, leaving.scopeId);
     if (!leaving.wasInForce) return;
     // The server says again whose password must change.
     await Promise.all([MyAccount.instance.clear(store), store.setBoolValue('must_change_password', false)]);

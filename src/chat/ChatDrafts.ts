@@ -5,7 +5,7 @@ import { perVisit } from '../account/visit/perVisit.ts';
 import { readObject, readText } from '../host/readers.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { optionalDateTime } from '../network/contractReaders.ts';
-import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { storedJson } from './storedJson.ts';
 
 interface Draft {
@@ -22,10 +22,6 @@ const keyFor = (scopeId: string) => CustomerAccountScope.scopedKey('chat_drafts'
 /** The unsent text of each conversation. */
 export class ChatDrafts {
   static readonly of = perVisit((visit) => new ChatDrafts(visit));
-
-  static forget(store: SharedPrefsStorageService, scopeId: string): Promise<void> {
-    return store.removeKey(keyFor(scopeId));
-  }
 
   /** The device has no room for them: they last only as long as the page. */
   readonly notStored = new Subject<void>();

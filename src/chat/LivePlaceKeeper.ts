@@ -6,7 +6,7 @@ import { readInt, readObject, readText } from '../host/readers.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
 import { CurrentPlace } from '../places/CurrentPlace.ts';
-import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { type ChatResult, isPassingFailure } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { storedJson } from './storedJson.ts';
@@ -28,10 +28,6 @@ const keyFor = (scopeId: string) => CustomerAccountScope.scopedKey('chat_live_pl
  */
 export class LivePlaceKeeper {
   static readonly of = perVisit((visit) => new LivePlaceKeeper(visit));
-
-  static forget(store: SharedPrefsStorageService, scopeId: string): Promise<void> {
-    return store.removeKey(keyFor(scopeId));
-  }
 
   /** Counts up when a share has begun or ended. */
   readonly changes = new Counter();

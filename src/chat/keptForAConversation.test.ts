@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
+import { account as subject } from '../account/start.ts';
 import type { WhyAnAccountLeaves } from '../account/visit/AccountLeaving.ts';
 import { readChatMessages } from '../messages/ChatMessage.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
@@ -7,7 +8,6 @@ import { ChatCache } from './ChatCache.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
 import { ChatOpenedUpTo } from './ChatOpenedUpTo.ts';
 import { NewMessageDivider } from './NewMessageDivider.ts';
-import { chat as subject } from './start.ts';
 
 let chat: AccountInTest;
 const harbour = { scope: 'channel', channelId: '11' } as const;

@@ -1,4 +1,3 @@
-import { hasSignedOut } from '../account/visit/AccountLeaving.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
@@ -36,13 +35,10 @@ export const chat: SubjectStart = {
 
   makingWay: { livePlaces: endTheLivePlaces },
 
-  async forget(leaving, store) {
-    const { scopeId, why } = leaving;
+  async forget({ scopeId, why }, store) {
     await Promise.all([
       GroupChats.forget(store, scopeId),
-      why === 'removed' && LivePlaceKeeper.forget(store, scopeId),
       why !== 'switched' && OperatorPreparedMessages.forget(store, scopeId),
-      hasSignedOut(leaving) && ChatDrafts.forget(store, scopeId),
     ]);
   },
 };

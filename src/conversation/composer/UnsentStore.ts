@@ -3,7 +3,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { storedJson } from '../../chat/storedJson.ts';
 import { quietly } from '../../network/quietly.ts';
-import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { readUnsent, type Unsent } from './Unsent.ts';
 
@@ -15,10 +15,6 @@ const isKeyOf = (scopeId: string) => (key: PlainKey) =>
 /** Keeps an account's unsent words through a reload or a switch, each under a key of its own. */
 export class UnsentStore {
   static readonly of = perVisit((visit) => new UnsentStore(visit));
-
-  static async forget(store: SharedPrefsStorageService, scopeId: string): Promise<void> {
-    await store.removeKeys(store.keys().filter(isKeyOf(scopeId)));
-  }
 
   private readonly visit: AccountVisit;
   private left: readonly Unsent[];

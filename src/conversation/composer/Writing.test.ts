@@ -13,9 +13,9 @@ import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
+import { account as subject } from '../../account/start.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { conversation as subject } from '../start.ts';
 import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
 import { resumeUnsent } from './resumeUnsent.ts';
 
