@@ -8,13 +8,13 @@ import { SessionState } from './SessionState.ts';
 import { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
 import { storedAccounts } from './saved/storedAccounts.ts';
 import { AccountVisit } from './visit/AccountVisit.ts';
+import { ForWhoeverLeft } from './visit/ForWhoeverLeft.ts';
 
 type Store = SharedPrefsStorageService;
 
 /** A session that is about to end is no way in any more. */
 const leastTimeLeft = 30_000;
 const signingOutTakes = 30_000;
-const endIsNewsFor = 120_000;
 
 const never = Number.NEGATIVE_INFINITY;
 
@@ -27,8 +27,8 @@ type WhyASignInEnds =
 
 /** When the person last chose to sign out, and of which visit: what the server refuses to the next one is another matter. */
 let signOutChosen: { readonly of: AccountVisit | null; readonly at: number } = { of: null, at: never };
-/** When the person was last signed out without having chosen it, and has not been told yet. */
-let endedUnaskedAt = never;
+/** They were signed out without having chosen it, and have not been told yet. */
+const endedUnasked = new ForWhoeverLeft<true>(120_000);
 
 /** What the stored keys say about the way into the app, at once and without asking the server. */
 export const BootstrapRouteGuard = {
@@ -66,17 +66,17 @@ export const BootstrapRouteGuard = {
 
   /** Whether the person still has to be told that they were signed out. It is nearly always the server's doing. */
   get sessionWasEndedByServer(): boolean {
-    return Date.now() - endedUnaskedAt <= endIsNewsFor;
+    return endedUnasked.value !== null;
   },
 
   sessionEndWasTold(): void {
-    endedUnaskedAt = never;
+    endedUnasked.take();
   },
 
   /** Called first when the person signs out: what the server then refuses is no news to them. */
   signOutWasChosen(): void {
     signOutChosen = { of: AccountVisit.current.value, at: Date.now() };
-    endedUnaskedAt = never;
+    endedUnasked.take();
   },
 
   /** Every way out of the app ends here. The account stays in the list, so that it can be picked again. */
@@ -87,7 +87,7 @@ export const BootstrapRouteGuard = {
   ): Promise<void> {
     const claimed = AccountVisit.current.value !== null || BootstrapRouteGuard.claimsASignIn(store);
     const isTheirWish = why === 'signedOut' || isSigningOut();
-    if (claimed && why === 'endedByServer' && !isTheirWish) endedUnaskedAt = Date.now();
+    if (claimed && why === 'endedByServer' && !isTheirWish) endedUnasked.say(true);
     GuestVisit.ended();
     const scopeId = CustomerAccountScope.activeScopeId(store);
     // A guest never comes back, neither with this session nor to what they received.

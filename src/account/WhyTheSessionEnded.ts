@@ -1,6 +1,8 @@
 import { readObject } from '../host/readers.ts';
 import { optionalString } from '../network/contractReaders.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
+import type { AccountVisit } from './visit/AccountVisit.ts';
+import { ForWhoeverLeft } from './visit/ForWhoeverLeft.ts';
 
 export interface SessionEnd {
   readonly reason: string;
@@ -16,25 +18,19 @@ const titles: ReadonlyMap<string, TextKey> = new Map([
   ['access_removed', 'signedOut.accessRemoved'],
 ]);
 
-const rememberedFor = 300_000;
-
-let heard: (SessionEnd & { at: number }) | null = null;
+const last = new ForWhoeverLeft<SessionEnd>(300_000);
 
 /** The server says with a 401 why it ended a session; the sign-in page tells the person. */
 export const WhyTheSessionEnded = {
-  heard(body: unknown): void {
+  heard(body: unknown, whose?: AccountVisit | null): void {
     const error = readObject(readObject(body)?.error);
     const reason = error && optionalString(error, 'reason');
     if (error?.code !== 'customer_auth_invalid_token' || !reason || !titles.has(reason)) return;
-    heard = { reason, message: optionalString(error, 'message'), at: Date.now() };
+    last.say({ reason, message: optionalString(error, 'message') }, whose);
   },
 
   /** Once, and only while it is news. */
-  take(): SessionEnd | null {
-    const last = heard;
-    heard = null;
-    return last && Date.now() - last.at <= rememberedFor ? last : null;
-  },
+  take: (): SessionEnd | null => last.take(),
 
   titleKeyFor: (reason: string): TextKey => titles.get(reason) ?? 'signedOut.title',
 };

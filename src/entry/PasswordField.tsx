@@ -8,11 +8,13 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 type PasswordFieldProps = Omit<TextFieldProps, 'type' | 'trailing'> & {
   /** Tells password managers which one is meant. */
   autoComplete: 'current-password' | 'new-password';
+  canBeShown?: boolean;
 };
 
 /** A password that can be looked at while it is typed. */
-export function PasswordField(props: PasswordFieldProps) {
-  const [shown, setShown] = useState(false);
+export function PasswordField({ canBeShown = true, ...props }: PasswordFieldProps) {
+  const [wanted, setShown] = useState(false);
+  const shown = wanted && canBeShown;
   return (
     <TextField
       {...props}
@@ -21,11 +23,13 @@ export function PasswordField(props: PasswordFieldProps) {
       autoCorrect="off"
       spellCheck={false}
       trailing={
-        <IconButton
-          label={t(shown ? 'password.hide' : 'password.show')}
-          icon={shown ? <HideIcon /> : <ShowIcon />}
-          onClick={() => setShown(!shown)}
-        />
+        canBeShown && (
+          <IconButton
+            label={t(shown ? 'password.hide' : 'password.show')}
+            icon={shown ? <HideIcon /> : <ShowIcon />}
+            onClick={() => setShown(!shown)}
+          />
+        )
       }
     />
   );

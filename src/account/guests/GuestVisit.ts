@@ -1,7 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
+import { ForWhoeverLeft } from '../visit/ForWhoeverLeft.ts';
 import type { GuestPass } from './GuestPass.ts';
-
-const noticeFor = 120_000;
 
 /** The guest visit of this run of the app. It never outlives the run, whatever is stored. */
 class OneGuestVisit {
@@ -13,7 +12,7 @@ class OneGuestVisit {
   /** Set before the visit ends, when the guest asked to leave. */
   leftByChoice = false;
 
-  private last: { pass: GuestPass | null; endedAt: number } | null = null;
+  private readonly last = new ForWhoeverLeft<{ pass: GuestPass | null }>(120_000);
 
   get pass(): GuestPass | null {
     return this.live.value;
@@ -21,24 +20,24 @@ class OneGuestVisit {
 
   began(): void {
     this.isLive = true;
-    this.last = null;
+    this.last.take();
     this.leftByChoice = false;
     this.live.next(this.pendingPass);
     this.pendingPass = null;
   }
 
   ended(): void {
-    if (this.isLive) this.last = { pass: this.pass, endedAt: Date.now() };
+    if (this.isLive) this.last.say({ pass: this.pass });
     this.isLive = false;
     this.live.next(null);
   }
 
   /** A sentence about the visit that has just ended, once. */
   takeEndedNotice(): string | null {
-    const { last, leftByChoice } = this;
-    this.last = null;
+    const { leftByChoice } = this;
+    const last = this.last.take();
     this.leftByChoice = false;
-    if (!last || Date.now() - last.endedAt > noticeFor) return null;
+    if (!last) return null;
     const where = last.pass?.branchName ? ` to ${last.pass.branchName}` : '';
     return leftByChoice
       ? `You have left your guest visit${where}. Thanks for visiting.`

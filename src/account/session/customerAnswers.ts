@@ -53,12 +53,12 @@ export function customerFailure(error: unknown, malformedCode = 'malformed_respo
     return AccountRepositoryException.fromCustomerError(unreadable);
   }
   if (!isAxiosError(error)) return error;
-  const { response, code } = error;
+  const { response, code, config } = error;
+  if (response?.status === 401) WhyTheSessionEnded.heard(response.data, config?.corvane_visit);
   return response ? refusal(response.status, readObject(response.data) ?? {}) : noAnswer(whyNoAnswer(code));
 }
 
 function refusal(statusCode: number, body: JsonObject): AccountRepositoryException {
-  if (statusCode === 401) WhyTheSessionEnded.heard(body);
   const serverSaid = serverMessage(body);
   const classified = CustomerErrorClassification.fromCustomerApi(serverCode(body), {
     statusCode,

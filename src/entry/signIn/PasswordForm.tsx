@@ -15,7 +15,7 @@ import { useFields } from './useFields.ts';
 
 /** For whoever has an account. */
 export function PasswordForm({ flow }: { flow: SignInFlow }) {
-  const { remember, notice } = useValue(flow.state);
+  const { remember, notice, passwordIsFilledIn } = useValue(flow.state);
   const server = useValue(flow.server);
   const { passwordsFromWorkplace } = useValue(flow.ways);
   const field = useFields(flow);
@@ -27,6 +27,7 @@ export function PasswordForm({ flow }: { flow: SignInFlow }) {
         <TextField {...field('email')} {...emailInput} label={t('signIn.email')} />
         <PasswordField
           {...field('password')}
+          canBeShown={!passwordIsFilledIn}
           label={t('signIn.password')}
           autoComplete="current-password"
           enterKeyHint="go"

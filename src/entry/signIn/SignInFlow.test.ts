@@ -187,6 +187,17 @@ describe('signing in', () => {
     expect(flow.state.value.fields).toMatchObject({ address: 'harbour.example', email: '', password: '' });
   });
 
+  it('lets a remembered password be used, not looked at', async () => {
+    await saved.save('harbour.example', 'bea', 'right');
+    const flow = await openPage();
+    await vi.waitFor(() => expect(flow.state.value.fields.password).toBe('right'));
+    const hides = (typed: string) => {
+      flow.set('password', typed);
+      return flow.state.value.passwordIsFilledIn;
+    };
+    expect(['right!', '', 'my own'].map(hides)).toEqual([true, false, false]);
+  });
+
   it('does not hold up somebody who corrects the address', async () => {
     const flow = await openPage();
     let answer = () => {};

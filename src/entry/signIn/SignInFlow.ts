@@ -155,9 +155,9 @@ export class SignInFlow {
   }
 
   /** One press signs a saved account in. */
-  pick({ address, username, password }: SavedLogin): Promise<void> {
-    this.type({ address, email: username, password });
-    this.patch({ view: 'signIn', remember: true });
+  pick(login: SavedLogin): Promise<void> {
+    this.fillIn(login);
+    this.patch({ view: 'signIn' });
     return this.signIn();
   }
 
@@ -390,7 +390,12 @@ export class SignInFlow {
     if (!saved || another || saved.address.toLowerCase() !== fields.address.toLowerCase()) return;
     if (fields.email && fields.email !== saved.username) return;
     this.patch({ remember: true });
-    if (!fields.email && !fields.password) this.type({ email: saved.username, password: saved.password });
+    if (!fields.email && !fields.password) this.fillIn(saved);
+  }
+
+  private fillIn({ address, username, password }: SavedLogin): void {
+    this.type({ address, email: username, password });
+    this.patch({ remember: true, passwordIsFilledIn: true });
   }
 
   /** A password is for one account only, on one server. */
@@ -425,7 +430,9 @@ export class SignInFlow {
   }
 
   private type(typed: Partial<SignInFields>): void {
-    this.patch({ fields: { ...this.fields, ...typed } });
+    const fields = { ...this.fields, ...typed };
+    const passwordIsFilledIn = this.state.value.passwordIsFilledIn && fields.password !== '';
+    this.patch({ fields, passwordIsFilledIn });
   }
 
   private patch(changes: Partial<SignInState>): void {

@@ -32,6 +32,8 @@ export interface SignInState {
   readonly view: SignInView;
   readonly fields: SignInFields;
   readonly remember: boolean;
+  /** This device remembers the password. It may be another person's, so it can be used and not looked at. */
+  readonly passwordIsFilledIn: boolean;
   readonly problems: FieldProblems;
   readonly notice: SignInNotice | null;
   readonly busy: boolean;
@@ -56,6 +58,7 @@ export const nothingTyped: SignInState = {
     guestCode: '',
   },
   remember: false,
+  passwordIsFilledIn: false,
   problems: {},
   notice: null,
   busy: false,
