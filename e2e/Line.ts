@@ -71,6 +71,7 @@ export class Line {
     this.network = {};
     this.proxyServer.close();
     for (const end of this.ends) end();
+    this.ends.clear();
   }
 
   private carry(client: Socket): void {
@@ -104,33 +105,36 @@ export class Line {
 
   private async relayTo(routerPort: number): Promise<number> {
     const { network } = this;
-    const [front, back] = await Promise.all([openSocket(), openSocket()]);
-    this.ends.add(() => front.close());
-    this.ends.add(() => back.close());
-    let browserPort = 0;
+    const front = this.openSocket();
     const deliver = (send: () => void) => {
       if (network !== this.network || Math.random() < this.weather.lost) return;
       const delay = delayIn(this.weather);
       if (delay === 0) send();
       else setTimeout(() => network === this.network && send(), delay);
     };
+    // A browser tries the way from each of its addresses, and hears only what comes back the same way.
+    const backs = new Map<number, DatagramSocket>();
+    const backFor = (browserPort: number) => {
+      const back = this.openSocket();
+      back.on('message', (packet) => deliver(() => front.send(packet, browserPort, loopback)));
+      backs.set(browserPort, back);
+      return back;
+    };
     front.on('message', (packet, { port }) => {
-      browserPort = port;
+      const back = backs.get(port) ?? backFor(port);
       deliver(() => back.send(packet, routerPort, loopback));
     });
-    back.on('message', (packet) => {
-      deliver(() => front.send(packet, browserPort, loopback));
-    });
+    await once(front, 'listening');
     return front.address().port;
+  }
+
+  private openSocket(): DatagramSocket {
+    const socket = createSocket('udp4');
+    socket.on('error', () => {});
+    socket.bind(0, loopback);
+    this.ends.add(() => socket.close());
+    return socket;
   }
 }
 
 const delayIn = ({ late: [least, most] }: Weather): number => least + Math.random() * (most - least);
-
-async function openSocket(): Promise<DatagramSocket> {
-  const socket = createSocket('udp4');
-  socket.on('error', () => {});
-  socket.bind(0, loopback);
-  await once(socket, 'listening');
-  return socket;
-}

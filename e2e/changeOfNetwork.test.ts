@@ -9,8 +9,9 @@ const here = practice();
 
 it('whoever changes from Wi-Fi to the mobile network while they talk is heard again with their next press', async () => {
   const line = await Line.open(here.server, 'amara');
+  const anotherLine = await Line.open(here.server, 'jonas');
   const amara = await here.newWindow({ proxy: line.proxy, hasTouch: true });
-  const jonas = await here.newWindow();
+  const jonas = await here.newWindow({ proxy: anotherLine.proxy });
   for (const page of [amara, jonas]) await countSound(page);
   await comeOnTheChannel(amara, here.server, 'amara');
   await comeOnTheChannel(jonas, here.server, 'jonas');
@@ -33,5 +34,6 @@ it('whoever changes from Wi-Fi to the mobile network while they talk is heard ag
   await expect.poll(() => heard(jonas), { timeout: 20_000, interval: 50 }).toBeGreaterThan(before + 0.001);
   expect(performance.now() - pressed).toBeLessThan(3000);
   await letGoAgain();
-  line.close();
+  expect(await jonas.evaluate(() => window.sound.arrived())).toBeGreaterThan(0.95);
+  for (const one of [line, anotherLine]) one.close();
 }, 120_000);

@@ -8,6 +8,8 @@ interface Sound {
   /** As the browser counts it. Both only grow. */
   heard(): Promise<number>;
   sent(): Promise<number>;
+  /** The share of the voices' packets that have arrived. */
+  arrived(): Promise<number>;
   /** How many of the voices that it receives now have made a sound. */
   voicesHeard(): Promise<number>;
   openMicrophones(): number;
@@ -57,6 +59,10 @@ export const countSound = (page: Page): Promise<unknown> =>
     window.sound = {
       heard: () => sumOf('inbound-rtp', 'totalAudioEnergy'),
       sent: () => sumOf('outbound-rtp', 'bytesSent'),
+      async arrived() {
+        const received = await sumOf('inbound-rtp', 'packetsReceived');
+        return received / (received + (await sumOf('inbound-rtp', 'packetsLost')));
+      },
       voicesHeard: () => sumOf('inbound-rtp', 'totalAudioEnergy', (energy) => Number(Number(energy) > 0.001)),
       openMicrophones: () => microphones.filter(({ readyState }) => readyState === 'live').length,
       async playsThrough() {
