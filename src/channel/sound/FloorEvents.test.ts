@@ -77,6 +77,14 @@ it('goes on when everybody is told that somebody else was refused the floor', as
   expect(session.microphone.wantsToBeHeard).toBe(false);
 });
 
+it.each(['ada', 'socket-0'])('frees the floor when the line of %s breaks, who had it', async (socket_id) => {
+  const { service, session, floor } = await onTheChannel();
+  session.state.rememberSocket('socket-0');
+  service.tell('user-pushed-ptt-button', { ...ada, socket_id });
+  service.tell('ptt-floor-released', { ...ada, socket_id, state: 'disconnected' });
+  expect(floor().status).toBe('released');
+});
+
 it('opens no microphone because of an event', async () => {
   const { service, isHeard, floor } = await onTheChannel();
   service.tell('ptt-floor-granted', { socket_id: 'socket-1' });

@@ -15,7 +15,7 @@ export class FloorEvents extends SessionPart {
     if (!this.isNews(payload) || this.isAnEcho('granted', payload)) return;
     const { session } = this;
     const holderPriority = readTalkPriority(readObject(payload)?.priority);
-    this.tell({ ...PttFloorControlState.fromRemoteEvent(payload, 'granted'), holderPriority }, payload);
+    this.tell({ ...readFloor(payload, 'granted'), holderPriority }, payload);
     void session.watches.watchThatWeCanHear(socketIdIn(payload));
     session.metrics.latency.recordInstant('remotePressObserved');
     session.events.pushPtt.next(this.memberIn(payload));
@@ -24,7 +24,7 @@ export class FloorEvents extends SessionPart {
   memberReleased(payload: unknown): void {
     if (!this.isNews(payload) || this.isAnEcho('released', payload)) return;
     const { session } = this;
-    this.tell(PttFloorControlState.fromRemoteEvent(payload, 'released'), payload);
+    this.tell(readFloor(payload, 'released'), payload);
     session.metrics.latency.recordInstant('remoteReleaseObserved');
     session.events.releasePtt.next(this.memberIn(payload));
   }
@@ -35,13 +35,13 @@ export class FloorEvents extends SessionPart {
 
   /** Nobody is in their own way: some services tell everybody that somebody else was refused the floor. */
   floorBusy(payload: unknown): void {
-    const { holderSocketId } = PttFloorControlState.fromRemoteEvent(payload, 'busy');
+    const { holderSocketId } = readFloor(payload, 'busy');
     if (!this.state.isOwnSocket(holderSocketId)) this.floorIs('busy', payload);
   }
 
   /** That somebody else may not talk is no refusal of theirs. */
   floorDenied(payload: unknown): void {
-    const told = PttFloorControlState.fromRemoteEvent(payload, 'denied');
+    const told = readFloor(payload, 'denied');
     const isAnothers = told.holderSocketId !== null && !this.state.isOwnSocket(told.holderSocketId);
     if (!isAnothers || !PttFloorControlState.refusedTheRightToTalk(told)) this.floorIs('denied', payload);
   }
@@ -54,7 +54,7 @@ export class FloorEvents extends SessionPart {
   floorTaken(payload: unknown): void {
     const { microphone } = this.session;
     const wasHeard = microphone.wantsToBeHeard;
-    const { holderSocketId, name } = PttFloorControlState.fromRemoteEvent(payload, 'granted');
+    const { holderSocketId, name } = readFloor(payload, 'granted');
     if (this.state.isOwnSocket(holderSocketId) && name === this.state.displayName) return;
     this.floorIs('released', payload);
     if (!wasHeard || microphone.wantsToBeHeard) return;
@@ -107,7 +107,7 @@ export class FloorEvents extends SessionPart {
   /** Some services tell a person of their own presses too, when those may be long over. */
   private isAnEcho(status: 'granted' | 'released', payload: unknown): boolean {
     const { floor, roster } = this.session;
-    const told = roster.namedFromRoster(PttFloorControlState.fromRemoteEvent(payload, status), payload);
+    const told = roster.namedFromRoster(readFloor(payload, status), payload);
     if (told.status !== status || !this.isMine(told)) return false;
     if (floor.showsATimeout) return true;
     return status === 'released' ? floor.isPressedAgainSince(told) : floor.hasLetGo;
@@ -116,7 +116,7 @@ export class FloorEvents extends SessionPart {
   private floorIs(status: PttFloorStatus, payload: unknown): void {
     const { session } = this;
     if (!session.roster.acceptRoomScopedPayload(payload)) return;
-    const told = PttFloorControlState.fromRemoteEvent(payload, status);
+    const told = readFloor(payload, status);
     // Granted or not: only the answer to their own press opens somebody's microphone.
     if (status !== 'granted') this.silence(told);
     const floor = this.tell(told, payload);
@@ -149,6 +149,12 @@ export class FloorEvents extends SessionPart {
     const textOf = (key: string) => textForm(json?.[key]).trim() || textForm(inner?.[key]).trim();
     return { room: textOf('room'), name: textOf('name') || this.session.roster.nameOf(socketIdIn(payload)) };
   }
+}
+
+/** A broken line is never the one over which the service tells of it: whoever had the floor has lost it. */
+function readFloor(payload: unknown, usual: PttFloorStatus): PttFloorControlState {
+  const floor = PttFloorControlState.fromRemoteEvent(payload, usual);
+  return floor.status === 'reconnecting' ? { ...floor, status: 'released' } : floor;
 }
 
 /** A priority as services write it; nothing readable is the lowest. */
