@@ -67,7 +67,7 @@ export class Whispers extends SessionPart {
     if (!for_me || !state.whisperStatus) return;
     // Their voice is being received already, as everybody's on the channel is.
     const isBlocked = session.roster.isBlockedSocket(from_socket_id);
-    session.output.shutOut(isBlocked ? producer_id.trim() : null);
+    session.output.shutOut(isBlocked ? from_socket_id : null);
     if (isBlocked) return;
     session.speakers.focusOnProducer(producer_id);
     state.whisperedBy = from_socket_id;

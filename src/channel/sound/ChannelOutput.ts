@@ -13,7 +13,7 @@ export class ChannelOutput extends SessionPart {
   private voicesVolume = 1;
   private isHushed = false;
   private focusNeedsAVoice = false;
-  private shutOutVoice: string | null = null;
+  private shutOutMember: string | null = null;
 
   /** Follows what the person cuts off. */
   start(): void {
@@ -74,9 +74,9 @@ export class ChannelOutput extends SessionPart {
     this.letThrough();
   }
 
-  /** This one voice is not heard, until another or none is named. */
-  shutOut(producerId: string | null): void {
-    this.shutOutVoice = producerId;
+  /** The member with this socket id is not heard, until another or none is named. */
+  shutOut(socketId: string | null): void {
+    this.shutOutMember = socketId;
     this.letThrough();
   }
 
@@ -92,7 +92,7 @@ export class ChannelOutput extends SessionPart {
   }
 
   stopAllRemoteAudio(): void {
-    this.shutOutVoice = null;
+    this.shutOutMember = null;
     for (const producerId of [...this.players.keys()]) this.stopRemoteAudio(producerId);
   }
 
@@ -104,16 +104,16 @@ export class ChannelOutput extends SessionPart {
   /** Whoever calls for help is heard in a whisper too. */
   private letThrough(): void {
     const { consumers, focusedProducers, roomProducers, activeSos } = this.state;
-    const isForHelp = (producerId: string) => {
-      const voice = roomProducers.find((one) => one.producerId === producerId);
-      return activeSos.some(({ socketId }) => socketId === voice?.socketId);
-    };
+    const whoseIs = (producerId: string) =>
+      roomProducers.find((one) => one.producerId === producerId)?.socketId ?? null;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
     const isThere = [...(focusedProducers ?? [])].some((producerId) => consumers.has(producerId));
     const focus = isThere || !this.focusNeedsAVoice ? focusedProducers : null;
     for (const [producerId, { track }] of consumers) {
-      const isWanted = !focus || focus.has(producerId) || isForHelp(producerId);
-      track.enabled = isOpen && producerId !== this.shutOutVoice && isWanted;
+      const speaker = whoseIs(producerId);
+      const isForHelp = activeSos.some(({ socketId }) => socketId === speaker);
+      const isShutOut = speaker !== null && speaker === this.shutOutMember;
+      track.enabled = isOpen && !isShutOut && (!focus || focus.has(producerId) || isForHelp);
     }
   }
 }
