@@ -71,11 +71,12 @@ it('knows which events are about this room', () => {
 });
 
 it('knows why the holder outranks the person', () => {
-  const because = (mine: number | null, holders: number) =>
+  const because = (mine: number | null, holders: number, reasonCode: string | null = null) =>
     PttFloorControlState.outrankedBecause({
       ...PttFloorControlState.idle,
       myPriority: mine,
       holderPriority: holders,
+      reasonCode,
     });
   expect([because(205, 310), because(205, 209), because(310, 205), because(null, 310)]).toEqual([
     'team',
@@ -83,4 +84,6 @@ it('knows why the holder outranks the person', () => {
     'neither',
     'neither',
   ]);
+  // Somebody in distress is above every rank.
+  expect([because(205, 10_000), because(205, 999, 'sos_priority_active')]).toEqual(['neither', 'neither']);
 });

@@ -56,6 +56,8 @@ const priorityKeys = ['holder_priority', 'holderPriority', 'priority', 'by_prior
 const mayNotTalk = 'ptt_not_allowed';
 const noMicrophone = 'microphone_unavailable';
 const noVoice = 'voice_not_sent';
+const forAnSos = 'sos_priority_active';
+const highestRanks = 1010;
 const nobody: AskedFor = { name: null, requestId: null, room: null };
 
 const idle: PttFloorControlState = {
@@ -71,6 +73,8 @@ const idle: PttFloorControlState = {
 
 export const PttFloorControlState = {
   idle,
+  /** The reason of a floor on which somebody in distress is heard. */
+  forAnSos,
 
   requesting: (asked: AskedFor): PttFloorControlState => ({
     ...idle,
@@ -135,8 +139,10 @@ export const PttFloorControlState = {
     return !named || !room.trim() || named === room.trim();
   },
 
-  /** Priorities hold both ranks: 305 is somebody of rank 5 in a team of rank 3. */
-  outrankedBecause({ rankReason, myPriority, holderPriority }: PttFloorControlState): RankReason {
+  /** Priorities hold both ranks: 305 is somebody of rank 5 in a team of rank 3. An SOS is above them all. */
+  outrankedBecause({ rankReason, reasonCode, ...floor }: PttFloorControlState): RankReason {
+    const { myPriority, holderPriority } = floor;
+    if (reasonCode === forAnSos || (holderPriority ?? 0) > highestRanks) return 'neither';
     if (rankReason !== 'neither' || myPriority === null || holderPriority === null) return rankReason;
     return Rank.why(...ranksIn(myPriority), ...ranksIn(holderPriority));
   },
