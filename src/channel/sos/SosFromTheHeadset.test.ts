@@ -140,16 +140,19 @@ it('can be tried out without sending anything', async () => {
   expect([did, stands]).toEqual([[activating, activating], []]);
 });
 
-it('keeps the deadline of a countdown that is running, and never counts for longer than at its start', async () => {
+it('keeps the deadline of a countdown that is running, whatever becomes of the clock', async () => {
   const { store } = await headset();
   const first = await SosCountdownStore.ensureActive(store, 10);
-  await pass(20);
-  expect(await SosCountdownStore.ensureActive(store, 60)).toEqual(first);
-  expect(SosCountdownState.remaining(first)).toBe(0);
-  const left = (milliseconds: number) => {
-    vi.setSystemTime(first.deadline.getTime() - milliseconds);
+  const left = async (passed: number) => {
+    await pass(passed);
     return SosCountdownState.remainingSeconds(first);
   };
-  // The last one: the clock is put back by an hour.
-  expect([left(1001), left(1000), left(3_600_000)]).toEqual([2, 1, 10]);
+  expect(await left(0)).toBe(10);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect([await left(8.999), await left(0.001), await left(10)]).toEqual([2, 1, 0]);
+  expect(await SosCountdownStore.ensureActive(store, 60)).toEqual(first);
+
+  // The page is loaded anew after that.
+  const [started, deadline] = [3_600_000, 3_610_000].map((ahead) => new Date(Date.now() + ahead));
+  expect(started && deadline && SosCountdownState.remainingSeconds({ started, deadline })).toBe(10);
 });
