@@ -1,6 +1,7 @@
-import { readInt, readObject } from '../../host/readers.ts';
-import { type JsonObject, optionalString, textForm } from '../../network/contractReaders.ts';
+import { readObject } from '../../host/readers.ts';
+import { optionalString, textForm } from '../../network/contractReaders.ts';
 import { optionalText } from './payloadReaders.ts';
+import { userIdIn } from './userIdIn.ts';
 
 /** Somebody who is on the channel. */
 export interface Participant {
@@ -40,7 +41,7 @@ export const Participant = {
         socketId: optionalText(json.socket_id ?? json.socketId),
         name: optionalText(json.name),
         avatarUrl: first(pictureKeys, (key) => optionalString(json, key)),
-        userId: first(userIdKeys, (key) => userIdIn(json, key)),
+        userId: first(userIdKeys, (key) => userIdIn(json[key])),
         handRaised: (json.hand_raised ?? json.handRaised) === true,
         audioMuted: (json.audio_muted ?? json.audioMuted) === true,
         whisperClosed: (json.whisper_closed ?? json.whisperClosed) === true,
@@ -57,12 +58,6 @@ export const Participant = {
     ...(avatarUrl !== null && { avatar_url: avatarUrl }),
   }),
 };
-
-/** Some servers write "user-42" for person 42. */
-function userIdIn(json: JsonObject, key: string): number | null {
-  const digits = /\d+$/.exec(textForm(json[key]).trim())?.[0];
-  return readInt(Number(digits)) || null;
-}
 
 function first<T>(keys: readonly string[], read: (key: string) => T | null): T | null {
   for (const key of keys) {

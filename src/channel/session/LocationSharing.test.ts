@@ -66,6 +66,20 @@ it('shares nothing at all when the account may not', async () => {
   expect([sent(), session.state.lastPosition]).toEqual([[], null]);
 });
 
+it('leaves the pin where the person calls for help from another device', async () => {
+  const { location, sent, service, session } = await onTheChannel();
+  const computer = { room: 'harbour', name: 'Kim', socket_id: 'computer', request_id: 'sos-9' };
+  service.tell('new-participant-joined', computer);
+  service.tell('ptt-start-sos', computer);
+  location.sendLocation(bergen);
+  await pass(4);
+  expect([sent(), session.state.lastPosition]).toEqual([[], bergen]);
+  service.tell('ptt-end-sos', computer);
+  location.sendLocation(bergen);
+  await pass();
+  expect(sent()).toHaveLength(1);
+});
+
 it('greets newcomers with the position, as exactly as the connection bears', async () => {
   const { service, sent, session } = await onTheChannel();
   const quality = vi.spyOn(session.guardrails, 'quality', 'get').mockReturnValue('online');

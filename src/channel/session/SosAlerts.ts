@@ -1,12 +1,14 @@
+import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { SosModel } from '../records/SosModel.ts';
+import { userIdIn } from '../records/userIdIn.ts';
 import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import { SessionPart } from './SessionPart.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';
 
-const forAnSos = 'sos_priority_active';
+const { forAnSos } = PttFloorControlState;
 /** Some services tell running alerts again at once; else the callers' apps do, three seconds after somebody came. */
 const toldAgainWithin = 5_000;
 
@@ -25,6 +27,17 @@ export class SosAlerts extends SessionPart {
     const { sos } = this.session;
     const alert = this.state.activeSos.find((one) => this.state.isOwnSocket(one.socketId));
     return alert && sos.isOnTheAir ? this.floorOf(alert) : null;
+  }
+
+  /** This person calls for help from another device of theirs, too. A colleague may have the same name. */
+  get isOnMyOtherDevice(): boolean {
+    const { participants, displayName } = this.state;
+    const myId = userIdIn(CustomerAccountScope.activeAccountId(this.session.store));
+    return this.ofColleagues.some(({ socketId, name }) => {
+      const caller = participants.find((one) => one.socketId === socketId);
+      if (!caller) return false;
+      return caller.userId !== null && myId !== null ? caller.userId === myId : name === displayName;
+    });
   }
 
   requestIdOf(socketId: string): string | null {
