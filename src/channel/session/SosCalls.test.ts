@@ -198,6 +198,18 @@ describe('an own call for help', () => {
     expect(end).toBe(start);
   });
 
+  it('is taken back when a break has swallowed the yes, and the next answer is no', async () => {
+    const { sos, service, stands } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'sos_not_allowed' });
+    service.breakConnection();
+    await pass(10);
+    expect(stands).toEqual(['sending', 'notSent']);
+    const [start] = service.all('ptt-start-sos');
+    expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: start?.request_id }]);
+  });
+
   it('is taken back when its first answer comes too late', async () => {
     const { sos, service, isOpen, alerts, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;
@@ -237,6 +249,37 @@ describe('an own call for help', () => {
       expect(stands.at(-1)).toBe(becomes);
     },
   );
+
+  it('goes out in time when the clock is put back during its countdown', async () => {
+    const { sos, stands } = await onTheChannel();
+    sos.countDown(5);
+    await pass(2);
+    vi.setSystemTime(Date.now() - 3_600_000);
+    await pass(4);
+    expect(stands).toEqual(['counting', 'sending', 'live']);
+  });
+
+  it.each([
+    ['once the one on their other device is over', 7, []],
+    ["at once during a namesake's", 8, ['ptt-end-sos']],
+  ])('that has stopped is ended for the others %s', async (_when, account_id, atOnce) => {
+    const { sos, service, store, asked, stands } = await onTheChannel();
+    await store.setStringValue('active_account_id', '7');
+    const theirs = { room: 'harbour', name: 'Kim', socket_id: 'computer', request_id: 'sos-9' };
+    service.tell('new-participant-joined', { ...theirs, account_id });
+    await pass(4);
+    await sos.sosStart();
+    const [mine] = service.all('ptt-start-sos');
+    service.tell('ptt-end-sos', mine);
+    service.tell('ptt-start-sos', theirs);
+    expect(stands.at(-1)).toBe('stopped');
+    await sos.sosEnd();
+    await pass(10);
+    expect(asked().slice(1)).toEqual(atOnce);
+    service.tell('ptt-end-sos', theirs);
+    await pass();
+    expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: mine?.request_id }]);
+  });
 
   it('that only the service knows of is gone here as soon as it is ended', async () => {
     const { sos, service, alerts } = await onTheChannel();
@@ -318,6 +361,17 @@ describe('an own call for help', () => {
     expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
   });
 
+  it('is not called heard again over a microphone that may not open any more', async () => {
+    const { sos, service, store, isOpen, stands, asked } = await onTheChannel();
+    await sos.sosStart();
+    await store.setStringValue('active_server_id', 'another');
+    service.tell('ptt-start-sos', ada);
+    service.tell('ptt-end-sos', ada);
+    await pass(60);
+    expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
+    expect(asked().length).toBeLessThan(5);
+  });
+
   it('is told to whoever comes, and so is its end', async () => {
     const { sos, service, asked, stands } = await onTheChannel();
     const somebodyComes = async () => {
@@ -380,6 +434,9 @@ describe('an own call for help', () => {
     await sos.sosStart();
     expect([session.state.whispering, isOpen()]).toEqual([false, true]);
     expect(service.all('ptt-end-whispering')).toHaveLength(1);
+    session.whispers.pttWhispering('ada');
+    await pass();
+    expect([session.state.whispering, isOpen()]).toEqual([false, true]);
   });
 
   it('closes the microphone also when somebody else ends it', async () => {
@@ -497,6 +554,22 @@ describe('what the service says to a call for help', () => {
     delete service.answers['ptt-end-sos'];
     await pass(60);
     expect(asked().slice(before)).toEqual(['ptt-end-sos', 'ptt-end-sos', 'ptt-end-sos']);
+  });
+
+  it('to its end is asked for again once the next one has ended', async () => {
+    const { sos, service } = await onTheChannel();
+    await sos.sosStart();
+    service.answers['ptt-end-sos'] = () => silence;
+    void sos.sosEnd();
+    await pass();
+    await sos.sosStart();
+    await pass(30);
+    delete service.answers['ptt-end-sos'];
+    await sos.sosEnd();
+    await pass();
+    const idsOf = (event: string) => service.all(event).map(({ request_id }) => request_id);
+    const [first, second] = idsOf('ptt-start-sos');
+    expect(idsOf('ptt-end-sos')).toEqual([first, second, first]);
   });
 
   it.each(['server_error', 'rejoin_required'])(

@@ -36,6 +36,8 @@ export class SosCalls extends SessionPart {
   private scopeId: string | null = null;
   /** How the channel knows it, once it was asked for. It belongs to that channel. */
   private request: SosRequest | null = null;
+  /** An earlier attempt may have been granted, and the answer got lost. */
+  private isAskedAgain = false;
   /** The latest attempt that waits for its answer. */
   private asking: symbol | null = null;
   /** When the latest attempt was made, if it failed for want of any answer. */
@@ -45,7 +47,7 @@ export class SosCalls extends SessionPart {
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
-    const { floorControl, releasePtt, disconnected, soundLost } = this.session.events;
+    const { floorControl, releasePtt, disconnected, soundLost, sosEnded } = this.session.events;
     floorControl.subscribe((floor) => {
       if (floor.status === 'reconnecting') this.interrupted('inDoubt');
       else if (!this.session.microphone.wantsToBeHeard) this.hear('silenced');
@@ -54,6 +56,8 @@ export class SosCalls extends SessionPart {
     });
     // Where the floor decides who is heard, the one who spoke had taken it from them.
     releasePtt.subscribe(() => this.remindTheChannel());
+    // It may have been this person's own, on another device.
+    sosEnded.subscribe(() => this.ends.tellWhatIsOwed());
     // The sound of a dead line breaks first. Its connection is then dropped from here.
     merge(disconnected, soundLost).subscribe(() => {
       const wasDead = Math.abs(Date.now() - this.unansweredSince) < deadLinesShowWithin;
@@ -256,6 +260,7 @@ export class SosCalls extends SessionPart {
       if (refusal) return this.failed('refused', refusal);
     }
     // Later the service decides.
+    this.isAskedAgain = this.room === roomName;
     const request = this.requestIn(roomName);
     const asked = Symbol('asked');
     const since = Date.now();
@@ -311,6 +316,8 @@ export class SosCalls extends SessionPart {
     microphone.startRecord();
     this.request = { ...request, wasOut: true };
     this.hear('granted');
+    // They may not talk any more, or voice is forbidden.
+    if (!microphone.wantsToBeHeard) this.hear('silenced');
     alerts.listOwn({ room, name, socketId, latitude: null, longitude: null });
     if (!request.wasOut) this.reports.granted(request, call);
   }
@@ -323,7 +330,7 @@ export class SosCalls extends SessionPart {
     const { session, state, request } = this;
     const wasAsked = request?.room === state.roomName;
     // Nothing is left of it that would have to be taken back.
-    if (event === 'refused' && wasAsked && !request.wasOut) this.request = null;
+    if (event === 'refused' && wasAsked && !this.isAskedAgain) this.request = null;
     this.hear(event, why);
     session.notices.emitGuardrailNotice(reasonCode, notice, { always: true });
     if (!mayTalk) {

@@ -18,10 +18,12 @@ export class SosEnds extends SessionPart {
   private readonly reports = new SosReports(this.session);
   /** The latest whose end it has heard of. Whoever was away then has not. */
   private told: SosRequest | null = null;
+  /** Those whose end it is being told of. */
+  private readonly underWay = new Set<SosRequest>();
   private nextTry: ReturnType<typeof setTimeout> | undefined;
 
   async end(request: SosRequest): Promise<void> {
-    const answer = this.canTell(request) ? this.tell(request) : null;
+    const answer = this.mayTell(request) ? this.tell(request) : null;
     this.owed = [...this.owed, request];
     this.session.sos.remember();
     if (!request.wasOut) return;
@@ -39,19 +41,27 @@ export class SosEnds extends SessionPart {
     return this.state.isConnected && room === this.state.roomName;
   }
 
-  /** Some services know one call a person, so never while they call for help on that channel. */
   tellWhatIsOwed(): void {
-    if (this.session.sos.room === this.state.roomName || this.isOnAnotherDevice) return;
-    for (const request of this.owed) if (this.canTell(request)) void this.tell(request);
+    for (const request of this.owed) {
+      if (this.mayTell(request) && !this.underWay.has(request)) void this.tell(request);
+    }
   }
 
   tellNewcomers(): void {
     const { told } = this;
-    if (told && this.canTell(told) && !this.isOnAnotherDevice) void this.tell(told);
+    if (told && this.mayTell(told)) void this.tell(told);
+  }
+
+  /** Some services know one call a person, so never while they call for help on that channel, on whichever device. */
+  private mayTell(request: SosRequest): boolean {
+    const { sos, alerts } = this.session;
+    return this.canTell(request) && sos.room !== request.room && !alerts.isOnMyOtherDevice;
   }
 
   private async tell(request: SosRequest): Promise<unknown> {
+    this.underWay.add(request);
     const answer = await tellOfSos(this.session, 'end', request);
+    this.underWay.delete(request);
     if (!this.owed.includes(request)) return answer;
     if (sosTroubleIn(answer)) {
       clearTimeout(this.nextTry);
@@ -60,17 +70,9 @@ export class SosEnds extends SessionPart {
       this.owed = this.owed.filter((one) => one !== request);
       this.told = request;
       this.session.sos.remember();
+      // The service hears again.
+      this.tellWhatIsOwed();
     }
     return answer;
-  }
-
-  private get isOnAnotherDevice(): boolean {
-    const { activeSos, participants, displayName } = this.state;
-    return activeSos.some(
-      (alert) =>
-        alert.name === displayName &&
-        !this.state.isOwnSocket(alert.socketId) &&
-        participants.some(({ socketId }) => socketId === alert.socketId),
-    );
   }
 }

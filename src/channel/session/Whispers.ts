@@ -33,6 +33,8 @@ export class Whispers extends SessionPart {
     const target = targetSocketId.trim();
     const { state, session } = this;
     if (!target || !session.notices.allowsCustomerFeature('whisper')) return;
+    // Everybody is to hear that one.
+    if (session.sos.isOn) return void AppNotifications.instance.error(t('ptt.noWhisperInAnSos'));
     if (session.media.noVoiceGoesOut) return void AppNotifications.instance.error(t('ptt.noVoice'));
     VoiceTrace.event('whisper.start', { target });
     const own = { target, mediaGeneration: state.mediaGeneration };

@@ -50,6 +50,7 @@ export const ptt = {
   channelDenied: `${serverProductName} has not approved PTT access for this channel.`,
   notJoined: 'You did not join the channel. Please try again.',
   whisperRefused: 'That person cannot be whispered to right now.',
+  noWhisperInAnSos: 'Everybody is to hear your SOS. End it before you whisper.',
   locationRefused: 'Location sharing is disabled by Customer policy or device permission.',
   locationPaced: 'Location updates are being paced during low connectivity.',
   voiceUnavailable: 'Voice connection is unavailable. Please try again.',
