@@ -3,14 +3,23 @@ import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { readObject, readText } from '../host/readers.ts';
-import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
+import { type ConversationId, keyOf, placeOf } from '../messages/ConversationId.ts';
 import { optionalDateTime } from '../network/contractReaders.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { storedJson } from './storedJson.ts';
+import { TeamAndBranch } from './TeamAndBranch.ts';
 
 interface Draft {
   readonly text: string;
   readonly at: Date;
+}
+
+/** Written for a team or a branch that the person has left. */
+export interface LeftDraft {
+  readonly conversation: ConversationId;
+  /** Of that team or branch. */
+  readonly name: string;
+  readonly text: string;
 }
 
 const savedAfter = 400;
@@ -25,6 +34,8 @@ export class ChatDrafts {
 
   /** The device has no room for them: they last only as long as the page. */
   readonly notStored = new Subject<void>();
+  /** The conversation whose draft has changed. */
+  readonly changes = new Subject<ConversationId>();
   private readonly visit: AccountVisit;
   /** Laid over what is stored, until they are stored themselves. A blank one removes. */
   private readonly unsaved = new Map<string, Draft>();
@@ -33,6 +44,7 @@ export class ChatDrafts {
   private constructor(visit: AccountVisit) {
     this.visit = visit;
     visit.add(() => this.saveNow());
+    visit.add(TeamAndBranch.of(visit).names.subscribe(() => this.nameTheNameless()));
   }
 
   /** Empty when there is none. */
@@ -45,6 +57,20 @@ export class ChatDrafts {
     this.unsaved.set(keyOf(conversation), { text, at: new Date() });
     clearTimeout(this.timer);
     this.timer = setTimeout(() => this.saveNow(), savedAfter);
+    this.changes.next(conversation);
+  }
+
+  /** What stands in no other place any more, now that this is the person's team or branch. */
+  leftFor(conversation: ConversationId): readonly LeftDraft[] {
+    const { scope } = conversation;
+    if (scope !== 'team' && scope !== 'branch') return [];
+    const start = `${placeOf(conversation)}:`;
+    return [...this.all()]
+      .filter(([key]) => key.startsWith(start) && key !== keyOf(conversation))
+      .map(([key, { text }]) => {
+        const name = key.slice(start.length);
+        return { conversation: { scope, name }, name, text };
+      });
   }
 
   saveNow(): void {
@@ -63,6 +89,17 @@ export class ChatDrafts {
       },
       () => drafts.length > 0 && this.notStored.next(),
     );
+  }
+
+  /** Written before the server, or an earlier version of the app, named the team or the branch. */
+  private nameTheNameless(): void {
+    for (const scope of ['team', 'branch'] as const) {
+      const now = TeamAndBranch.of(this.visit).conversation(scope);
+      const text = now.name && this.read({ scope });
+      if (!text) continue;
+      this.write({ scope }, '');
+      this.write(now, [text, this.read(now)].filter(Boolean).join('\n'));
+    }
   }
 
   private all(): Map<string, Draft> {

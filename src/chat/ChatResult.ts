@@ -14,8 +14,14 @@ export type ChatFailure =
 
 /** Asking again won't help. */
 export type ChatRefusal =
-  /** `restricted`: a warning keeps this account from writing. `forbidden`: any other 403. */
-  | { readonly kind: 'refused'; readonly why: 'menuClosed' | 'restricted' | 'forbidden' | 'other' }
+  /**
+   * `restricted`: a warning keeps this account from writing. `forbidden`: any other 403. `notTheirs`: it was written
+   * for a team or a branch that the person has left, and was not sent.
+   */
+  | {
+      readonly kind: 'refused';
+      readonly why: 'menuClosed' | 'restricted' | 'forbidden' | 'notTheirs' | 'other';
+    }
   /** Somebody of a higher rank can't be blocked. */
   | { readonly kind: 'refused'; readonly why: 'outranked'; readonly because: RankReason };
 

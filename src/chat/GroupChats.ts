@@ -29,9 +29,11 @@ export class GroupChats {
   readonly groups = new BehaviorSubject<readonly GroupChat[]>([]);
   readonly team = new BehaviorSubject<NamedChat | null>(null);
   readonly branch = new BehaviorSubject<NamedChat | null>(null);
+  readonly visit: AccountVisit;
   private readonly fresh: KeptFresh;
 
   private constructor(visit: AccountVisit) {
+    this.visit = visit;
     const key = keyFor(visit.scopeId);
     this.show(readObject(storedJson(key)) ?? {});
     this.fresh = new KeptFresh(visit, {
@@ -54,6 +56,12 @@ export class GroupChats {
 
   refresh(): Promise<void> {
     return this.fresh.refresh();
+  }
+
+  /** Whether there was an answer. */
+  async askAnew(): Promise<boolean> {
+    await this.fresh.refresh();
+    return !this.fresh.needsAnotherTry;
   }
 
   ensureFresh(): Promise<void> {

@@ -28,7 +28,8 @@ export class KeptFresh {
   private readonly source: Source;
   private readonly refreshing = new InFlight<void>();
   private fetchedAt = Number.NEGATIVE_INFINITY;
-  private needsAnotherTry = false;
+  /** The last one found no server that could answer. */
+  needsAnotherTry = false;
 
   constructor(visit: AccountVisit, source: Source) {
     this.visit = visit;

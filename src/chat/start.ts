@@ -24,6 +24,8 @@ export const chat: SubjectStart = {
     blockedUsers: (visit) => BlockedUsers.of(visit).start(visit),
     groupChats: (visit) => GroupChats.of(visit).start(visit),
     livePlaces: (visit) => void LivePlaceKeeper.of(visit),
+    // Before the server's first answer, those without a name are those of the team that was known last.
+    drafts: (visit) => void ChatDrafts.of(visit),
   },
 
   accountSettled: {

@@ -7,7 +7,8 @@ import { readInt, readObject, readText } from '../host/readers.ts';
 export type ConversationId =
   | { readonly scope: 'channel'; readonly channelId: string }
   | { readonly scope: 'private'; readonly peer: number | 'system' }
-  | { readonly scope: 'team' | 'branch' }
+  /** The server gives them no id. Their name, where it gives one, tells what was written for one from the next one's. */
+  | { readonly scope: 'team' | 'branch'; readonly name?: string }
   | { readonly scope: 'group'; readonly groupId: number };
 
 /** Reads one back that was stored as JSON. */
@@ -19,7 +20,9 @@ export function readConversationId(stored: unknown): ConversationId | null {
   if (scope === 'channel' && typeof channelId === 'string') return { scope, channelId };
   if (scope === 'private' && peer) return { scope, peer };
   if (scope === 'group' && groupId) return { scope, groupId };
-  return scope === 'team' || scope === 'branch' ? { scope } : null;
+  if (scope !== 'team' && scope !== 'branch') return null;
+  const name = readText(json.name);
+  return name ? { scope, name } : { scope };
 }
 
 /** The conversation in which the system writes, and nobody can reply. */
@@ -27,7 +30,7 @@ export function isSystemThread(conversation: ConversationId): boolean {
   return conversation.scope === 'private' && conversation.peer === 'system';
 }
 
-/** Tells the conversations of one scope apart. */
+/** What the server tells the conversations of one scope apart by. */
 export function keyIdOf(conversation: ConversationId): string {
   switch (conversation.scope) {
     case 'channel':
@@ -42,7 +45,13 @@ export function keyIdOf(conversation: ConversationId): string {
   }
 }
 
-/** The same text for the same conversation: what caches, drafts and marks go by. */
+/** The same text for the same conversation: what drafts, uploads and stored messages go by. */
 export function keyOf(conversation: ConversationId): string {
+  const name = 'name' in conversation && conversation.name;
+  return placeOf(conversation) + (name ? `:${name}` : '');
+}
+
+/** The same text for what a request would name in the same way: for the team that somebody was on, and their next. */
+export function placeOf(conversation: ConversationId): string {
   return `${conversation.scope}:${keyIdOf(conversation)}`;
 }

@@ -45,6 +45,7 @@ type PlainName =
   | 'chat_live_places'
   | `chat_opened_up_to_${string}`
   | 'chat_recent_emoji'
+  | 'chat_team_and_branch'
   | `chat_unsent_${string}`
   | 'coming_and_going_closed_at'
   | 'coming_and_going_install'

@@ -1,4 +1,4 @@
-import { BehaviorSubject, EMPTY, filter, type Observable, type Subscription } from 'rxjs';
+import { BehaviorSubject, EMPTY, filter, type Observable, Subject, type Subscription } from 'rxjs';
 import { readBool, readText } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -73,6 +73,8 @@ export class MyAccount {
   static readonly instance = new MyAccount();
 
   readonly standing = new BehaviorSubject(unknown);
+  /** Each time that the server has named the person's team, also when that was no news. */
+  readonly teamNamed = new Subject<void>();
   private following: Subscription | undefined;
 
   /** Shows what was known when the app was last open, and follows the account from now on. */
@@ -98,9 +100,10 @@ export class MyAccount {
     const before = this.standing.value;
     const now = readTold(told, before);
     const changed = keysOf(now).filter((key) => now[key] !== before[key]);
-    if (changed.length === 0) return;
     const isFirstRank = now.rank > 0 && store.getIntValue(seenRank) === 0;
-    this.standing.next(now);
+    if (changed.length > 0) this.standing.next(now);
+    if (readText(told.team) !== null) this.teamNamed.next();
+    if (changed.length === 0) return;
     if (isFirstRank) this.markSeen(store);
     const written = keysOf(storedAs).filter((key) => changed.includes(key));
     await quietly(() => Promise.all(written.map((key) => write(store, storedAs[key], now[key]))));

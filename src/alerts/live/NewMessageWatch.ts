@@ -5,6 +5,7 @@ import { type ChatResult, valueOrNull } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { fromSystem, type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';
 import { rightToRead } from '../../chat/rightToRead.ts';
+import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
@@ -51,8 +52,10 @@ export class NewMessageWatch {
     // A page in the background may have announced something.
     await quietly(() => this.store.reload());
     await this.lookAtTheChannel();
-    await this.lookInto({ scope: 'team' });
-    await this.lookInto({ scope: 'branch' });
+    // After a move, what their next team has written long ago is no news.
+    const theirs = TeamAndBranch.of(this.visit);
+    await this.lookInto(theirs.conversation('team'));
+    await this.lookInto(theirs.conversation('branch'));
     await this.lookAtThePrivateOnes();
   }
 

@@ -5,6 +5,7 @@ import { readList, readObject } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { failureOf } from './failureOf.ts';
+import { isInReach } from './isInReach.ts';
 
 /** What is not worth a request. */
 export const notAsked = { kind: 'refused', why: 'other' } as const;
@@ -72,6 +73,8 @@ export function readEach<T>(list: unknown, read: (json: JsonObject) => T | null)
   });
 }
 
-function ask(visit: AccountVisit, path: string, question: Question): Promise<ServerAnswer> {
-  return askTheServer(`/chat/${path}`, { ...question, visit });
+async function ask(visit: AccountVisit, path: string, question: Question): Promise<ServerAnswer> {
+  const answer = await askTheServer(`/chat/${path}`, { ...question, visit });
+  if (answer.kind !== 'dropped') isInReach(visit).next(answer.kind !== 'offline');
+  return answer;
 }

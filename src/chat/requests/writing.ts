@@ -2,8 +2,8 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readInt, readObject } from '../../host/readers.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { ChatResult } from '../ChatResult.ts';
+import { addressOf } from './addressOf.ts';
 import { act, notAsked, writeToChat } from './askTheChat.ts';
-import { scopeParams } from './scopeParams.ts';
 
 export interface OutgoingText {
   readonly text: string;
@@ -32,12 +32,14 @@ export async function send(
   { text, clientKey, replyToId, quotedText }: OutgoingText,
 ): Promise<ChatResult> {
   if (!text.trim()) return notAsked;
+  const address = await addressOf(visit, conversation);
+  if (address.kind !== 'ok') return address;
   const body = {
     body: text,
     client_key: clientKey || undefined,
     reply_to: aboveZero(replyToId),
     quoted_text: quotedText?.trim() || undefined,
-    ...scopeParams(conversation),
+    ...address.value,
   };
   return act(visit, 'send', { body }, doneOrCreated);
 }
@@ -48,6 +50,8 @@ export async function sendKind(
   conversation: ConversationId,
   outgoing: OutgoingKind,
 ): Promise<ChatResult<number>> {
+  const address = await addressOf(visit, conversation);
+  if (address.kind !== 'ok') return address;
   const body = {
     kind: outgoing.kind,
     body: outgoing.body,
@@ -55,7 +59,7 @@ export async function sendKind(
     latitude: outgoing.latitude,
     longitude: outgoing.longitude,
     for_seconds: aboveZero(outgoing.forSeconds),
-    ...scopeParams(conversation),
+    ...address.value,
   };
   const result = await writeToChat(visit, 'send', { body }, doneOrCreated);
   if (result.kind !== 'ok') return result;
@@ -74,7 +78,9 @@ export async function forward(
   clientKey: string,
 ): Promise<ChatResult> {
   if (messageId <= 0) return notAsked;
-  const body = { message_id: messageId, client_key: clientKey || undefined, ...scopeParams(to) };
+  const address = await addressOf(visit, to);
+  if (address.kind !== 'ok') return address;
+  const body = { message_id: messageId, client_key: clientKey || undefined, ...address.value };
   return act(visit, 'forward', { body }, doneOrCreated);
 }
 

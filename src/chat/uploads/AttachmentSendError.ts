@@ -4,6 +4,8 @@ import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 export type AttachmentSendError =
   | 'tooLarge'
   | 'notAllowed'
+  /** It was meant for a team or a branch that the person has left. */
+  | 'notTheirs'
   | 'unsupportedType'
   | 'branchFull'
   | 'serverFull'
@@ -53,6 +55,7 @@ export function attachmentErrorFromCode(code: string | null, status: number): At
 const canRetry: Record<AttachmentSendError, boolean> = {
   tooLarge: false,
   notAllowed: false,
+  notTheirs: true,
   unsupportedType: false,
   branchFull: false,
   serverFull: true,
@@ -77,6 +80,7 @@ export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAtt
     serverFull: 'The server does not have enough storage for this upload.',
     branchFull: 'Your branch has used all its storage. Ask your manager to free some up.',
     notAllowed: `You do not have permission to send ${word}s.`,
+    notTheirs: `This ${word} was meant for somebody else.`,
     sourceGone: 'The file was changed or removed before upload finished.',
     cancelled: 'The upload was cancelled.',
     unknown: `Couldn't send the ${word}. Please try again.`,

@@ -1,7 +1,15 @@
 import { attachmentErrorMessage, type SizeFigures, tooLargeToSendMessage } from './AttachmentSendError.ts';
 
 export type ImageSendError =
-  'tooLarge' | 'network' | 'badImage' | 'tooFast' | 'notAllowed' | 'branchFull' | 'serverFull' | 'unknown';
+  | 'tooLarge'
+  | 'network'
+  | 'badImage'
+  | 'tooFast'
+  | 'notAllowed'
+  | 'notTheirs'
+  | 'branchFull'
+  | 'serverFull'
+  | 'unknown';
 
 export interface ImageSendFailure extends SizeFigures {
   readonly ok: false;
@@ -31,6 +39,7 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
     case 'tooFast':
       return 'This conversation asks for a moment between messages. Wait a few seconds and send it again.';
     case 'notAllowed':
+    case 'notTheirs':
     case 'branchFull':
     case 'serverFull':
       return attachmentErrorMessage({ ...failure, error }, 'image');

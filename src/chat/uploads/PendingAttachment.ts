@@ -57,8 +57,11 @@ export const PendingAttachment = {
   },
 
   /** Empty unless it has stopped. */
-  message: ({ failure, kind }: PendingAttachment): string =>
-    failure ? attachmentErrorMessage(failure, kind) : '',
+  message({ failure, kind, conversation }: PendingAttachment): string {
+    const name = failure?.error === 'notTheirs' && 'name' in conversation && conversation.name;
+    if (name) return `It was meant for ${name}.`;
+    return failure ? attachmentErrorMessage(failure, kind) : '';
+  },
 
   canRetry: ({ failure }: PendingAttachment): boolean =>
     failure !== null && attachmentErrorCanRetry(failure.error),

@@ -82,7 +82,7 @@ it('says why one stopped, and sends it once more however often that is pressed',
     true,
   ]);
   chat.answer = () => answerWith({ id: 5 });
-  await Promise.all([...ids(), ...ids()].map((id) => sends.again(id)));
+  await Promise.all([...ids(), ...ids()].map((id) => sends.again(id, conversation)));
   const [first, ...more] = chat.asked.map(({ body }) => body.client_key);
   expect(first).toBeTruthy();
   expect(more).toEqual([first]);

@@ -5,7 +5,7 @@ import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { type PreparedVideo, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
-import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
 import { overTheSendingLimit } from './overTheSendingLimit.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
@@ -51,8 +51,14 @@ export class SendsInFlight {
     });
   }
 
+  /** With what has failed and was meant for the team that the person was on before. */
   inConversation(conversation: ConversationId): readonly PendingAttachment[] {
-    return this.uploads.value.filter((upload) => keyOf(upload.conversation) === keyOf(conversation));
+    return this.uploads.value
+      .filter((upload) => placeOf(upload.conversation) === placeOf(conversation))
+      .map((upload) => {
+        const isAnothers = upload.failure && keyOf(upload.conversation) !== keyOf(conversation);
+        return isAnothers ? { ...upload, failure: { error: 'notTheirs', limitMb: 0, sentMb: 0 } } : upload;
+      });
   }
 
   /** Resolves when it has ended: with the upload if that failed, otherwise with null. */
@@ -64,10 +70,10 @@ export class SendsInFlight {
     return this.run(upload.id);
   }
 
-  /** Like `begin`, for one that failed. A second press sends nothing twice. */
-  async again(id: string): Promise<PendingAttachment | null> {
+  /** Like `begin`, for one that failed: to where it was pressed. A second press sends nothing twice. */
+  async again(id: string, conversation: ConversationId): Promise<PendingAttachment | null> {
     if (!this.find(id)?.failure) return null;
-    this.change(id, { failure: null, sentBytes: 0 });
+    this.change(id, { failure: null, sentBytes: 0, conversation });
     return this.run(id);
   }
 

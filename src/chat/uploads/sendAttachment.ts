@@ -43,7 +43,12 @@ export async function sendAttachment(
   const { file, kind } = attachment;
   if (!(await isReadable(file))) return fail('sourceGone');
   const size = kind === 'video' || kind === 'file' ? 'long' : 'medium';
-  const answer = await upload(visit, 'send', await formFor(attachment), { ...watch, size, longestSending });
+  const answer = await upload(visit, 'send', await formFor(attachment), {
+    ...watch,
+    size,
+    longestSending,
+    to: attachment.conversation,
+  });
   if (answer.kind === 'offline' && !(await isReadable(file))) return fail('sourceGone');
   if (answer.kind !== 'answered') return fail(answer.kind);
   if (!doneOrCreated.includes(answer.status)) return { ok: false, ...refusalIn(answer) };

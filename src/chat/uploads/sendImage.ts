@@ -29,6 +29,7 @@ const asImageError: Partial<Record<AttachmentSendError, ImageSendError>> = {
   unsupportedType: 'badImage',
   sourceGone: 'badImage',
   notAllowed: 'notAllowed',
+  notTheirs: 'notTheirs',
   branchFull: 'branchFull',
   serverFull: 'serverFull',
   offline: 'network',
@@ -51,7 +52,7 @@ export function sendImage(
     group_key: image.groupKey || undefined,
     ...scopeParams(conversation),
   });
-  return post(visit, 'send', form, image.picture, doneOrCreated);
+  return post(visit, 'send', form, image.picture, doneOrCreated, conversation);
 }
 
 export async function replacePhoto(
@@ -69,10 +70,11 @@ async function post(
   form: FormData,
   picture: Blob,
   doneWith: readonly number[],
+  to?: ConversationId,
 ): Promise<ImageSendOutcome> {
   if (!(await isReadable(picture))) return ImageSendOutcome.fail('unknown');
   form.set('image', picture, 'photo.jpg');
-  const answer = await upload(visit, path, form, { size: 'medium', longestSending });
+  const answer = await upload(visit, path, form, { size: 'medium', longestSending, ...(to && { to }) });
   if (answer.kind !== 'answered') return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
   return doneWith.includes(answer.status) ? { ok: true } : refused(answer);
 }

@@ -2,8 +2,10 @@ import { askTheServer } from '../../account/requests/askTheServer.ts';
 import type { Answered } from '../../account/requests/ServerAnswer.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject, readText } from '../../host/readers.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
+import { addressOf, untilTheyLeave } from '../requests/addressOf.ts';
 import { type AttachmentFailure, attachmentErrorFromCode } from './AttachmentSendError.ts';
 
 export interface UploadWatch {
@@ -14,7 +16,7 @@ export interface UploadWatch {
 
 /** Why no answer came. */
 export interface Unanswered {
-  readonly kind: 'offline' | 'timedOut' | 'tooSlow' | 'cancelled' | 'unknown';
+  readonly kind: 'offline' | 'timedOut' | 'tooSlow' | 'cancelled' | 'notTheirs' | 'unknown';
 }
 
 const longestConnecting = 15_000;
@@ -31,20 +33,26 @@ interface Upload extends UploadWatch {
   readonly size: Transfer['size'];
   /** In milliseconds. */
   readonly longestSending: number;
+  /** What the form names. Left out for a change of a message that is there already. */
+  readonly to?: ConversationId;
 }
 
-/** Posts a form when its turn has come. */
+/** Posts a form when its turn has come. It never arrives at the next team of somebody who is moved meanwhile. */
 export async function upload(
   visit: AccountVisit,
   path: string,
   body: FormData,
   options: Upload,
 ): Promise<Answered | Unanswered> {
-  const { size, signal = visit.signal } = options;
-  const stop = AbortSignal.any([visit.signal, signal]);
-  const answer = await TransferTurns.instance.take({ way: 'up', size }, stop, () =>
-    post(visit, path, body, options),
-  );
+  const { size, to } = options;
+  const leaving = to && untilTheyLeave(visit, to);
+  const signal = AbortSignal.any([visit.signal, options.signal, leaving].filter((one) => one !== undefined));
+  const answer = await TransferTurns.instance.take({ way: 'up', size }, signal, async () => {
+    const address = to && (await addressOf(visit, to));
+    if (address && address.kind !== 'ok') return { kind: 'offline' } as const;
+    return post(visit, path, body, { ...options, signal });
+  });
+  if (leaving?.aborted && (!answer || !('status' in answer))) return { kind: 'notTheirs' };
   return answer ?? { kind: 'cancelled' };
 }
 

@@ -115,7 +115,7 @@ export class Attaching {
   }
 
   async tryAgain({ id }: PendingAttachment): Promise<void> {
-    this.tellIfUnseen(await this.queue.again(id));
+    this.tellIfUnseen(await this.queue.again(id, this.thread.inputs.conversation));
   }
 
   /** Stops one that is going, or removes one that has failed. */

@@ -200,14 +200,16 @@ export class Outbox {
       this.news.next({ kind: 'sent', unsent });
       return;
     }
-    if (!unsent.isPrepared) this.putInFrontOfTheDraft(unsent.text);
+    const isNotTheirs = result.kind === 'refused' && result.why === 'notTheirs';
+    if (!unsent.isPrepared || isNotTheirs) this.putInFrontOfTheDraft(unsent.text);
     if (result.kind === 'unavailable') {
       const { echo, answered, isHeld, ...written } = unsent;
       const inDoubt = { ...written, isInDoubt: true };
       void this.store.keep(inDoubt);
       this.putInDoubt(inDoubt);
     } else void this.store.drop(unsent);
-    if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent);
+    if (isNotTheirs) sendingToasts.writtenForAnother(this.conversation);
+    else if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent);
     this.news.next({ kind: 'refused', unsent, failure: result });
   }
 

@@ -1,11 +1,11 @@
-import { BehaviorSubject, filter, skip, take } from 'rxjs';
-import { ChatDrafts } from '../../chat/ChatDrafts.ts';
+import { BehaviorSubject, filter, skip, startWith, take } from 'rxjs';
+import { ChatDrafts, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
-import { isSystemThread } from '../../messages/ConversationId.ts';
+import { isSystemThread, keyOf } from '../../messages/ConversationId.ts';
 import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import { isNothingButStandIns, withoutStandIns } from '../../messages/standIns.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -48,6 +48,8 @@ export class Writing {
   readonly text = new ComposerText();
   readonly panels = new ComposerPanelController(this.text);
   readonly cooldown = new Cooldown();
+  /** What was written for their last team or branch, and was not sent. */
+  readonly left = new BehaviorSubject<readonly LeftDraft[]>([]);
 
   private readonly thread: ChatThread;
   private lastGroupText: string | null = null;
@@ -63,8 +65,11 @@ export class Writing {
     // Also on coming back to the front: the same conversation may have been open on the page that covered it.
     thread.add(thread.inFront.pipe(filter(Boolean)).subscribe(() => this.showTheDraft()));
     this.showTheDraft();
-    const notStored = ChatDrafts.of(thread.visit).notStored.pipe(take(1));
-    thread.add(notStored.subscribe(() => sendingToasts.draftNotStored()));
+    const drafts = ChatDrafts.of(thread.visit);
+    thread.add(drafts.notStored.pipe(take(1)).subscribe(() => sendingToasts.draftNotStored()));
+    const { conversation } = thread.inputs;
+    const ofOthers = drafts.changes.pipe(filter((changed) => keyOf(changed) !== keyOf(conversation)));
+    thread.add(ofOthers.pipe(startWith(null)).subscribe(() => this.left.next(drafts.leftFor(conversation))));
     followTheOutbox(thread, this.outbox);
     thread.add(this.outbox.news.subscribe((news) => this.heard(news)));
     thread.add(() => this.cooldown.stop());
@@ -77,6 +82,17 @@ export class Writing {
     this.state.next({ ...this.state.value, ...change });
   }
 
+  /** What was written for another team goes to this one: it may only have been given a new name. */
+  async sendLeft({ conversation, text }: LeftDraft): Promise<void> {
+    if (!this.thread.mayWrite.value || this.state.value.edit || this.mustWait) return;
+    ChatDrafts.of(this.thread.visit).write(conversation, '');
+    await this.sendText(text, 'left');
+  }
+
+  removeLeft({ conversation }: LeftDraft): void {
+    ChatDrafts.of(this.thread.visit).write(conversation, '');
+  }
+
   /** Sends what the composer holds, or saves the edit. */
   async send(): Promise<void> {
     const { edit } = this.state.value;
@@ -84,13 +100,13 @@ export class Writing {
     if (isNothingButStandIns(this.text.value)) this.text.set('');
     const text = withoutStandIns(this.text.value).trim();
     if (!text || this.mustWait) return;
-    await (edit ? this.saveEdit(edit, text) : this.sendText(text, false));
+    await (edit ? this.saveEdit(edit, text) : this.sendText(text, 'composer'));
   }
 
   /** Goes out like a typed text, and leaves what is being typed alone. */
   async sendPrepared({ text }: PreparedMessage): Promise<void> {
     if (this.thread.mayWrite.value && !this.state.value.edit && !this.mustWait)
-      await this.sendText(text, true);
+      await this.sendText(text, 'prepared');
   }
 
   startReply(message: ChatMessage): void {
@@ -191,15 +207,17 @@ export class Writing {
     this.text.focus();
   }
 
-  private async sendText(text: string, isPrepared: boolean): Promise<void> {
+  private async sendText(text: string, from: 'composer' | 'prepared' | 'left'): Promise<void> {
     // One that is still on its way counts too, or a double tap on a prepared message would send it twice.
     if (this.isGroupLike && text === (this.outbox.texts.at(-1)?.text ?? this.lastGroupText)) {
       sendingToasts.duplicate();
       return;
     }
-    const { reply } = this.state.value;
-    this.update({ reply: null, error: null });
-    if (!isPrepared) this.text.set('');
+    // What is being answered here has nothing to do with another team's text.
+    const reply = from === 'left' ? null : this.state.value.reply;
+    this.update({ ...(from !== 'left' && { reply: null }), error: null });
+    if (from === 'composer') this.text.set('');
+    const isPrepared = from === 'prepared';
     await this.outbox.send({ text, reply, isPrepared, writtenAfter: this.newestListed });
   }
 

@@ -10,6 +10,7 @@ import { EmojiPanel } from './emoji/EmojiPanel.tsx';
 import { keepTheFocus } from './keepTheFocus.ts';
 import { OfferedMessages } from './prepared/OfferedMessages.tsx';
 import styles from './WritingArea.module.css';
+import { WrittenForAnother } from './WrittenForAnother.tsx';
 
 /** The prepared messages, the composer and the panel under it. */
 export function WritingArea({ thread }: { thread: ChatThread }) {
@@ -38,6 +39,7 @@ export function WritingArea({ thread }: { thread: ChatThread }) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what happens to the controls in it
     <div className={styles.area} onMouseDown={keepTheFocus} onKeyDown={keyDown}>
+      <WrittenForAnother writing={thread.writing} mayWrite={mayWrite} />
       {mayWrite && <OfferedMessages thread={thread} />}
       <ChatComposer thread={thread} />
       {mayWrite && panel === 'emoji' && (

@@ -1,4 +1,5 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { Outbox } from './Outbox.ts';
 import { UnsentStore } from './UnsentStore.ts';
@@ -6,7 +7,12 @@ import { UnsentStore } from './UnsentStore.ts';
 /** Sends what the account left unsent. */
 export function resumeUnsent(visit: AccountVisit): void {
   for (const unsent of UnsentStore.of(visit).takeWhatWasLeft()) {
-    Outbox.of(visit, unsent.conversation).resume(unsent);
+    const { conversation } = unsent;
+    const isNameless =
+      (conversation.scope === 'team' || conversation.scope === 'branch') && !conversation.name;
+    // Stored by an earlier version of the app.
+    const whose = isNameless ? TeamAndBranch.of(visit).conversation(conversation.scope) : conversation;
+    Outbox.of(visit, whose).resume(unsent);
   }
   void WaitingToSend.of(visit).flush();
 }

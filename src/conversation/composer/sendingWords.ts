@@ -1,4 +1,6 @@
 import type { ChatFailure } from '../../chat/ChatResult.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
+import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 const toasts = AppNotifications.instance;
@@ -12,6 +14,9 @@ export function waitAskedBy(failure: ChatFailure): number {
 export function whyItWasNotSent(failure: ChatFailure): string {
   if (failure.kind === 'refused' && failure.why === 'restricted') {
     return 'You cannot send messages while your warning is in force. Open Me to see what it says.';
+  }
+  if (failure.kind === 'refused' && failure.why === 'notTheirs') {
+    return 'You have been moved. That message was not sent.';
   }
   return waitAskedBy(failure) > 0
     ? 'Sending too quickly. Wait a moment and try again.'
@@ -45,6 +50,16 @@ export const sendingToasts = {
         ? 'A prepared message was not sent.'
         : 'A message was not sent. It is kept as a draft in its conversation.',
     ),
+
+  /** Where their new team's conversation is open, it stands there. */
+  writtenForAnother(conversation: ConversationId): void {
+    toasts.takeBack('chat-waiting-for-a-line');
+    if (isOnScreen(conversation) || !('name' in conversation)) return;
+    toasts.warning(
+      `A message for ${conversation.name} was not sent: your ${conversation.scope} has changed. It is kept in the ${conversation.scope} chat.`,
+      { dedupeKey: 'chat-written-for-another' },
+    );
+  },
 
   editRefused: () => toasts.error('Your change to a message was not saved.'),
 };

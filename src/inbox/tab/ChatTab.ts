@@ -7,6 +7,7 @@ import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { keepUnchanged } from '../../conversation/thread/keepUnchanged.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
 import { keyOf } from '../../messages/ConversationId.ts';
@@ -66,7 +67,9 @@ export class ChatTab {
 
   followTheCards(): Subscription {
     const { groups, team, branch } = this.groupChats;
-    const changes = merge(this.rights, groups, team, branch, GuestVisit.live, interval(channelWatch));
+    const { names } = TeamAndBranch.of(this.groupChats.visit);
+    const looks = merge(groups, team, branch, names);
+    const changes = merge(this.rights, looks, GuestVisit.live, interval(channelWatch));
     return changes.subscribe(() => this.takeCards());
   }
 

@@ -2,6 +2,7 @@ import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
 import type { GroupChats } from '../../chat/GroupChats.ts';
+import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
 
@@ -44,7 +45,7 @@ function groupCards(chats: GroupChats): GroupChatCard[] {
 function teamCard(chats: GroupChats, rights: AppPermissions): GroupChatCard {
   const team = chats.team.value;
   return {
-    conversation: { scope: 'team' },
+    conversation: TeamAndBranch.of(chats.visit).conversation('team'),
     title: team?.name.trim() || 'Team chat',
     subtitle: team?.saying.trim() || `Everyone on your ${chats.teamWord().toLowerCase()}`,
     mayRead: rights.chatTeam,
@@ -57,7 +58,7 @@ function teamCard(chats: GroupChats, rights: AppPermissions): GroupChatCard {
 function branchCard(chats: GroupChats, rights: AppPermissions): GroupChatCard {
   const branch = chats.branch.value;
   return {
-    conversation: { scope: 'branch' },
+    conversation: TeamAndBranch.of(chats.visit).conversation('branch'),
     title: branch?.name.trim() || 'Branch chat',
     subtitle: `Everyone on this ${chats.branchWord().toLowerCase()}`,
     mayRead: rights.chatBranch,

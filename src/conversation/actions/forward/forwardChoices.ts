@@ -6,6 +6,7 @@ import type { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { activeChannel } from '../../../channel/activeChannel.ts';
 import type { GroupChat } from '../../../chat/GroupChat.ts';
 import { GroupChats } from '../../../chat/GroupChats.ts';
+import { TeamAndBranch } from '../../../chat/TeamAndBranch.ts';
 import { branchSymbol } from '../../../chat/teamSymbol.ts';
 import { chatSymbolFor } from '../../../messages/chatSymbolFor.ts';
 import { prefs } from '../../../storage/SharedPrefsStorageService.ts';
@@ -26,9 +27,9 @@ export function forwardChoices(visit: AccountVisit): ForwardChoice[] | null {
   return [
     allows('chat_private') && toPerson,
     allows('chat_channel') && channelId !== '' && toChannel(channelId),
-    allows('chat_team') && toTeam,
+    allows('chat_team') && toTeam(visit),
     ...chats.groups.value.map((group) => group.mayWrite && toGroup(group)),
-    allows('chat_branch') && toBranch(chats),
+    allows('chat_branch') && toBranch(visit, chats),
   ].filter((choice) => choice !== false);
 }
 
@@ -50,13 +51,13 @@ const toChannel = (channelId: string): ForwardChoice => ({
   target: { conversation: { scope: 'channel', channelId }, name: 'the channel' },
 });
 
-const toTeam: ForwardChoice = {
+const toTeam = (visit: AccountVisit): ForwardChoice => ({
   testId: 'forward-to-team',
   title: 'The team',
   Icon: Groups,
   colour: '#3fa45b',
-  target: { conversation: { scope: 'team' }, name: 'the team' },
-};
+  target: { conversation: TeamAndBranch.of(visit).conversation('team'), name: 'the team' },
+});
 
 const toGroup = ({ id, name, icon }: GroupChat): ForwardChoice => ({
   testId: `forward-to-group-${id}`,
@@ -66,13 +67,13 @@ const toGroup = ({ id, name, icon }: GroupChat): ForwardChoice => ({
   target: { conversation: { scope: 'group', groupId: id }, name },
 });
 
-function toBranch(chats: GroupChats): ForwardChoice {
+function toBranch(visit: AccountVisit, chats: GroupChats): ForwardChoice {
   const word = chats.branchWord().toLowerCase();
   return {
     testId: 'forward-to-branch',
     title: `The ${word}`,
     Icon: branchSymbol(chats.branch.value),
     colour: '#35a0a8',
-    target: { conversation: { scope: 'branch' }, name: `the ${word}` },
+    target: { conversation: TeamAndBranch.of(visit).conversation('branch'), name: `the ${word}` },
   };
 }

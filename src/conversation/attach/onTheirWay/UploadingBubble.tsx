@@ -76,7 +76,7 @@ function Anything(props: UploadingBubbleProps) {
       <div className={styles.foot}>
         {PendingAttachment.canRetry(upload) && (
           <Button kind="text" data-testid="chat-upload-retry" onClick={onRetry}>
-            Try again
+            {failure?.error === 'notTheirs' ? 'Send' : 'Try again'}
           </Button>
         )}
         {failure ? (
