@@ -1,4 +1,4 @@
-import { PttLocalizations } from '../ui/texts/PttLocalizations.ts';
+import { PttLocalizations, t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 
 interface SpokenCue {
@@ -17,18 +17,17 @@ export function speakCuesWith(speak: SpeakCue | null): void {
 }
 
 /** For somebody who isn't looking at the screen. It never fails. */
-export async function sayOutLoud(key: TextKey, languageTag?: string): Promise<void> {
-  const texts = PttLocalizations.of();
-  const spoken = new Intl.Locale(texts.locale).language === 'fa' ? 'fa-IR' : 'en-US';
-  const cue = { isSos: key.startsWith('sos.'), languageTag: languageTag ?? spoken };
+export function sayOutLoud(key: TextKey, languageTag?: string): Promise<void> {
+  return say(t(key), key.startsWith('sos.'), languageTag);
+}
+
+export const sayWhoCalls = (name: string): Promise<void> => say(t('call.beside', { name }));
+
+async function say(words: string, isSos = false, languageTag?: string): Promise<void> {
+  const spoken = PttLocalizations.of().language === 'fa' ? 'fa-IR' : 'en-US';
   try {
-    await speakCue?.(texts.text(key), cue);
+    await speakCue?.(words, { isSos, languageTag: languageTag ?? spoken });
   } catch {
     // The screen shows it too.
   }
-}
-
-/** `outranked`: because somebody is speaking who ranks higher. */
-export function sayYouMayNotTalkNow({ outranked = false } = {}): Promise<void> {
-  return sayOutLoud(outranked ? 'ptt.mayNotTalkHigherRank' : 'ptt.mayNotTalkNow');
 }

@@ -1,7 +1,6 @@
 import { turnOf } from '../calls/interruptions/turnOf.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
-import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import type { PttServiceAction } from '../host/channels/pttSessionServiceChannel.ts';
 import { traceOnDevice } from '../host/traceOnDevice.ts';
@@ -10,14 +9,13 @@ import { getIt } from '../services.ts';
 import { openSOS } from '../talk/sos/openSOS.ts';
 import { showOwnSos } from '../talk/sos/ownSosActions.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
-import { VoiceTrace } from '../voice/VoiceTrace.ts';
+import { pressTheHeadset } from './pressTheHeadset.ts';
 
 /** Does what was pressed on the phone's notice, on a key or on a headset while a channel is open. */
 export async function handlePttServiceAction(action: PttServiceAction, mayTalk = true): Promise<void> {
   traceOnDevice('CorvanePtt', `acting on ${action}`);
   LiveDebug.instance.pressActing(action);
   const channel = getIt.get(SocketBloc);
-  const sos = SosFromTheHeadset.instance;
   switch (action) {
     case 'openSession':
       await openTheTalkScreen();
@@ -33,8 +31,7 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       if (mayTalk) channel.startRecord('service');
       break;
     case 'pttBegin':
-      if (mayTalk) channel.startRecord('service', 'headset');
-      break;
+      return pressTheHeadset('hold', mayTalk);
     case 'hotkeyUp':
     case 'pttEnd':
       channel.stopRecord('service');
@@ -43,15 +40,9 @@ export async function handlePttServiceAction(action: PttServiceAction, mayTalk =
       await openSOS();
       break;
     case 'pttToggle':
-      // Whoever has called for help by mistake has this one button to take it back.
-      if (await sos.cancelIfCounting()) VoiceTrace.event('sos.headset_cancelled');
-      else if (await sos.endIfInProgress()) VoiceTrace.event('sos.headset_ended');
-      else if (mayTalk) channel.togglePtt('service');
-      break;
+      return pressTheHeadset('tap', mayTalk);
     case 'headsetSos':
-      channel.stopRecord('service');
-      await sos.raise();
-      break;
+      return pressTheHeadset('twoTaps', mayTalk);
   }
 }
 

@@ -78,6 +78,27 @@ describe('taking turns', () => {
     expect(here.heard).toEqual(['sos', 'order', 'critical', 'high', 'normal']);
   });
 
+  it('says the newest of an SOS in place of what waits, and of a press what is true now', async () => {
+    const cue = (words: string, isSos = true) => void here.tts.speakCue(words, isSos, 'en-US');
+    for (const words of ['raised', 'taken back', 'raised', 'taken back', 'raised']) {
+      cue(words);
+      await pass(100);
+    }
+    await pass(5000);
+    expect(here.heard).toEqual(['raised', 'raised']);
+
+    here.air.hold('a', 'sos');
+    cue('You may not talk now.', false);
+    await pass(3000);
+    here.air.hold('a', null);
+    await pass(3000);
+    expect(here.heard).toHaveLength(2);
+    cue('You may not talk now.', false);
+    cue('You may not talk now.', false);
+    await pass(3000);
+    expect(here.heard.slice(2)).toEqual(['You may not talk now.']);
+  });
+
   it('begins nothing when the microphone opens while the sound is being prepared', async () => {
     here = speechInTest(store, { beforeASound: () => new Promise((ready) => setTimeout(ready, 300)) });
     void says.emergency();

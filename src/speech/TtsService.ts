@@ -144,10 +144,15 @@ export class TtsService {
     return outcome;
   }
 
-  /** A few words for somebody who isn't looking at the screen. Those of an SOS go before everything else. */
+  /**
+   * A few words for somebody who isn't looking at the screen, at once or not at all. Those of their SOS go before
+   * everything else and may wait, until there is something newer to say of it.
+   */
   async speakCue(words: string, isSos: boolean, languageTag: string): Promise<void> {
     const item = SpeechItem.of(cueItem(words, isSos, languageTag, this.arrival()));
-    if (words.trim() && !this.queue.holds(item.key)) await this.queue.add(item);
+    if (!words.trim() || this.queue.holds(item.key)) return;
+    if (isSos) void this.queue.dropWhatWaitsOf('sos');
+    await this.queue.add(item);
   }
 
   async speakChatMessage(message: ChatSpeechMessage): Promise<string | null> {

@@ -65,13 +65,19 @@ export function byHandItem(text: string, language: string | null, { now, order }
   };
 }
 
-export function cueItem(text: string, isSos: boolean, voice: string, { now }: Arrival): SpeechItemFields {
+/** What it says of a press or a call is true now. Of their own SOS, they must hear. */
+export function cueItem(
+  text: string,
+  isSos: boolean,
+  voice: string,
+  { now, order }: Arrival,
+): SpeechItemFields {
   return {
-    key: `cue:${text}`,
+    key: isSos ? `cue:sos:${order}` : `cue:${text}`,
     text,
     level: isSos ? 'sos' : 'critical',
     kind: 'cue',
-    expires: after(now, 20),
+    expires: after(now, isSos ? 20 : 2),
     voice,
   };
 }

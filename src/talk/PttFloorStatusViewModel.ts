@@ -1,7 +1,7 @@
 import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
-import type { TalkButtonLook } from './button/talkButtonLook.ts';
+import type { FloorLook } from './button/talkButtonLook.ts';
 import { TalkSituation } from './TalkSituation.ts';
 
 /** Who speaks, and what the person can do now. */
@@ -11,10 +11,10 @@ export interface PttFloorStatusViewModel {
   readonly line: string;
   readonly hint: string;
   /** It has the colour that the talk button has for the same thing. */
-  readonly look: TalkButtonLook;
+  readonly look: FloorLook;
 }
 
-type Words = readonly [title: TextKey, line: TextKey, hint: TextKey, look: TalkButtonLook];
+type Words = readonly [title: TextKey, line: TextKey, hint: TextKey, look: FloorLook];
 
 const disconnected: Words = [
   'ptt.floorStatus.disconnected',

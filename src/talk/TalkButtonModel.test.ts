@@ -39,6 +39,7 @@ const session = {
   pressedElsewhere: new BehaviorSubject(false),
   startRecord: (source: string) => void log.push(`start ${source}`),
   stopRecord: (source: string) => void log.push(`stop ${source}`),
+  talk: { isOn: false, hasJustEndedByItself: false, sayItHasEnded() {} },
 };
 const myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
 const participants = {

@@ -5,6 +5,7 @@ import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import type { ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { TuningState } from './ChannelTuning.ts';
@@ -18,7 +19,14 @@ export interface TalkButtonModelServices {
   readonly tuning: { readonly state: Observable<unknown> & { readonly value: Pick<TuningState, 'link'> } };
   readonly session: Pick<
     SocketBloc,
-    'floor' | 'sosCalls' | 'microphoneWorks' | 'voiceWay' | 'pressedElsewhere' | 'startRecord' | 'stopRecord'
+    | 'floor'
+    | 'sosCalls'
+    | 'microphoneWorks'
+    | 'voiceWay'
+    | 'pressedElsewhere'
+    | 'startRecord'
+    | 'stopRecord'
+    | 'talk'
   >;
   readonly myLink: BehaviorSubject<LinkReading>;
   readonly participants: Pick<ParticipantsBloc, 'state'>;
@@ -30,6 +38,18 @@ export class TalkButtonModel {
   readonly button: BehaviorSubject<TalkButtonState>;
   readonly floor: BehaviorSubject<PttFloorStatusViewModel>;
   readonly speakersLink = new BehaviorSubject<string | null>(null);
+
+  /** What a press does. */
+  readonly press: Pick<ButtonHoldInputs, 'onPressStart' | 'onPressEnd' | 'isMeantToEnd'> = {
+    onPressStart: () => this.start(),
+    onPressEnd: (byItself) => this.stop(byItself),
+    isMeantToEnd: () => {
+      const { talk } = this.services.session;
+      const isIt = talk.hasJustEndedByItself;
+      if (isIt) talk.sayItHasEnded();
+      return isIt;
+    },
+  };
 
   private readonly services: TalkButtonModelServices;
   private readonly isHeldInVain = new BehaviorSubject(false);
@@ -83,10 +103,10 @@ export class TalkButtonModel {
   }
 
   /** Whatever has changed meanwhile: a finger that is lifted ends what it began. */
-  stop(): void {
+  stop(byItself = false): void {
     const { isJoined, mayTalk } = this.situation;
     VoiceTrace.event('ui_ptt.stop_requested', { has_joined_channel: isJoined, can_transmit_ptt: mayTalk });
-    this.services.session.stopRecord('ui');
+    this.services.session.stopRecord('ui', { byItself });
   }
 
   /** Whether a finger still rests on the button of a talk that has ended. */

@@ -11,7 +11,7 @@ beforeEach(() => {
   heard = [];
   free = {
     onPressStart: () => heard.push(`start, ${hold.look.value}`),
-    onPressEnd: () => heard.push('end'),
+    onPressEnd: (byItself) => heard.push(byItself ? 'ended by itself' : 'end'),
     enabled: true,
     whisperedTo: false,
     blockedBySpeaker: false,
@@ -26,6 +26,7 @@ afterEach(() => {
 });
 
 const once = ['start, pressed', 'end'];
+const cutOff = ['start, pressed', 'ended by itself'];
 
 it('shows a press before anything else happens, and ends it once', () => {
   hold.down(1, 'touch');
@@ -49,8 +50,24 @@ it('ends a forgotten press after two minutes', () => {
   vi.advanceTimersByTime(119_999);
   expect(hold.isOn).toBe(true);
   vi.advanceTimersByTime(1);
+  expect([heard, hold.look.value]).toEqual([cutOff, 'over']);
   hold.up(1, 'mouse');
-  expect(heard).toEqual(once);
+  expect([heard, hold.look.value]).toEqual([cutOff, 'idle']);
+});
+
+it('begins nothing with a click that is meant to end what has ended by itself', () => {
+  let isMeantToEnd = false;
+  hold.take({ ...free, isMeantToEnd: () => isMeantToEnd });
+  hold.down('screenReader', 'click');
+  vi.advanceTimersByTime(120_000);
+  isMeantToEnd = true;
+  hold.down('screenReader', 'click');
+  expect([heard, hold.look.value]).toEqual([cutOff, 'idle']);
+  isMeantToEnd = false;
+  hold.down('screenReader', 'click');
+  expect(hold.isOn).toBe(true);
+  hold.up('screenReader', 'click');
+  expect(heard).toEqual([...cutOff, ...once]);
 });
 
 it.each<[string, Partial<ButtonHoldInputs>, boolean]>([
@@ -66,7 +83,7 @@ it.each<[string, Partial<ButtonHoldInputs>, boolean]>([
   hold.take(free);
   expect(hold.look.value).toBe('over');
   hold.up(1, 'touch');
-  expect([heard, hold.look.value]).toEqual([once, 'idle']);
+  expect([heard, hold.look.value]).toEqual([cutOff, 'idle']);
 });
 
 it('ends with a refusal also when the button has not heard of anything since the one before', () => {
@@ -76,7 +93,7 @@ it('ends with a refusal also when the button has not heard of anything since the
   hold.take({ ...free, cutOffBy: before });
   expect(hold.isOn).toBe(true);
   hold.take({ ...free, cutOffBy: now });
-  expect([heard, hold.look.value]).toEqual([once, 'over']);
+  expect([heard, hold.look.value]).toEqual([cutOff, 'over']);
 });
 
 it('says why there is no press, as long as the finger rests on it', () => {

@@ -6,8 +6,10 @@ import { VoiceTrace } from './VoiceTrace.ts';
 export interface ButtonHoldInputs {
   /** Run once when a press begins. */
   readonly onPressStart: () => void;
-  /** Run once when that press ends, however it ends. */
-  readonly onPressEnd: () => void;
+  /** Run once when that press ends, however it ends. `byItself`: whoever pressed has not ended it. */
+  readonly onPressEnd: (byItself: boolean) => void;
+  /** For a press that nothing holds: whether it was meant to end what had ended by itself. They are told so. */
+  readonly isMeantToEnd?: () => boolean;
   /** A press may begin. */
   readonly enabled: boolean;
   /** Somebody whispers to this person, or they do. That alone ends no press. */
@@ -62,13 +64,7 @@ export class ButtonHold {
     const isBlockedNow = inputs.blockedBySpeaker && !before.blockedBySpeaker;
     const isCutOffNow = inputs.cutOffBy && inputs.cutOffBy !== before.cutOffBy;
     const isCutOff = isBlockedNow || isCutOffNow || (mayTalk(before) && !mayTalk(inputs));
-    if (!this.isOn || !isCutOff) return;
-    const { holder } = this;
-    this.end();
-    // A screen reader holds nothing: its next click begins anew.
-    if (holder === 'screenReader') return;
-    this.holder = holder;
-    this.show('over');
+    if (this.isOn && isCutOff) this.cutOff();
   }
 
   down(holder: Holder, kind: string): void {
@@ -81,6 +77,7 @@ export class ButtonHold {
       blocked_by_speaker: blockedBySpeaker,
       external_active: externalActive,
     });
+    if (holder === 'screenReader' && this.inputs.isMeantToEnd?.()) return;
     this.holder = holder;
     if (this.isOn) return;
     if (!enabled) {
@@ -90,7 +87,7 @@ export class ButtonHold {
     TheAnswerComesFirst.press(() => {
       // The look goes first: it must not wait for anything that the press sets going.
       this.show('pressed');
-      this.limit = setTimeout(() => this.end(), longestPress);
+      this.limit = setTimeout(() => this.cutOff(), longestPress);
       this.inputs.onPressStart();
     });
   }
@@ -101,16 +98,29 @@ export class ButtonHold {
       kind,
       press_active: this.isOn,
     });
-    if (this.holder === null || this.holder === holder) this.end();
+    if (this.holder === null || this.holder === holder) this.finish(false);
   }
 
   /** Also for when the release would go unnoticed: the button disappears, or its window loses the person. */
   end(): void {
+    this.finish(true);
+  }
+
+  private cutOff(): void {
+    const { holder } = this;
+    this.end();
+    // A screen reader holds nothing.
+    if (holder === 'screenReader') return;
+    this.holder = holder;
+    this.show('over');
+  }
+
+  private finish(byItself: boolean): void {
     const wasOn = this.isOn;
     this.holder = null;
     clearTimeout(this.limit);
     this.show('idle');
-    if (wasOn) this.inputs.onPressEnd();
+    if (wasOn) this.inputs.onPressEnd(byItself);
   }
 
   private show(look: PressLook): void {

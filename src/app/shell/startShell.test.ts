@@ -26,7 +26,7 @@ import { newDevice } from '../../account/session/newDevice.fixture.ts';
 import { tellOfLeavings } from '../../account/visit/tellOfLeavings.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
-import { sayYouMayNotTalkNow } from '../../channel/sayOutLoud.ts';
+import { sayOutLoud } from '../../channel/sayOutLoud.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
@@ -304,7 +304,7 @@ it('looks after the channel whichever page is open', async () => {
 
   service.guardrailNotice.next({ text: 'The connection is poor.', quality: 'lowConnectivity' });
   expect(warning).toHaveBeenCalledExactlyOnceWith('The connection is poor.', expect.anything());
-  await sayYouMayNotTalkNow();
+  await sayOutLoud('ptt.mayNotTalkNow');
   expect(speakCue).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('talk'), false, 'en-US');
 });
 
@@ -381,16 +381,6 @@ describe("the phone's push-to-talk service", () => {
     await device.store.setStringValue('room_name', '11');
     await handlePttServiceAction(action);
     expect([done, page()]).toEqual([does, where]);
-  });
-
-  it('takes a call for help back before it lets anybody talk', async () => {
-    await start();
-    const done = pressed();
-    vi.spyOn(SosFromTheHeadset.instance, 'cancelIfCounting').mockResolvedValueOnce(true);
-    await handlePttServiceAction('pttToggle');
-    vi.spyOn(SosFromTheHeadset.instance, 'endIfInProgress').mockResolvedValueOnce(true);
-    await handlePttServiceAction('pttToggle');
-    expect(done).toEqual([]);
   });
 });
 

@@ -1,4 +1,4 @@
-import { skip } from 'rxjs';
+import { filter, skip } from 'rxjs';
 import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
@@ -18,7 +18,7 @@ import type { CallFlow } from '../screen/CallFlow.ts';
 import { CallPage } from '../screen/CallPage.tsx';
 import { type CallNoticePress, CallNotifications } from './CallNotifications.ts';
 import { RingtoneController } from './RingtoneController.ts';
-import { lastRingId, ringingRightNow } from './writtenRing.ts';
+import { lastRingId, ringingRightNow, ringKey } from './writtenRing.ts';
 
 const asksEvery = 3000;
 /** No call rings longer, so a ring ends then also where the server can't be asked. */
@@ -62,6 +62,9 @@ export class IncomingCallWatch {
   start(during: AccountVisit): void {
     if (during.isOver) return;
     during.add(appCameBack.subscribe(() => void this.look(during)));
+    // The phone's unseen page may ring first, and a tap on a headset is then meant for the call.
+    const ringsElsewhere = prefs().changedElsewhere.pipe(filter((key) => key === ringKey));
+    during.add(ringsElsewhere.subscribe(() => this.joinTheRing()));
     during.add(turnsOf('call').subscribe(() => this.ring && isOpen(this.ring) && this.announce(this.ring)));
     during.add(OngoingCall.instance.noticeOpened.pipe(skip(1)).subscribe(() => CallPage.returnToTheCall()));
     during.add(notices.pressed.subscribe((press) => press && void this.takeUp(press)));
@@ -71,11 +74,22 @@ export class IncomingCallWatch {
     new SteadyPoll({ every: asksEvery, round: () => this.look(during), atStart: true }).startFor(during);
   }
 
+  /** Whoever calls this person now. */
+  get caller(): string | null {
+    return this.ring && isOpen(this.ring) ? this.ring.call.peerName : null;
+  }
+
   /** For an app that opens on a ring: its page is there before the server has said a word. */
   showTheRingWrittenDown(): void {
     const call = ringingRightNow(prefs());
     const ring = call && this.hold(call);
     if (ring) this.showThePage(ring);
+  }
+
+  private joinTheRing(): void {
+    const call = ringingRightNow(prefs());
+    const ring = call && this.hold(call);
+    if (ring) this.announce(ring);
   }
 
   private async look(during: AccountVisit): Promise<void> {

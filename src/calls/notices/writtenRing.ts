@@ -3,7 +3,7 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { CallState } from '../records/CallState.ts';
 
 // A ring is written down so that the phone's unseen page and the next run of the app can see it.
-const ringKey = 'call_ringing_now';
+export const ringKey = 'call_ringing_now';
 const callIdKey = 'call_watch_last_ring';
 const freshFor = 60_000;
 

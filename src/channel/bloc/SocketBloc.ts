@@ -81,6 +81,11 @@ export class SocketBloc {
     }
   }
 
+  /** Whether this person presses to talk. */
+  get talk(): Pick<TalkPresses, 'isOn' | 'hasJustEndedByItself' | 'sayItHasEnded'> {
+    return this.presses;
+  }
+
   /** This person's own call for help. */
   get ownSos(): BehaviorSubject<OwnSos> {
     return this.session.ownSos;
@@ -207,9 +212,9 @@ export class SocketBloc {
     this.presses.start(source, on);
   }
 
-  /** The press to talk ends, and closes the microphone. */
-  stopRecord(source: PttInputSource): void {
-    this.presses.stop(source);
+  /** The press to talk ends, and closes the microphone. `byItself`: whoever pressed has not ended it. */
+  stopRecord(source: PttInputSource, how?: { byItself: boolean }): void {
+    this.presses.stop(source, how);
   }
 
   /** For a button that is tapped, not held. */

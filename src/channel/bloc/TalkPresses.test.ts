@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -222,6 +223,49 @@ describe('the sound of a press', () => {
     presses.stop('ui');
     await soon();
     expect(sounds).toEqual(['press', 'release']);
+  });
+
+  it.each<[string, PttFloorControlState[], string[], isAlsoKnown: boolean]>([
+    ['the service ends it', [mine('granted'), mine('released')], ['press', 'release'], false],
+    [
+      'somebody who ranks higher takes the floor',
+      [mine('granted'), ada('granted')],
+      ['press', 'release'],
+      false,
+    ],
+    ['the line breaks', [mine('granted'), floor({ status: 'reconnecting' })], ['press', 'release'], false],
+    ['the service never answers', [mine('requesting'), mine('timeout')], ['press', 'release'], false],
+    ['it is refused in words', [mine('requesting'), mine('denied')], ['press'], true],
+  ])('tells whoever does not look that %s, and a tap that comes then begins nothing', async (...row) => {
+    const [, floors, heard, isAlsoKnown] = row;
+    const sounds = played();
+    const { presses, spoken } = await onTheChannel();
+    presses.toggle('service');
+    await soon();
+    for (const one of floors) presses.floorChanged(one);
+    await soon();
+    expect([sounds, presses.hasJustEndedByItself, spoken.length > 0]).toEqual([
+      heard,
+      !isAlsoKnown,
+      isAlsoKnown,
+    ]);
+    presses.sayItHasEnded();
+    expect(presses.hasJustEndedByItself).toBe(false);
+  });
+
+  it("alone tells of a refusal during a colleague's SOS", async () => {
+    const sounds = played();
+    const { presses, spoken } = await onTheChannel();
+    OnTheAir.instance.hold('sos', 'sos');
+    onTestFinished(() => OnTheAir.instance.hold('sos', null));
+    presses.toggle('service');
+    await soon();
+    presses.floorChanged(mine('denied'));
+    await soon();
+    presses.floorChanged(floor({ status: 'busy' }));
+    presses.start('service');
+    await soon();
+    expect([sounds, spoken]).toEqual([['press', 'release', 'release'], []]);
   });
 
   it('keeps nobody waiting, and is left out when it is too late', async () => {

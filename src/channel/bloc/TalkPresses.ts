@@ -1,13 +1,15 @@
 import { BehaviorSubject } from 'rxjs';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { activeChannel } from '../activeChannel.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
-import { sayOutLoud, sayYouMayNotTalkNow } from '../sayOutLoud.ts';
+import { sayOutLoud } from '../sayOutLoud.ts';
 import { TheTalkFloor } from '../sound/TheTalkFloor.ts';
 import { floorNotificationLine } from './floorNotificationLine.ts';
 import type { PttInputSource } from './SocketBloc.ts';
@@ -24,6 +26,9 @@ interface Press {
   readonly talk: 'asked' | 'granted' | 'over';
 }
 
+/** By then, whoever wanted to end a talk that had ended by itself has done so. */
+const endsItWithin = 3_000;
+
 /**
  * Whether this person presses to talk, wherever they do it, and what became of it. Everything else asks here. A press
  * that was let through is always followed by a release, whatever the floor did in between: its grant may still be on
@@ -37,11 +42,28 @@ export class TalkPresses {
   private readonly session: SocketRepository;
   private readonly store: SharedPrefsStorageService;
   private press: Press | null = null;
+  /** When a talk ended that they had not ended, as long as they may not know it. */
+  private endedByItselfAt = -Infinity;
   private lastCue = 0;
 
   constructor(session: SocketRepository, store: SharedPrefsStorageService) {
     this.session = session;
     this.store = store;
+  }
+
+  get isOn(): boolean {
+    return this.press !== null && this.press.talk !== 'over';
+  }
+
+  /** A press that nothing holds is now meant to end the talk, not to begin one. */
+  get hasJustEndedByItself(): boolean {
+    return !this.isOn && Math.abs(Date.now() - this.endedByItselfAt) < endsItWithin;
+  }
+
+  /** In answer to such a press. The next one talks. */
+  sayItHasEnded(): void {
+    this.endedByItselfAt = -Infinity;
+    void this.playWhenTheHeadsetCanHear('release');
   }
 
   start(source: PttInputSource, on: PressedOn = source === 'ui' ? 'screen' : 'key', isToggled = false): void {
@@ -51,7 +73,9 @@ export class TalkPresses {
     VoiceTrace.event('bloc.start_record_received', { source, room, name, local_active });
     if (!room || !name.trim() || local_active || !TheTalkFloor.afterTheFloorChanged(this.floor.value)) {
       VoiceTrace.event('bloc.start_record_refused', { source, room, name_empty: name === '', local_active });
-      if (source !== 'ui' && room && !local_active) void sayYouMayNotTalkNow();
+      if (source === 'ui' || !room || local_active) return;
+      if (isSosOnTheAir()) void this.playWhenTheHeadsetCanHear('release');
+      else void sayOutLoud('ptt.mayNotTalkNow');
       return;
     }
     this.end();
@@ -62,14 +86,14 @@ export class TalkPresses {
   }
 
   /** Ends the press, whoever began it. Only a key of the phone that comes up ends no other's. */
-  stop(source: PttInputSource): void {
+  stop(source: PttInputSource, { byItself = false } = {}): void {
     const { room, name, local_active } = this.facts();
     VoiceTrace.event('bloc.stop_record_received', { source, room, name, local_active });
     if (!this.press || (source === 'hardware' && this.press.on !== 'key')) {
       VoiceTrace.event('bloc.stop_record_refused', { source, room, local_active });
       return;
     }
-    if (local_active) void this.playWhenTheHeadsetCanHear('release');
+    if (local_active) this.talkEnded(byItself);
     this.become(null);
     VoiceTrace.event('bloc.release_called', { source, room, name });
     void this.session.release();
@@ -85,12 +109,12 @@ export class TalkPresses {
 
   /** Something else takes over, whether the finger is still down or not. */
   end(): void {
-    if (this.press) this.stop('service');
+    if (this.press) this.stop('service', { byItself: true });
   }
 
   /** With it went the button that would end the talk, and the microphone may be the phone's own by now. */
   headsetGone(): void {
-    if (this.press?.on === 'headset') this.stop('service');
+    if (this.press?.on === 'headset') this.end();
   }
 
   /** Another channel, or none. */
@@ -107,18 +131,9 @@ export class TalkPresses {
     const { press } = this;
     const { status, local } = floor;
     if (!press) return;
-    const isFromElsewhere = press.on !== 'screen';
-    const isRefused = local && (status === 'denied' || status === 'busy') && status !== before.status;
-    if (isFromElsewhere && PttFloorControlState.lacksAVoice(floor)) {
-      void sayOutLoud('ptt.noVoice');
-    } else if (isRefused && isFromElsewhere && PttFloorControlState.lacksAMicrophone(floor)) {
-      void sayOutLoud('ptt.noMicrophone');
-    } else if (isRefused && isFromElsewhere) {
-      void sayYouMayNotTalkNow({ outranked: PttFloorControlState.outrankedBecause(floor) !== 'neither' });
-    } else if (status === 'reconnecting' && isFromElsewhere && press.talk === 'asked') {
-      // The channel was not back yet, though its floor looked free.
-      void sayYouMayNotTalkNow();
-    }
+    // The screen tells it otherwise, and nothing is said into a call for help.
+    const why = press.on === 'screen' || isSosOnTheAir() ? null : whyNot(floor, before, press);
+    if (why) void sayOutLoud(why);
     // Before its own grant, a press may yet cut in on whoever speaks.
     const isTakenOver = status === 'granted' && press.talk !== 'asked';
     if (local && (status === 'requesting' || status === 'granted')) {
@@ -130,13 +145,16 @@ export class TalkPresses {
       status === 'denied' ||
       status === 'reconnecting'
     ) {
+      const isUntold = !why && press.talk === 'asked' && (press.on !== 'screen' || status === 'timeout');
       this.become({ ...press, talk: 'over' });
+      if (press.talk === 'granted' || isUntold) this.talkEnded(true);
       if (press.isToggled) this.stop('service');
     }
   }
 
-  private get isOn(): boolean {
-    return this.press !== null && this.press.talk !== 'over';
+  private talkEnded(byItself: boolean): void {
+    this.endedByItselfAt = byItself ? Date.now() : -Infinity;
+    void this.playWhenTheHeadsetCanHear('release');
   }
 
   private become(press: Press | null): void {
@@ -166,4 +184,18 @@ export class TalkPresses {
     if (sound === 'press') AudioPlayerHelper.playPress();
     else AudioPlayerHelper.playRelease();
   }
+}
+
+const isSosOnTheAir = () => OnTheAir.instance.held().has('sos');
+
+/** What somebody who isn't looking has to hear of a press that comes to nothing. */
+function whyNot(floor: PttFloorControlState, before: PttFloorControlState, { talk }: Press): TextKey | null {
+  const { status, local } = floor;
+  if (PttFloorControlState.lacksAVoice(floor)) return 'ptt.noVoice';
+  // The channel was not back yet, though its floor looked free.
+  if (status === 'reconnecting') return talk === 'asked' ? 'ptt.mayNotTalkNow' : null;
+  if (!local || (status !== 'denied' && status !== 'busy') || status === before.status) return null;
+  if (PttFloorControlState.lacksAMicrophone(floor)) return 'ptt.noMicrophone';
+  const isOutranked = PttFloorControlState.outrankedBecause(floor) !== 'neither';
+  return isOutranked ? 'ptt.mayNotTalkHigherRank' : 'ptt.mayNotTalkNow';
 }

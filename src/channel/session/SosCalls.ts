@@ -204,7 +204,8 @@ export class SosCalls extends SessionPart {
       session.holds.holdForMySos(false);
       session.microphone.stopRecord();
     }
-    session.events.ownSos.next(sos);
+    const hasEnded = OwnSos.isUnderWay(this.sos) && !OwnSos.isUnderWay(sos);
+    session.events.ownSos.next(hasEnded ? { ...sos, endedAt: Date.now() } : sos);
     this.remember();
     if (sos.kind === 'counting') this.watchTheCountdown();
     if (sos.kind === 'sending') this.after(takesLong, () => this.hear('takesLong'));

@@ -21,8 +21,15 @@ export const ownSosKinds = [
 export type OwnSosKind = (typeof ownSosKinds)[number];
 
 /** How this person's own call for help stands. Whatever tells them of it reads this, and nothing else. */
-export type OwnSos =
-  { readonly kind: Exclude<OwnSosKind, 'notSent'> } | { readonly kind: 'notSent'; readonly why: string };
+export type OwnSos = (
+  | { readonly kind: Exclude<OwnSosKind, 'notSent'> }
+  | { readonly kind: 'notSent'; readonly why: string }
+) & {
+  /** When it ceased to be under way, by whatever that was. */
+  readonly endedAt?: number;
+};
+
+const justNow = 1_000;
 
 export const OwnSos = {
   none: { kind: 'none' } as OwnSos,
@@ -35,6 +42,9 @@ export const OwnSos = {
 
   /** The countdown is over, and the call is not. */
   isOn: (sos: OwnSos): boolean => sos.kind !== 'counting' && OwnSos.isUnderWay(sos),
+
+  /** Whoever presses a button so soon after it wants to end it, and doesn't know yet that it has ended. */
+  hasJustEnded: ({ endedAt = -Infinity }: OwnSos): boolean => Math.abs(Date.now() - endedAt) < justNow,
 
   /** The others have the alert, as far as this device knows. */
   isOut: ({ kind }: OwnSos): boolean => kind === 'live' || kind === 'notHeard' || kind === 'unconfirmed',

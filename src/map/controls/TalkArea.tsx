@@ -30,12 +30,7 @@ function TalkButton() {
   const backdrop = SoundRecordingButton.pressableDiameter(useResponsive()) + 20;
   return (
     <div className={styles.backdrop} style={{ width: backdrop, height: backdrop }}>
-      <SoundRecordingButton
-        {...button}
-        howMuchRoom="aCornerOfAMap"
-        onPressStart={() => talkButton.start()}
-        onPressEnd={() => talkButton.stop()}
-      />
+      <SoundRecordingButton {...button} howMuchRoom="aCornerOfAMap" {...talkButton.press} />
     </div>
   );
 }

@@ -2,7 +2,7 @@ import { filter, firstValueFrom, type Observable, Subscription, timer } from 'rx
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { OnTheAir } from '../../voice/OnTheAir.ts';
-import type { SpeechItem, SpeechOutcome } from '../SpeechItem.ts';
+import type { SpeechItem, SpeechLevel, SpeechOutcome } from '../SpeechItem.ts';
 import { Attempt } from './Attempt.ts';
 import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
@@ -105,6 +105,11 @@ export class SpeechQueue {
 
   dropByHand(): Promise<void> {
     return this.drop(({ kind }) => kind === 'byHand');
+  }
+
+  /** What is being said is said to its end. */
+  dropWhatWaitsOf(level: SpeechLevel): Promise<void> {
+    return this.drop((item) => item.level === level && item !== this.current?.item);
   }
 
   /** Also what was asked for by hand: it may be one of that account's messages. */

@@ -56,3 +56,23 @@ it('shows a press at once and says it with the answer, and takes both back', () 
   fireEvent.keyUp(button, { key: ' ' });
   expect(seen()).toEqual(whileFree);
 });
+
+it('does not ask somebody to hold it who still does, after their talk has ended', () => {
+  const vibrate = vi.fn();
+  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { vibrate }));
+  const { rerender } = render(<SoundRecordingButton {...free} />);
+  const button = screen.getByRole('button');
+  const caption = () => screen.queryByText('ptt.holdToTalk');
+  const bubble = screen.getByTestId('ptt-button-blocked-message');
+  const seen = () => [button.parentElement?.dataset.look, caption() !== null, 'shown' in bubble.dataset];
+  expect(seen()).toEqual(['idle', true, false]);
+  fireEvent.keyDown(button, { key: ' ' });
+  act(() => vi.advanceTimersByTime(150));
+  rerender(<SoundRecordingButton {...free} cutOffBy={{}} />);
+  act(() => vi.advanceTimersByTime(150));
+  expect([seen(), bubble.textContent]).toEqual([['over', false, true], 'ptt.floorTimeoutHint']);
+  expect(vibrate).toHaveBeenCalledOnce();
+  fireEvent.keyUp(button, { key: ' ' });
+  expect(seen()).toEqual(['idle', true, false]);
+  vi.unstubAllGlobals();
+});

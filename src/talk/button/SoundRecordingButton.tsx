@@ -2,7 +2,7 @@ import { type CSSProperties, useEffect, useId, useLayoutEffect, useRef, useState
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { ButtonHold, type ButtonHoldInputs } from '../../voice/ButtonHold.ts';
+import { ButtonHold, type ButtonHoldInputs, type PressLook } from '../../voice/ButtonHold.ts';
 import { useHeld } from '../../voice/useHeld.ts';
 import { animateTalk } from './animateTalk.ts';
 import styles from './SoundRecordingButton.module.css';
@@ -44,9 +44,11 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
   // Without React, which draws the press only after its answer.
   useLayoutEffect(() => {
     const showing = hold.look.subscribe((pressed) => {
-      const look = lookOf(latest.current, pressed === 'pressed');
+      const look = lookOf(latest.current, pressed);
       box.current?.setAttribute('data-look', look);
       box.current?.style.setProperty('--accent', talkColours[look]);
+      // The finger covers it.
+      if (pressed === 'over') navigator.vibrate?.(8);
     });
     return () => showing.unsubscribe();
   }, [hold]);
@@ -58,10 +60,10 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
     onHeldInVain?.(true);
     return () => onHeldInVain?.(false);
   }, [pressed, onHeldInVain]);
-  const look = lookOf(props, pressed === 'pressed');
+  const look = lookOf(props, pressed);
   const words = wordsOf(props, look);
   const isRefused = pressed === 'refused' || (props.isKeyRefused && !props.enabled);
-  const areShown = words !== '' && (look === 'cutIn' || isRefused);
+  const areShown = words !== '' && (look === 'cutIn' || isRefused || pressed === 'over');
   const window = useResponsive();
   const size = talkButtonSize(window, howMuchRoom);
   const { width } = size;
@@ -121,10 +123,11 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
 
 SoundRecordingButton.pressableDiameter = pressableDiameter;
 
-function lookOf(props: SoundRecordingButtonProps, isPressed: boolean): TalkButtonLook {
-  if (props.externalActive || isPressed) return 'active';
+function lookOf(props: SoundRecordingButtonProps, pressed: PressLook): TalkButtonLook {
+  if (props.externalActive || pressed === 'pressed') return 'active';
   if (props.whisperedTo) return 'whisper';
   if (props.blockedBySpeaker) return 'blocked';
+  if (pressed === 'over') return 'over';
   if (props.mayCutIn) return 'cutIn';
   return props.enabled ? 'idle' : 'disabled';
 }
@@ -132,6 +135,7 @@ function lookOf(props: SoundRecordingButtonProps, isPressed: boolean): TalkButto
 /** Stands in the bubble, and is there for a screen reader while that is closed. */
 function wordsOf(props: SoundRecordingButtonProps, look: TalkButtonLook): string {
   if (look === 'cutIn') return props.cutInHint.trim();
+  if (look === 'over') return t('ptt.floorTimeoutHint');
   return props.enabled ? t('ptt.button.byPressing') : (props.blockedMessage?.trim() ?? '');
 }
 
@@ -139,6 +143,7 @@ const labels = {
   active: 'ptt.button.speaking',
   whisper: 'ptt.button.whisper',
   blocked: 'ptt.button.blocked',
+  over: 'ptt.button.label',
   cutIn: 'ptt.button.label',
   disabled: 'ptt.button.label',
   idle: 'ptt.button.label',

@@ -1,12 +1,16 @@
 import { readableAccent } from '../../ui/theme/colourRules.ts';
 
-export type TalkButtonLook = 'active' | 'whisper' | 'blocked' | 'cutIn' | 'disabled' | 'idle';
+export type FloorLook = 'active' | 'whisper' | 'blocked' | 'cutIn' | 'disabled' | 'idle';
+
+/** `over`: the talk has ended, and a finger still holds the button. */
+export type TalkButtonLook = FloorLook | 'over';
 
 /** One colour for one meaning, on the button as on everything that tells of the floor. */
 export const talkColours: Record<TalkButtonLook, string> = {
   active: readableAccent('#40c4ff'),
   whisper: readableAccent('#ff6e40'),
   blocked: readableAccent('#ff5252'),
+  over: readableAccent('#ff5252'),
   cutIn: readableAccent('#e040fb'),
   disabled: '#9e9e9e',
   idle: 'var(--on-surface)',

@@ -4,11 +4,11 @@ import WhisperIcon from '~icons/material-symbols/hearing-rounded';
 import TalkIcon from '~icons/material-symbols/mic-rounded';
 import OffIcon from '~icons/material-symbols/pause-circle-outline-rounded';
 import SpeakerIcon from '~icons/material-symbols/record-voice-over-rounded';
-import { type TalkButtonLook, talkColours } from '../button/talkButtonLook.ts';
+import { type FloorLook, talkColours } from '../button/talkButtonLook.ts';
 import type { PttFloorStatusViewModel } from '../PttFloorStatusViewModel.ts';
 import styles from './PttFloorStatusPanel.module.css';
 
-const icons: Record<TalkButtonLook, ComponentType<SVGProps<SVGSVGElement>>> = {
+const icons: Record<FloorLook, ComponentType<SVGProps<SVGSVGElement>>> = {
   active: TalkIcon,
   whisper: WhisperIcon,
   blocked: SpeakerIcon,

@@ -27,8 +27,7 @@ function TalkButton({ talkButton }: Pick<TalkScreen, 'talkButton'>) {
     <SoundRecordingButton
       {...button}
       isKeyRefused={useValue(aKeyIsRefused)}
-      onPressStart={() => talkButton.start()}
-      onPressEnd={() => talkButton.stop()}
+      {...talkButton.press}
       onHeldInVain={talkButton.heldInVain}
     />
   );

@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import { IncomingCallWatch } from '../calls/notices/IncomingCallWatch.ts';
+import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
+import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
+import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import { speakCuesWith } from '../channel/sayOutLoud.ts';
+import type { OwnSos } from '../channel/sos/OwnSos.ts';
+import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
+import { getIt } from '../services.ts';
+import { memoryPrefs, storeAll } from '../storage/memoryBackends.fixture.ts';
+import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
+import { OnTheAir } from '../voice/OnTheAir.ts';
+import { handlePttServiceAction } from './handlePttServiceAction.ts';
+
+let channel: SocketBloc;
+let did: string[];
+
+beforeEach(async () => {
+  for (const how of ['debug', 'log'] as const) vi.spyOn(console, how).mockReturnValue();
+  const store = await memoryPrefs();
+  await storeAll(store, { room_name: '11', display_name: 'Amara' });
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  channel = aQuietChannel(store);
+  did = [];
+  vi.spyOn(noSocketRepository, 'push').mockImplementation(async () => void did.push('talks'));
+  vi.spyOn(noSocketRepository, 'release').mockImplementation(async () => void did.push('has talked'));
+  vi.spyOn(AudioPlayerHelper, 'playRelease').mockImplementation(() => void did.push('release sound'));
+  speakCuesWith(async (words) => void did.push(words));
+  SosFromTheHeadset.instance.hooks = {
+    isInFront: () => true,
+    ownSos: () => channel.ownSos.value,
+    openCountdown: () => channel.ownSos.next({ kind: 'counting' }),
+    endSosAndLeave: () => channel.ownSos.next({ kind: 'none', endedAt: Date.now() }),
+    showOwnSosNotice() {},
+    clearOwnSosNotice() {},
+  };
+});
+afterEach(() => {
+  channel.close();
+  channel.ownSos.next({ kind: 'none' });
+  ActiveCallGuard.instance.reset();
+  OnTheAir.instance.releaseEverythingFrom('');
+  SosFromTheHeadset.instance.hooks = null;
+  speakCuesWith(null);
+  getIt.clear();
+  vi.restoreAllMocks();
+});
+
+const floor = (news: Partial<PttFloorControlState>) =>
+  noSocketRepository.floorControl.next({ ...PttFloorControlState.idle, ...news });
+const sos = (kind: Exclude<OwnSos['kind'], 'notSent'>, endedAt?: number) =>
+  channel.ownSos.next({ kind, ...(endedAt && { endedAt }) });
+const talks = () => {
+  channel.togglePtt('service');
+  floor({ status: 'granted', local: true });
+};
+
+const activating = 'SOS, for cancel tap again.';
+const cancelled = 'SOS cancelled.';
+const mayNot = 'You do not have permission to talk right now.';
+
+/** What comes of a tap, and of another one after it. */
+it.each<[string, () => unknown, tap: string[], another: string[]]>([
+  ['nothing', () => {}, ['talks'], ['has talked', 'release sound']],
+  ['a talk', talks, ['has talked', 'release sound'], ['talks']],
+  ["somebody else's talk", () => floor({ status: 'granted', name: 'Jonas' }), [mayNot], [mayNot]],
+  [
+    'a talk that the service has just ended',
+    () => {
+      talks();
+      floor({ status: 'released', local: true, reasonCode: 'floor_time_limit' });
+    },
+    ['release sound'],
+    ['talks'],
+  ],
+  [
+    'a talk that broke off with the line a while ago',
+    () => {
+      talks();
+      floor({ status: 'reconnecting' });
+      floor({});
+      vi.setSystemTime(Date.now() + 3_001);
+    },
+    ['talks'],
+    ['has talked', 'release sound'],
+  ],
+  [
+    'a ring',
+    () => {
+      ActiveCallGuard.instance.ringing('7');
+      vi.spyOn(IncomingCallWatch.prototype, 'caller', 'get').mockReturnValue('Jonas');
+    },
+    ['Jonas is calling'],
+    ['Jonas is calling'],
+  ],
+  [
+    'a talk while the phone rings',
+    () => {
+      talks();
+      ActiveCallGuard.instance.ringing('7');
+      vi.spyOn(IncomingCallWatch.prototype, 'caller', 'get').mockReturnValue('Jonas');
+    },
+    ['has talked', 'release sound'],
+    ['Jonas is calling'],
+  ],
+  ['their own countdown', () => SosFromTheHeadset.instance.raise(), [cancelled], []],
+  ['their own SOS on its way', () => sos('waiting'), [cancelled], []],
+  ['their own SOS', () => sos('live'), [cancelled], []],
+  ['their own SOS that somebody else has just ended', () => sos('stopped', Date.now() - 900), [], []],
+  [
+    'one that stopped earlier',
+    () => sos('stopped', Date.now() - 1_100),
+    ['talks'],
+    ['has talked', 'release sound'],
+  ],
+  ["a colleague's SOS", () => OnTheAir.instance.hold('a', 'sos'), ['talks'], ['has talked', 'release sound']],
+])('with %s, a tap on the headset does what its wearer means', async (_what, begin, tap, another) => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  async function comesOfATap(): Promise<string[]> {
+    await new Promise(setImmediate);
+    did.length = 0;
+    await handlePttServiceAction('pttToggle');
+    await new Promise(setImmediate);
+    return [...did];
+  }
+  await begin();
+  expect([await comesOfATap(), await comesOfATap()]).toEqual([tap, another]);
+  vi.useRealTimers();
+});
+
+it('calls for help with two taps whatever goes on, and leaves a call for help that runs', async () => {
+  ActiveCallGuard.instance.ringing('7');
+  talks();
+  await handlePttServiceAction('headsetSos');
+  await handlePttServiceAction('headsetSos');
+  expect([did.includes('has talked'), did.filter((one) => one === activating)]).toEqual([true, [activating]]);
+  expect(channel.ownSos.value.kind).toBe('counting');
+});
