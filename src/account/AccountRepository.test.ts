@@ -215,7 +215,7 @@ describe('renewing the session', () => {
     ['is refused', refusal(401, 'customer_auth_invalid_token'), false],
     ['finds the account switched off', refusal(403, 'customer_account_disabled'), false],
     ['finds the account waiting', { data: { approval: { status: 'pending' } } }, false],
-    ['gets no session', { data: { approval: { status: 'approved' } } }, false],
+    ['gets no session yet', { data: { approval: { status: 'approved' } } }, true],
     ['reaches nobody', { fails: 'ERR_NETWORK' }, true],
     ['finds the server in trouble', refusal(500, ''), true],
     ['gets a page of somebody else', { data: '<html>' }, true],

@@ -1,6 +1,7 @@
 import { readObject } from '../host/readers.ts';
 import { optionalString } from '../network/contractReaders.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
+import type { AccountRepositoryException } from './contract/AccountRepositoryException.ts';
 import type { AccountVisit } from './visit/AccountVisit.ts';
 import { ForWhoeverLeft } from './visit/ForWhoeverLeft.ts';
 
@@ -27,6 +28,11 @@ export const WhyTheSessionEnded = {
     const reason = error && optionalString(error, 'reason');
     if (error?.code !== 'customer_auth_invalid_token' || !reason || !titles.has(reason)) return;
     last.say({ reason, message: optionalString(error, 'message') }, whose);
+  },
+
+  /** It will not be renewed, and the failure says what has to be done. */
+  notRenewed({ code, message }: AccountRepositoryException): void {
+    last.say({ reason: code, message });
   },
 
   /** Once, and only while it is news. */

@@ -1,6 +1,6 @@
 import { AxiosError } from 'axios';
 import { EndpointArgumentError } from '../network/AppEndpointRegistry.ts';
-import { notTheServer } from '../network/notTheServer.ts';
+import { notTheServer } from '../network/ServerAnswer.ts';
 import { CustomerBootstrapTrustException } from './trust/CustomerBootstrapTrustException.ts';
 
 /** What a use case gives: its result, or why there is none. It never throws. */

@@ -43,6 +43,7 @@ const accountHooks: AccountHooks = {
   startLiveLink: () => void quietly(async () => (await hooks()).startLiveLink()),
   recordAction: async (action) => (await hooks()).recordAction(action),
   sendPendingReports: () => void quietly(async () => (await hooks()).sendPendingReports()),
+  isOnTheAir: async () => (await hooks()).isOnTheAir(),
   makeWay: async () => (await hooks()).makeWay(),
   noteSignedOut: async () => (await hooks()).noteSignedOut(),
   pushToken: async () => (await hooks()).pushToken(),

@@ -1,5 +1,4 @@
 import { askTheServer, type Question } from '../account/requests/askTheServer.ts';
-import { bodyOfSuccess, isPassing, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { readList, readObject } from '../host/readers.ts';
@@ -8,6 +7,7 @@ import type { ChatScope } from '../messages/ChatScope.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
 import { readOnce } from '../network/readOnce.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../network/ServerAnswer.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
 import { CallState } from './records/CallState.ts';
@@ -41,7 +41,7 @@ export class CustomerCallService {
     const answer = await this.ask('incoming');
     if (hasNoSession(answer)) return { reachable: true, call: null, error: '' };
     if (!bodyOfSuccess(answer)) {
-      const error = answer.kind === 'answered' ? `bad answer ${answer.status}` : answer.why;
+      const error = 'status' in answer ? `bad answer ${answer.status}` : answer.why;
       return { reachable: false, call: null, error };
     }
     const named = readObject(dataOf(answer)?.call);
@@ -145,15 +145,14 @@ const hasNoSession = (answer: ServerAnswer) => answer.kind === 'dropped' && answ
 const dataOf = (answer: ServerAnswer) => readObject(bodyOfSuccess(answer)?.data);
 
 /** The server may still hear of it. */
-const isUndecided = (answer: ServerAnswer) =>
-  answer.kind === 'offline' || (answer.kind === 'answered' && isPassing(answer.status));
+const isUndecided = ({ kind }: ServerAnswer) => kind === 'offline' || kind === 'busy';
 
 const callIn = (answer: ServerAnswer) => CallState.fromJson(dataOf(answer));
 
 function errorOf(answer: ServerAnswer): string | null {
   if (bodyOfSuccess(answer)) return null;
   if (hasNoSession(answer)) return 'not_signed_in';
-  return (answer.kind === 'answered' && textForm(readObject(answer.body.error)?.code)) || 'call_failed';
+  return ('status' in answer && textForm(readObject(answer.body.error)?.code)) || 'call_failed';
 }
 
 /** The server names only the room and who is rung; the room is the call's id as well. */

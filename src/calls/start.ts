@@ -1,14 +1,22 @@
+import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { ThePhoneIsLocked } from '../host/ThePhoneIsLocked.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CallWatchService } from './CallWatchService.ts';
+import { Doing } from './interruptions/Doing.ts';
 import { forgetInvitations } from './invites/forgetInvitations.ts';
 import { TheFirstFrameOverTheKeyguard } from './locked/TheFirstFrameOverTheKeyguard.ts';
 import { CallNotifications } from './notices/CallNotifications.ts';
 import { OneVoicePath, offerChannelBack } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
 
+const onTheAir: readonly Doing[] = ['sos', 'voiceForHelp', 'speaking', 'ringing', 'inCall'];
+
 export const calls: SubjectStart = {
+  register() {
+    handedToTheAccount.fill({ isOnTheAir: async () => Doing.now().some((one) => onTheAir.includes(one)) });
+  },
+
   atStart: {
     ongoingCall: () => OngoingCall.instance.startListening(),
     phoneLock: ({ running }) => running.add(ThePhoneIsLocked.instance.start()),

@@ -1,9 +1,9 @@
 import { firstValueFrom, NEVER, Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { askTheServer } from '../account/requests/askTheServer.ts';
-import type { ServerAnswer } from '../account/requests/ServerAnswer.ts';
 import { liveDebugChannel } from '../host/channels/liveDebugChannel.ts';
 import { readList, readObject } from '../host/readers.ts';
+import type { ServerAnswer } from '../network/ServerAnswer.ts';
 import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';

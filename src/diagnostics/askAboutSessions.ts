@@ -1,7 +1,7 @@
 import { askTheServer, type Question } from '../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../account/requests/ServerAnswer.ts';
 import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
+import { bodyOfSuccess } from '../network/ServerAnswer.ts';
 
 export type SessionReply =
   | { readonly ok: true; readonly data: JsonObject }

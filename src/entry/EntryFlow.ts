@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
-import type { SessionRenewalOutcome } from '../account/session/SessionRenewal.ts';
+import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';

@@ -1,7 +1,7 @@
 import { askTheServer } from '../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../account/requests/ServerAnswer.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
 import { readObject } from '../host/readers.ts';
+import { bodyOfSuccess } from '../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { MapPositions } from './MapPositions.ts';
 

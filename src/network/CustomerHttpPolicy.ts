@@ -1,5 +1,4 @@
 import { AxiosError } from 'axios';
-import { notTheServer } from './notTheServer.ts';
 
 declare module 'axios' {
   interface AxiosRequestConfig<D, P> {
@@ -11,7 +10,7 @@ declare module 'axios' {
 }
 
 const readOnlyMethods = ['GET', 'HEAD', 'OPTIONS'];
-const noAnswerCodes = [AxiosError.ERR_NETWORK, AxiosError.ECONNABORTED, AxiosError.ETIMEDOUT, notTheServer];
+const noAnswerCodes = [AxiosError.ERR_NETWORK, AxiosError.ECONNABORTED, AxiosError.ETIMEDOUT];
 const passingStatuses = [408, 425, 502, 503, 504];
 const longestWait = 120_000;
 

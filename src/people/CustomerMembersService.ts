@@ -1,7 +1,6 @@
 import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../account/requests/ServerAnswer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
@@ -9,6 +8,7 @@ import { readObject } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { readOnce } from '../network/readOnce.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
 import { DirectoryNames } from './DirectoryNames.ts';

@@ -1,11 +1,11 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../account/requests/ServerAnswer.ts';
 import type { MissedFix } from '../account/session/AccountHooks.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { readList, readObject, readText } from '../host/readers.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { OfflinePayloadQueue } from '../network/OfflinePayloadQueue.ts';
+import { bodyOfSuccess } from '../network/ServerAnswer.ts';
 import { shortHash } from '../reporting/shortHash.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 

@@ -1,6 +1,5 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../account/requests/ServerAnswer.ts';
 import type { WhichAccount } from '../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { appVersion } from '../host/appVersion.ts';
@@ -11,6 +10,7 @@ import { ClientPlatform } from '../host/ThisAppsPlatformDescriptor.ts';
 import { WhatKindOfDevice } from '../host/WhatKindOfDevice.ts';
 import { OfflinePayloadQueue } from '../network/OfflinePayloadQueue.ts';
 import { quietly } from '../network/quietly.ts';
+import { bodyOfSuccess } from '../network/ServerAnswer.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
 

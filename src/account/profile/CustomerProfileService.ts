@@ -1,10 +1,10 @@
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
+import type { ServerAnswer } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
-import { isPassing } from '../requests/ServerAnswer.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountEvent } from './AccountEvent.ts';
 import { AvatarChoices, pictureIds } from './AvatarChoices.ts';
@@ -35,12 +35,6 @@ export interface AvatarUploadOutcome {
 /** 20 s to connect, and 30 s each to send and to answer. */
 const timeout = 80_000;
 
-interface Answer {
-  /** 0 when no answer came. */
-  readonly status: number;
-  readonly body: JsonObject;
-}
-
 /**
  * The signed-in person's own profile on the server. Nothing here throws: a failure has an outcome or an empty answer,
  * and while nobody is signed in, nothing is asked.
@@ -53,8 +47,7 @@ export class CustomerProfileService {
   }
 
   async wholeProfile(): Promise<AvatarChoices | null> {
-    const answer = await this.ask('/profile/pictures');
-    const data = answer?.status === 200 ? readObject(answer.body.data) : null;
+    const data = dataOf(await this.ask('/profile/pictures'));
     if (!data) return null;
     const choices = AvatarChoices.fromJson(data);
     if (choices.privacy.trim()) {
@@ -67,7 +60,7 @@ export class CustomerProfileService {
     const wanted = name.trim();
     const answer = wanted ? await this.ask('/profile/name', { display_name: wanted }) : null;
     const outcome = outcomeOf(answer);
-    const data = outcome.saved ? readObject(answer?.body.data) : null;
+    const data = dataOf(answer);
     return {
       ...outcome,
       waiting: Boolean(readText(data?.waiting)),
@@ -77,8 +70,7 @@ export class CustomerProfileService {
 
   async setBio(text: string): Promise<BioOutcome> {
     const answer = await this.ask('/profile/bio', { bio: text.trim() });
-    const outcome = outcomeOf(answer);
-    return { ...outcome, waiting: outcome.saved && readObject(answer?.body.data)?.waiting === true };
+    return { ...outcomeOf(answer), waiting: dataOf(answer)?.waiting === true };
   }
 
   setAvatarPreset(preset: string): Promise<boolean> {
@@ -90,15 +82,15 @@ export class CustomerProfileService {
     const form = new FormData();
     form.set('avatar', avatar);
     const answer = avatar.size > 0 ? await this.ask('/profile/avatar', form) : null;
-    const sent = answer?.status === 200;
-    const data = sent ? readObject(answer.body.data) : null;
-    const galleryFull = readObject(answer?.body.error)?.code === 'customer_avatar_gallery_full';
+    const data = dataOf(answer);
+    const refusal = answer?.kind === 'answered' ? answer : null;
+    const galleryFull = readObject(refusal?.body.error)?.code === 'customer_avatar_gallery_full';
     return {
-      sent,
+      sent: isDone(answer),
       pending: data?.status === 'pending',
       galleryFull,
-      message: textForm(galleryFull ? answer?.body.message : data?.message),
-      refused: !galleryFull && answer?.status === 403,
+      message: textForm(galleryFull ? refusal?.body.message : data?.message),
+      refused: !galleryFull && refusal?.status === 403,
     };
   }
 
@@ -124,17 +116,16 @@ export class CustomerProfileService {
 
   /** What happened to the account, as its record on the server has it. */
   async myRecord(): Promise<AccountEvent[]> {
-    const answer = await this.ask('/profile/history');
-    const events = answer?.status === 200 ? readList(readObject(answer.body.data)?.events) : [];
+    const events = readList(dataOf(await this.ask('/profile/history'))?.events);
     return events.filter((event) => readObject(event) !== null).map(AccountEvent.fromJson);
   }
 
   /** The ids of the pictures that a colleague shows; null when they can't be had now. */
   async theirPictures(userId: number): Promise<number[] | null> {
     if (userId <= 0) return [];
-    const { status, body } = (await this.ask(`/profile/gallery/${userId}`)) ?? { status: 0 };
-    if (status === 200) return pictureIds(readObject(body?.data)?.pictures);
-    return status >= 400 && status !== 401 && !isPassing(status) ? [] : null;
+    const answer = await this.ask(`/profile/gallery/${userId}`);
+    if (isDone(answer)) return pictureIds(dataOf(answer)?.pictures);
+    return answer.kind === 'answered' && answer.status >= 400 && answer.status !== 401 ? [] : null;
   }
 
   /** The addresses are for `PersonPicture`: they need the session, which a plain image can't present. */
@@ -155,14 +146,11 @@ export class CustomerProfileService {
   }
 
   private async succeeds(path: string, fields: JsonObject): Promise<boolean> {
-    return (await this.ask(path, fields))?.status === 200;
+    return isDone(await this.ask(path, fields));
   }
 
-  /** Null while nobody is signed in, or somebody else than before: neither token nor answer are theirs. */
-  private async ask(path: string, body: JsonObject | FormData = {}): Promise<Answer | null> {
-    const answer = await askTheServer(path, { body, timeout, renews: false, store: this.store });
-    if (answer.kind === 'dropped') return null;
-    return answer.kind === 'offline' ? { status: 0, body: {} } : answer;
+  private ask(path: string, body: JsonObject | FormData = {}): Promise<ServerAnswer> {
+    return askTheServer(path, { body, timeout, renews: false, store: this.store });
   }
 
   private async address(path: string): Promise<string | null> {
@@ -177,11 +165,16 @@ export class CustomerProfileService {
   }
 }
 
-function outcomeOf(answer: Answer | null): BioOutcome {
+const isDone = (answer: ServerAnswer | null) => answer?.kind === 'answered' && answer.status === 200;
+
+const dataOf = (answer: ServerAnswer | null) =>
+  answer?.kind === 'answered' && answer.status === 200 ? readObject(answer.body.data) : null;
+
+function outcomeOf(answer: ServerAnswer | null): BioOutcome {
   return {
-    saved: answer?.status === 200,
+    saved: isDone(answer),
     waiting: false,
-    refused: answer?.status === 403,
-    offline: answer?.status === 0,
+    refused: answer?.kind === 'answered' && answer.status === 403,
+    offline: answer?.kind === 'offline' || answer?.kind === 'busy',
   };
 }

@@ -3,6 +3,7 @@ import axios, { type AxiosInstance, type InternalAxiosRequestConfig } from 'axio
 import { Subscription } from 'rxjs';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
+import { whatCameBack } from '../../network/ServerAnswer.ts';
 import { getIt } from '../../services.ts';
 import { openBackends } from '../../storage/browserBackends.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -15,7 +16,6 @@ import { RenewsTheSession } from './AuthInterceptor.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { tokenCarriedBy } from './tokenCarriedBy.ts';
 import { makeUpdateDio } from './updateDio.ts';
-import { whyNoAnswer } from './whyNoAnswer.ts';
 
 const harbour = 'https://harbour.example/api/customer';
 
@@ -216,8 +216,8 @@ describe('a refused session', () => {
       const error = await lasting()
         .post('/members')
         .catch((refusal) => refusal);
-      expect([error.status, whyNoAnswer(error.code)]).toEqual(
-        outcome === 'unreachable' ? [undefined, 'sessionPending'] : [401, null],
+      expect(whatCameBack(error)).toMatchObject(
+        outcome === 'unreachable' ? { why: 'sessionPending' } : { status: 401 },
       );
       expect(sent).toHaveLength(times);
       expect(store.getBoolValue('is_user_login')).toBe(staysIn);

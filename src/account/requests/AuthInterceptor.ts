@@ -6,7 +6,12 @@ import axios, {
   type InternalAxiosRequestConfig,
   isAxiosError,
 } from 'axios';
-import { takesNoPages } from '../../network/notTheServer.ts';
+import {
+  type ServerAnswer,
+  sessionPending,
+  untrustedServer,
+  whatCameBack,
+} from '../../network/ServerAnswer.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
@@ -17,8 +22,6 @@ import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
-import { wantsANewPassword } from './wantsANewPassword.ts';
-import { sessionPending } from './whyNoAnswer.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
 export abstract class RenewsTheSession {
@@ -66,7 +69,6 @@ export class AuthInterceptor {
 
   attachTo(client: AxiosInstance): void {
     client.interceptors.request.use((request) => this.onRequest(request));
-    takesNoPages(client);
     client.interceptors.response.use(undefined, (error) => this.onError(error));
   }
 
@@ -77,8 +79,7 @@ export class AuthInterceptor {
     const base = ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(this.store);
     const isOnBase = base !== null && NamesTheBranch.isForTheCustomerServer(request.baseURL ?? '', base);
     if (base === null || !(isOnBase || this.presentsTheSession)) {
-      const code = 'trusted_customer_bootstrap_required';
-      throw new AxiosError(code, code, request);
+      throw new AxiosError(untrustedServer, untrustedServer, request);
     }
     if (request.corvane_server !== base) throw new CanceledError('Another server is in use now.', request);
     if (!isOnBase) request.baseURL = base;
@@ -103,8 +104,9 @@ export class AuthInterceptor {
     const request = isAxiosError(error) ? error.config : undefined;
     // What is refused to another account than the active one is for its caller alone.
     if (!isAxiosError(error) || !request || !this.isOfTheActiveAccount(request)) throw error;
-    if (error.response && wantsANewPassword(error.response)) await this.noteRequiredPassword();
-    const outcome = error.response?.status === 401 ? await this.sendWithALiveSession(request) : 'refused';
+    const answer = whatCameBack(error);
+    if (answer.kind === 'offline' && answer.why === 'passwordDue') await this.noteRequiredPassword();
+    const outcome = refusesTheSession(answer) ? await this.sendWithALiveSession(request) : 'refused';
     if (outcome === 'refused') throw error;
     if (outcome === 'undecided')
       throw new AxiosError('The session is yet to be renewed.', sessionPending, request);
@@ -151,7 +153,7 @@ export class AuthInterceptor {
     try {
       return await client.request(withToken(request, token));
     } catch (error) {
-      if (isAxiosError(error) && error.response?.status === 401) return null;
+      if (isAxiosError(error) && refusesTheSession(whatCameBack(error))) return null;
       throw error;
     }
   }
@@ -174,3 +176,6 @@ export class AuthInterceptor {
     return token?.trim() ?? '';
   }
 }
+
+const refusesTheSession = (answer: ServerAnswer): boolean =>
+  answer.kind === 'answered' && answer.status === 401;

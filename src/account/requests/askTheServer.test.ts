@@ -61,7 +61,7 @@ it.each<[Question, string | undefined, string | undefined]>([
 it.each<[FakeAnswer, object]>([
   [
     { status: 429, data: { ok: false }, headers: { 'Retry-After': '7' } },
-    { kind: 'answered', status: 429, body: { ok: false }, headers: { 'retry-after': '7' } },
+    { kind: 'busy', status: 429, body: { ok: false }, headers: { 'retry-after': '7' } },
   ],
   [
     { status: 403, data: '' },

@@ -1,14 +1,11 @@
 import { type AxiosRequestConfig, type AxiosResponse, isAxiosError } from 'axios';
-import { readObject } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { type ServerAnswer, whatCameBack } from '../../network/ServerAnswer.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { LastAnswers } from './LastAnswers.ts';
-import type { Answered, ServerAnswer } from './ServerAnswer.ts';
-import { wantsANewPassword } from './wantsANewPassword.ts';
-import { whyNoAnswer } from './whyNoAnswer.ts';
 
 export interface Question {
   /** POST, if nothing is said. */
@@ -63,7 +60,10 @@ export async function askTheServer(path: string, question: Question = {}): Promi
     corvane_account_scope: scopeId,
     transformResponse: (data: unknown) => (typeof data === 'string' ? last.read(path, data) : data),
   };
-  const answer = await send(store, path, token?.trim() ?? '', question, ofTheAccount).then(answered, failed);
+  const answer = await send(store, path, token?.trim() ?? '', question, ofTheAccount).then(
+    (response) => whatCameBack({ response }),
+    failed,
+  );
   if (!hasGone()) return question.signal?.aborted ? { kind: 'dropped', why: 'cancelled' } : answer;
 
   // The refusal that ended the visit says why, and is told for as long as nobody else has come.
@@ -105,19 +105,5 @@ function withSession(body: JsonObject | FormData, token: string): JsonObject | F
   return form;
 }
 
-function answered({ status, data, headers }: AxiosResponse): Answered {
-  const named = Object.entries(headers ?? {}).map(([name, value]) => [name.toLowerCase(), String(value)]);
-  return { kind: 'answered', status, body: readObject(data) ?? {}, headers: Object.fromEntries(named) };
-}
-
 /** The HTTP client's own error goes no further: it holds the whole request, with its token. */
-function failed(error: unknown): ServerAnswer {
-  if (!isAxiosError(error)) return { kind: 'offline', why: 'network' };
-  if (error.response) {
-    return wantsANewPassword(error.response)
-      ? { kind: 'offline', why: 'passwordDue' }
-      : answered(error.response);
-  }
-  const why = whyNoAnswer(error.code) ?? 'network';
-  return why === 'cancelled' ? { kind: 'dropped', why } : { kind: 'offline', why };
-}
+const failed = (error: unknown): ServerAnswer => whatCameBack(isAxiosError(error) ? error : {});

@@ -1,12 +1,12 @@
 import axios, { type AxiosResponse, isAxiosError } from 'axios';
 import { readJson } from '../../host/readers.ts';
+import { whatCameBack } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { watchForSilence } from '../../network/watchForSilence.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
-import { isPassing } from './ServerAnswer.ts';
 import { SessionOnARequest } from './SessionOnARequest.ts';
 
 export type FetchedMedia =
@@ -124,11 +124,11 @@ async function pieceByPiece(
   return soFar();
 }
 
-async function refusalIn({ status, data }: AxiosResponse): Promise<FetchedMedia> {
-  const body = await new Response(data).text().catch(() => '');
+async function refusalIn(response: AxiosResponse): Promise<FetchedMedia> {
+  const body = await new Response(response.data).text().catch(() => '');
   const code = /"code"[^"]*"([^"]*)"/.exec(body)?.[1] ?? null;
-  const isPage = body.trim() !== '' && readJson(body) === null;
-  return isPassing(status) || isPage ? { kind: 'failed', ...(code && { code }) } : { kind: 'refused', code };
+  const { kind } = whatCameBack({ response: { ...response, data: readJson(body) ?? body } });
+  return kind === 'answered' ? { kind: 'refused', code } : { kind: 'failed', ...(code && { code }) };
 }
 
 /** Ready-made pictures are drawings, whatever the server calls them. An image shows them only under their own type. */

@@ -1,6 +1,7 @@
 import axios, { type AxiosInstance } from 'axios';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
+import { takesNoPages } from '../../network/takesNoPages.ts';
 import { untilSilence } from '../../network/untilSilence.ts';
 import { ServiceKey } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -13,5 +14,6 @@ export function makeUpdateDio(store: SharedPrefsStorageService): AxiosInstance {
   const client = axios.create({ ...CustomerHttpPolicy.baseOptions(), adapter: untilSilence });
   new AuthInterceptor(store, { presentsTheSession: true }).attachTo(client);
   client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);
+  takesNoPages(client);
   return client;
 }

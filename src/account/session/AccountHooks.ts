@@ -24,6 +24,8 @@ export interface AccountHooks {
   recordAction(action: AuditedAction): Promise<unknown>;
   /** There is a session again that kept reports can be sent with. */
   sendPendingReports(): void;
+  /** They call for help, are in a call or speak. */
+  isOnTheAir(): Promise<boolean>;
   /** What others would go on waiting for ends, such as a call. */
   makeWay(): Promise<unknown>;
   /** The last word to the server before the session ends. */

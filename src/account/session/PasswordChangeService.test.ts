@@ -52,8 +52,15 @@ it.each([
   expect(device.store.getBoolValue('must_change_password')).toBe(true);
 });
 
-it('takes a required change for done that the server knows of already, as after a lost answer', async () => {
-  server.instead = () => refusal(403, 'current_password_required');
+it('finds out whether these very words got through before, when the answer was lost and the page loaded anew', async () => {
+  server.instead = ({ body }) => {
+    if (body.current_password === undefined) return refusal(403, 'current_password_required');
+    if (body.current_password !== 'new words') return refusal(403, 'current_password_wrong');
+    return refusal(422, 'password_reused');
+  };
+  // Only the sign-in helps, with the words that nobody here knows.
+  expect(await service.change('other words', 'other words')).toMatchObject({ outcome: 'signedOut' });
+  expect(device.store.getBoolValue('must_change_password')).toBe(true);
   expect(await service.change('new words', 'new words')).toMatchObject({ outcome: 'changed' });
   expect(device.store.getBoolValue('must_change_password')).toBe(false);
   // Nobody wants one any more, as where somebody types the page's address.

@@ -4,10 +4,10 @@ import { Connectivity } from '../../network/Connectivity.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
+import { type Answered, bodyOfSuccess } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
-import { type Answered, bodyOfSuccess } from '../requests/ServerAnswer.ts';
 
 export type PasswordChangeOutcome =
   | 'changed'
@@ -98,14 +98,16 @@ export class PasswordChangeService {
     const { unanswered } = this;
     const result = await this.ask(newPassword, currentPassword);
     if (result.outcome === 'unanswered') this.unanswered = newPassword;
-    if (unanswered !== null && isAboutTheCurrentOne(result)) {
-      const again = await this.ask(newPassword, unanswered);
-      if (again.outcome === 'reused' && newPassword === unanswered) return changed;
-      if (!isAboutTheCurrentOne(again)) return again;
-    }
-    // The server asks for no current password while it wants a change. So one got through before this page was opened.
-    const wasWanted = this.store.getBoolValue('must_change_password');
-    return wasWanted && result.outcome === 'currentRequired' ? changed : result;
+    // The server asks for no current password while it wants a change. So one got through before this page was opened,
+    // perhaps with the same words.
+    const gotThrough =
+      result.outcome === 'currentRequired' && this.store.getBoolValue('must_change_password');
+    const current = unanswered ?? (gotThrough ? newPassword : null);
+    if (current === null || !isAboutTheCurrentOne(result)) return result;
+    const again = await this.ask(newPassword, current);
+    if (again.outcome === 'reused' && newPassword === current) return changed;
+    if (!isAboutTheCurrentOne(again)) return again;
+    return gotThrough ? { outcome: 'signedOut', message: null } : result;
   }
 
   private async ask(newPassword: string, currentPassword?: string): Promise<PasswordChangeResult> {
@@ -120,6 +122,9 @@ export class PasswordChangeService {
       timeout: CustomerHttpPolicy.baseOptions().timeout,
       store: this.store,
     });
+    if (answer.kind === 'busy') {
+      return { outcome: answer.status === 429 ? 'tooManyAttempts' : 'unanswered', message: null };
+    }
     if (answer.kind !== 'answered') return { outcome: withoutAnAnswer[answer.why], message: null };
     return bodyOfSuccess(answer) ? changed : this.refused(answer);
   }
@@ -151,6 +156,5 @@ export class PasswordChangeService {
 function outcomeOf(status: number, errorCode: string): PasswordChangeOutcome {
   if (errorCode === 'password_managed_by_system') return 'managedBySystem';
   if (status === 401) return 'signedOut';
-  if (status === 429) return 'tooManyAttempts';
   return outcomes.get(errorCode) ?? 'serverError';
 }

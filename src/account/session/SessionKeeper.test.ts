@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
 import { CustomerFeaturePolicySnapshot } from '../rights/CustomerFeaturePolicySnapshot.ts';
+import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { FakeCustomerServer, refusal } from './FakeCustomerServer.fixture.ts';
 import { newDevice } from './newDevice.fixture.ts';
 import { SessionKeeper } from './SessionKeeper.ts';
@@ -9,6 +11,7 @@ import { SessionRenewal } from './SessionRenewal.ts';
 const minutes = 60_000;
 
 let server: FakeCustomerServer;
+let isOnTheAir: boolean;
 let device: Awaited<ReturnType<typeof newDevice>>;
 
 beforeEach(async () => {
@@ -16,7 +19,8 @@ beforeEach(async () => {
   // What an earlier test has renewed is long ago.
   vi.setSystemTime(Date.now() + 60 * minutes);
   server = new FakeCustomerServer();
-  device = await newDevice();
+  isOnTheAir = false;
+  device = await newDevice({ isOnTheAir: async () => isOnTheAir });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -85,6 +89,65 @@ describe('SessionRenewal', () => {
     expect(device.secrets.has('api_refresh_token')).toBe(true);
     getIt.clear();
     expect(await SessionRenewal.renew()).toBe('unreachable');
+  });
+});
+
+describe('a renewal that the server goes on refusing', () => {
+  beforeEach(async () => {
+    server.sessionsLastFor = minutes;
+    await signIn();
+  });
+
+  /** After how many seconds the session is over, with a try every 20 s; null for never. */
+  async function endsAfter(answer: FakeAnswer, longest = 20 * minutes) {
+    await pass(2 * minutes);
+    server.instead = ({ path }) => (path === '/session/refresh' ? answer : undefined);
+    for (let time = 0; time <= longest; time += 20_000) {
+      if ((await SessionRenewal.renew()) === 'refused') return time / 1000;
+      await pass(20_000);
+    }
+    return null;
+  }
+
+  it.each<[string, FakeAnswer, number | null]>([
+    ['names the end of the session', refusal(401, 'customer_auth_invalid_token'), 0],
+    ['says no without a word', { status: 401, data: '' }, 0],
+    ['says that the device waits', refusal(423, 'device_pending'), 60],
+    ['says that the person waits', refusal(403, 'approval_pending'), 60],
+    ['knows no such request', refusal(404, ''), 600],
+    ['finds the request wrong', refusal(400, 'request_malformed'), 600],
+    ['is a gateway that knows nobody', { status: 401, data: 'Unauthorized' }, 600],
+    ['says yes and brings no session', { data: { approval: { status: 'approved' } } }, 600],
+    ['is a page', { status: 404, data: '<html>' }, null],
+    ['has trouble', refusal(500, 'broken'), null],
+  ])('that %s ends it in its time', async (_who, answer, seconds) => {
+    expect(await endsAfter(answer)).toBe(seconds);
+    expect(device.secrets.has('api_refresh_token')).toBe(seconds === null);
+    const whatHasToBeDone = /waiting for approval/;
+    expect(whatHasToBeDone.test(WhyTheSessionEnded.take()?.message ?? '')).toBe(seconds === 60);
+  });
+
+  it('counts only refusals in a row, and cuts nobody off who is on the air', async () => {
+    const pending = refusal(423, 'device_pending');
+    await pass(2 * minutes);
+    const answers = [pending, pending, refusal(503, 'broken'), pending, pending];
+    for (const answer of answers) {
+      server.instead = ({ path }) => (path === '/session/refresh' ? answer : undefined);
+      const renewal = SessionRenewal.renew();
+      await pass(2_000);
+      expect(await renewal).toBe('unreachable');
+      await pass(30_000);
+    }
+    // A night.
+    await pass(600 * minutes);
+    expect(await SessionRenewal.renew()).toBe('unreachable');
+    isOnTheAir = true;
+    await pass(50_000);
+    expect(await SessionRenewal.renew()).toBe('unreachable');
+    await pass(50_000);
+    expect(await SessionRenewal.renew()).toBe('unreachable');
+    isOnTheAir = false;
+    expect(await SessionRenewal.renew()).toBe('refused');
   });
 });
 

@@ -5,14 +5,8 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AccountRepository } from '../AccountRepository.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
-import { endsTheSession } from './endsTheSession.ts';
-import { GoodRenewals } from './GoodRenewals.ts';
-
-/**
- * "refused": the person must sign in again. "unreachable": nothing was decided, and nothing has changed, whatever
- * else the server or something in between has answered.
- */
-export type SessionRenewalOutcome = 'renewed' | 'refused' | 'unreachable';
+import { HowRenewalsWent, type SessionRenewalOutcome } from './HowRenewalsWent.ts';
+import { RenewalFailed } from './renewSession.ts';
 
 const running = new InFlight<SessionRenewalOutcome>();
 
@@ -34,11 +28,10 @@ async function renew(scopeId: string, refusedToken?: string): Promise<SessionRen
     const account = await getIt.get(AccountRepository).refreshSession(refusedToken);
     if (!account) return 'unreachable';
     if (!AccountProfileEntity.canEnterApp(account)) return 'refused';
-    GoodRenewals.note(scopeId);
+    HowRenewalsWent.wentWell(scopeId);
     SessionRenewal.sessionsCameGood.countUp();
     return 'renewed';
   } catch (error) {
-    if (!endsTheSession(error)) return 'unreachable';
-    return GoodRenewals.refusalLooksLikeARace(scopeId) ? 'renewed' : 'refused';
+    return error instanceof RenewalFailed ? error.outcome : 'unreachable';
   }
 }

@@ -6,6 +6,7 @@ import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { aboveZero, boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
 import { quietly } from '../../network/quietly.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey, SecretKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -17,7 +18,6 @@ import { RtcAdmissionResponseModel } from '../contract/RtcAdmissionResponseModel
 import { CustomerScopedSessionRequestModel } from '../contract/requestBodies.ts';
 import { askTheServer, type Question } from '../requests/askTheServer.ts';
 import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../requests/ServerAnswer.ts';
 import { ActiveRestriction, ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
 import { AppPermissions } from '../rights/AppPermissions.ts';
 import { saveConnectedSystem } from '../servers/saveConnectedSystem.ts';

@@ -1,11 +1,17 @@
 import { isAxiosError } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, jsonObject, optionalString, textForm } from '../../network/contractReaders.ts';
+import {
+  bodyOfSuccess,
+  type Dropped,
+  type Offline,
+  passwordDue,
+  type ServerAnswer,
+  untrustedServer,
+  whatCameBack,
+} from '../../network/ServerAnswer.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../requests/ServerAnswer.ts';
-import { passwordDue } from '../requests/wantsANewPassword.ts';
-import { type NoAnswer, whyNoAnswer } from '../requests/whyNoAnswer.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 
 /** What the server answered, or an AccountRepositoryException that says what went wrong. */
@@ -31,10 +37,7 @@ export async function readServerAnswer<T>(
   const answer = await asking;
   const data = bodyOfSuccess(answer);
   if (data) return readAnswer(Promise.resolve({ data }), read, malformedCode);
-  if (answer.kind === 'answered') throw refusal(answer.status, answer.body);
-  if (answer.why === 'noSession') sessionIsMissing('missing_session_token');
-  if (answer.why === 'passwordDue') throw refusal(403, { error: passwordDue });
-  throw noAnswer(answer.why === 'accountChanged' ? 'cancelled' : answer.why);
+  throw failureIn(answer);
 }
 
 /** The server would answer the same. */
@@ -53,9 +56,23 @@ export function customerFailure(error: unknown, malformedCode = 'malformed_respo
     return AccountRepositoryException.fromCustomerError(unreadable);
   }
   if (!isAxiosError(error)) return error;
-  const { response, code, config } = error;
-  if (response?.status === 401) WhyTheSessionEnded.heard(response.data, config?.corvane_visit);
-  return response ? refusal(response.status, readObject(response.data) ?? {}) : noAnswer(whyNoAnswer(code));
+  const answer = whatCameBack(error);
+  if ('status' in answer && answer.status === 401) {
+    WhyTheSessionEnded.heard(answer.body, error.config?.corvane_visit);
+  }
+  return failureIn(answer);
+}
+
+function failureIn(answer: ServerAnswer): AccountRepositoryException {
+  if ('status' in answer) return refusal(answer.status, answer.body);
+  switch (answer.why) {
+    case 'noSession':
+      return sessionIsMissing('missing_session_token');
+    case 'passwordDue':
+      return refusal(403, { error: passwordDue });
+    default:
+      return noAnswer(answer);
+  }
 }
 
 function refusal(statusCode: number, body: JsonObject): AccountRepositoryException {
@@ -67,13 +84,15 @@ function refusal(statusCode: number, body: JsonObject): AccountRepositoryExcepti
   return AccountRepositoryException.fromCustomerError(classified, serverReason(body));
 }
 
-function noAnswer(why: NoAnswer | null): AccountRepositoryException {
-  const code = why === 'untrusted' ? 'trusted_customer_bootstrap_required' : null;
-  const classified = CustomerErrorClassification.fromCustomerApi(code, {
-    connectionFailure: why === 'network' || why === 'sessionPending' || why === 'notTheServer',
-    timeout: why === 'timeout',
-    cancelled: why === 'cancelled',
-  });
+function noAnswer({ kind, why }: Offline | Dropped): AccountRepositoryException {
+  const classified = CustomerErrorClassification.fromCustomerApi(
+    why === 'untrusted' ? untrustedServer : null,
+    {
+      connectionFailure: kind === 'offline' && why !== 'timeout',
+      timeout: why === 'timeout',
+      cancelled: kind === 'dropped',
+    },
+  );
   return AccountRepositoryException.fromCustomerError(classified);
 }
 

@@ -6,6 +6,7 @@ export const handedToTheAccount = new Hooks<Omit<AccountHooks, 'makeWay' | 'note
   startLiveLink: null,
   recordAction: null,
   sendPendingReports: null,
+  isOnTheAir: null,
   pushToken: null,
   heardOfMe: null,
   keepFixForLater: null,

@@ -4,6 +4,7 @@ export const noAccountHooks: AccountHooks = {
   startLiveLink() {},
   async recordAction() {},
   sendPendingReports() {},
+  isOnTheAir: async () => false,
   async makeWay() {},
   async noteSignedOut() {},
   pushToken: async () => null,

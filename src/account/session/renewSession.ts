@@ -1,17 +1,30 @@
+import { parseIsoDate } from '../../network/isoDate.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
 import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
+import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { audit } from './AccountHooks.ts';
 import type { AccountParts } from './AccountParts.ts';
-import { endsTheSession } from './endsTheSession.ts';
-import { GoodRenewals } from './GoodRenewals.ts';
+import { HowRenewalsWent, type SessionRenewalOutcome } from './HowRenewalsWent.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
 import { keepRights, loadConfig } from './whatTheAccountMay.ts';
 
-/** Null when there is no session that could be renewed. */
+/** There is no new session, and what that means. */
+export class RenewalFailed extends Error {
+  override readonly name = 'RenewalFailed';
+  readonly outcome: SessionRenewalOutcome;
+
+  constructor(outcome: SessionRenewalOutcome, cause: unknown) {
+    super(`The session was not renewed: ${outcome}`, { cause });
+    this.outcome = outcome;
+  }
+}
+
+/** Null when there is no session that could be renewed. Fails with `RenewalFailed`. */
 export async function renewSession(
   parts: AccountParts,
   refusedToken?: string,
@@ -21,7 +34,7 @@ export async function renewSession(
   if (!account) return null;
   return oneRenewalAtATime(
     store,
-    () => renew(parts, account),
+    () => renew(parts, account, refusedToken !== undefined),
     async () => {
       await store.reload();
       return accounts.getActiveAccount();
@@ -33,6 +46,7 @@ export async function renewSession(
 async function renew(
   parts: AccountParts,
   account: AccountProfileEntity,
+  wasRefused: boolean,
 ): Promise<AccountProfileEntity | null> {
   const { store, accounts, remote, sessions, hooks } = parts;
   const scopeId = CustomerAccountScope.scopeId(account.id, account.serverId);
@@ -42,26 +56,31 @@ async function renew(
   let answer: CustomerLoginResponseModel;
   try {
     answer = await remote.refreshSession(sent);
+    if (!answer.session && answer.approval.status === 'approved') {
+      throw AccountRepositoryException.missingSession('refresh');
+    }
   } catch (error) {
-    if (!endsTheSession(error)) throw error;
     const newest = await sessions.refreshToken(scopeId);
-    if (newest && newest !== sent) return renew(parts, account);
-    if (!GoodRenewals.refusalLooksLikeARace(scopeId)) await endSession(parts, account, scopeId);
-    throw error;
+    if (newest && newest !== sent) return renew(parts, account, wasRefused);
+    const outcome = HowRenewalsWent.meaningOf(error, scopeId, {
+      hasRunOut: wasRefused || hasRunOut(store),
+      isOnTheAir: await hooks.isOnTheAir(),
+    });
+    if (outcome === 'refused') {
+      if (isInForce() && isWaitingForApproval(error)) WhyTheSessionEnded.notRenewed(error);
+      await endSession(parts, account, scopeId);
+    }
+    throw new RenewalFailed(outcome, error);
   }
   // Its owner has signed out, or in anew, while the server was answering: its answer is for a session that is gone.
   if ((await sessions.refreshToken(scopeId)) !== sent) return isInForce() ? account : null;
 
   const renewed = AccountProfileModel.fromCustomerLogin(answer, { ...account, name: account.displayName });
   const { session } = answer;
-  if (!AccountProfileEntity.canEnterApp(renewed)) {
+  if (!session || !AccountProfileEntity.canEnterApp(renewed)) {
     await accounts.saveAccount(renewed);
     await endSession(parts, account, scopeId);
     return renewed;
-  }
-  if (!session) {
-    await endSession(parts, account, scopeId);
-    throw AccountRepositoryException.missingSession('refresh');
   }
   // In one go. An account that was put away meanwhile finds the session when it comes back.
   const kept = [
@@ -81,6 +100,12 @@ async function renew(
   hooks.sendPendingReports();
   return renewed;
 }
+
+const isWaitingForApproval = (error: unknown): error is AccountRepositoryException =>
+  error instanceof AccountRepositoryException && error.userState === 'waitingForApproval';
+
+const hasRunOut = (store: SharedPrefsStorageService): boolean =>
+  (parseIsoDate(store.getStringValue('api_session_expires_at') ?? '')?.getTime() ?? 0) <= Date.now();
 
 /** The server will not have this session any more. */
 async function endSession(

@@ -1,7 +1,7 @@
 import { askTheServer } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../../account/requests/ServerAnswer.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
+import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
 import { inTurn } from '../../storage/withLock.ts';
 
 /** Keeps the server knowing by which token it wakes this phone. A browser has none, and tells it nothing. */

@@ -1,10 +1,10 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AnsweredOnce } from './AnsweredOnce.ts';
 import { TakenBack } from './TakenBack.ts';

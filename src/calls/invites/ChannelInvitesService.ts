@@ -1,8 +1,8 @@
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess, isPassing, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { orNull } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 
 /** The invitation as it stands now. `unreachable`: nobody knows whether the server heard the answer. */
@@ -45,7 +45,7 @@ export class ChannelInvitesService {
   ): Promise<{ invite: ChannelInvite | null; refusal: InviteRefusal }> {
     const answer = await this.ask('send', { channel_id: channelId, user_id: userId });
     if (bodyOfSuccess(answer)?.ok === true) return { invite: inviteFrom(dataOf(answer)), refusal: 'none' };
-    const code = answer.kind === 'answered' ? textForm(readObject(answer.body.error)?.code) : '';
+    const code = 'status' in answer ? textForm(readObject(answer.body.error)?.code) : '';
     return { invite: null, refusal: refusals.get(code) ?? 'failed' };
   }
 
@@ -60,8 +60,7 @@ export class ChannelInvitesService {
   private async answer(id: number, word: string, body: JsonObject): Promise<AnsweredInvite> {
     if (id <= 0) return 'refused';
     const answer = await this.ask(`${id}/${word}`, body);
-    const isRefused = answer.kind === 'answered' && !isPassing(answer.status);
-    return inviteFrom(dataOf(answer)) ?? (isRefused ? 'refused' : 'unreachable');
+    return inviteFrom(dataOf(answer)) ?? (answer.kind === 'answered' ? 'refused' : 'unreachable');
   }
 
   private ask(path: string, body: JsonObject = {}): Promise<ServerAnswer> {

@@ -1,7 +1,7 @@
 import { askTheServer } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
+import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 
 /** A supporter who wants to look at the app asks for it in the server's answers. */

@@ -1,8 +1,8 @@
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
-import type { ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import type { ServerAnswer } from '../../network/ServerAnswer.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { failureOf } from './failureOf.ts';
 import { isInReach } from './isInReach.ts';

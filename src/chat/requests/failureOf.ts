@@ -1,16 +1,14 @@
-import { type Answered, isPassing, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
 import { parseInteger, textForm } from '../../network/contractReaders.ts';
+import type { Answered, Heard, ServerAnswer } from '../../network/ServerAnswer.ts';
 import { readRankReason } from '../../voice/Rank.ts';
 import type { ChatFailure, ChatRefusal } from '../ChatResult.ts';
 
 /** What an answer means that is not the one hoped for. */
 export function failureOf(answer: ServerAnswer): ChatFailure {
-  if (answer.kind !== 'answered') return { kind: answer.kind };
-  const { status } = answer;
-  if (status === 429) return { kind: 'unavailable', cooldownSeconds: cooldownFrom(answer) };
-  if (isPassing(status)) return { kind: 'unavailable', cooldownSeconds: 0 };
-  return refusalOf(answer);
+  if (answer.kind === 'answered') return refusalOf(answer);
+  if (answer.kind !== 'busy') return { kind: answer.kind };
+  return { kind: 'unavailable', cooldownSeconds: answer.status === 429 ? cooldownFrom(answer) : 0 };
 }
 
 function refusalOf({ status, body }: Answered): ChatRefusal {
@@ -24,7 +22,7 @@ function refusalOf({ status, body }: Answered): ChatRefusal {
   return { kind: 'refused', why: code === 'customer_chat_restricted' ? 'restricted' : 'forbidden' };
 }
 
-export function cooldownFrom({ body, headers }: Answered): number {
+export function cooldownFrom({ body, headers }: Heard): number {
   const said = [readObject(body.error)?.retry_after, body.retry_after].find((one) => typeof one === 'number');
   return Math.max(0, Math.ceil(said ?? parseInteger(headers['retry-after'] ?? '') ?? 0));
 }

@@ -50,7 +50,7 @@ export async function sendAttachment(
     to: attachment.conversation,
   });
   if (answer.kind === 'offline' && !(await isReadable(file))) return fail('sourceGone');
-  if (answer.kind !== 'answered') return fail(answer.kind);
+  if (!('status' in answer)) return fail(answer.kind);
   if (!doneOrCreated.includes(answer.status)) return { ok: false, ...refusalIn(answer) };
   const data = readObject(answer.body.data);
   return { ok: true, messageId: figure(readObject(data?.message ?? data)?.id) };

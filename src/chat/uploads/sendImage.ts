@@ -1,6 +1,6 @@
-import type { Answered } from '../../account/requests/ServerAnswer.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
+import type { Heard } from '../../network/ServerAnswer.ts';
 import { cooldownFrom } from '../requests/failureOf.ts';
 import { scopeParams } from '../requests/scopeParams.ts';
 import { doneOrCreated } from '../requests/writing.ts';
@@ -75,11 +75,11 @@ async function post(
   if (!(await isReadable(picture))) return ImageSendOutcome.fail('unknown');
   form.set('image', picture, 'photo.jpg');
   const answer = await upload(visit, path, form, { size: 'medium', longestSending, ...(to && { to }) });
-  if (answer.kind !== 'answered') return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
+  if (!('status' in answer)) return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
   return doneWith.includes(answer.status) ? { ok: true } : refused(answer);
 }
 
-function refused(answer: Answered): ImageSendFailure {
+function refused(answer: Heard): ImageSendFailure {
   if (answer.status === 429) return ImageSendOutcome.fail('tooFast', { waitFor: cooldownFrom(answer) });
   const { error, ...figures } = refusalIn(answer);
   return ImageSendOutcome.fail(asImageError[error] ?? 'unknown', figures);

@@ -1,9 +1,9 @@
 import { askTheServer } from '../../account/requests/askTheServer.ts';
-import type { Answered } from '../../account/requests/ServerAnswer.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
+import type { Heard } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { addressOf, untilTheyLeave } from '../requests/addressOf.ts';
 import { type AttachmentFailure, attachmentErrorFromCode } from './AttachmentSendError.ts';
@@ -43,7 +43,7 @@ export async function upload(
   path: string,
   body: FormData,
   options: Upload,
-): Promise<Answered | Unanswered> {
+): Promise<Heard | Unanswered> {
   const { size, to } = options;
   const leaving = to && untilTheyLeave(visit, to);
   const signal = AbortSignal.any([visit.signal, options.signal, leaving].filter((one) => one !== undefined));
@@ -62,7 +62,7 @@ async function post(
   path: string,
   body: FormData,
   { longestSending, onProgress, signal }: Upload,
-): Promise<Answered | Unanswered> {
+): Promise<Heard | Unanswered> {
   const givingUp = new AbortController();
   const allow = (ms: number) => setTimeout(() => givingUp.abort(), ms);
   let timer = allow(longestConnecting);
@@ -85,14 +85,14 @@ async function post(
   });
   isOver = true;
   clearTimeout(timer);
-  if (answer.kind === 'answered') return answer;
+  if ('status' in answer) return answer;
   if (givingUp.signal.aborted) return { kind: isSending ? 'tooSlow' : 'timedOut' };
   if (answer.kind === 'offline') return { kind: answer.why === 'timeout' ? 'timedOut' : 'offline' };
   return { kind: answer.why === 'noSession' ? 'unknown' : 'cancelled' };
 }
 
 /** What a refused upload was told. */
-export function refusalIn({ status, body }: Answered): AttachmentFailure {
+export function refusalIn({ status, body }: Heard): AttachmentFailure {
   const error = readObject(body.error);
   const code = [body.reason, body.error, error?.code, body.code].map(readText).find(Boolean) ?? null;
   const { limit_mb, sent_mb } = error ?? body;

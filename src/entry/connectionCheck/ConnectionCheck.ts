@@ -4,9 +4,9 @@ import { portProbeChannel } from '../../host/channels/portProbeChannel.ts';
 import { AppEndpointRegistry, EndpointArgumentError } from '../../network/AppEndpointRegistry.ts';
 import { DeviceNetwork } from '../../network/DeviceNetwork.ts';
 import { DeviceProxy } from '../../network/DeviceProxy.ts';
-import { notTheServer } from '../../network/notTheServer.ts';
 import { plainClient } from '../../network/plainClient.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
+import { notTheServer } from '../../network/ServerAnswer.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { hostFor, panelCodeProblem } from '../signIn/typedServer.ts';
 

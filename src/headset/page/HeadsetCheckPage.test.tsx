@@ -4,11 +4,11 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { firstValueFrom, Subject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
-import type { ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { onTheValleyChannel } from '../../calls/onTheValleyChannel.fixture.ts';
 import { LiveDebug } from '../../diagnostics/LiveDebug.ts';
 import { hostLink } from '../../host/HostLink.ts';
+import type { ServerAnswer } from '../../network/ServerAnswer.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';

@@ -1,7 +1,7 @@
 import { askTheServer } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../../account/requests/ServerAnswer.ts';
 import { readObject } from '../../host/readers.ts';
 import { objectsAt } from '../../messages/fields.ts';
+import { bodyOfSuccess } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { BeaconTable } from './BeaconTable.ts';
 import { FinderTarget } from './FinderTarget.ts';

@@ -1,10 +1,10 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
-import { bodyOfSuccess, isPassing, type ServerAnswer } from '../../account/requests/ServerAnswer.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { OfflinePayloadQueue } from '../../network/OfflinePayloadQueue.ts';
 import type { OfflinePayloadKind, OfflinePayloadQueueItem } from '../../network/OfflinePayloadQueueItem.ts';
+import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { Cli001ReportingPolicy, type OpenGate, type ReportEndpointName } from './Cli001ReportingPolicy.ts';
@@ -91,7 +91,8 @@ export class ReportOutbox {
       if (newestOnly) await this.remove(await this.waiting());
       return 'sent';
     }
-    if (answer.kind === 'answered' && !isWorthAnotherTry(answer.status)) return 'skippedServerDenied';
+    // A 401 refuses the session, not the report: its person comes back with another one.
+    if (answer.kind === 'answered' && answer.status !== 401) return 'skippedServerDenied';
     if (!account || config.telemetryPolicy.maxOfflineItems < 1) return 'skippedQueueDisabled';
     // An account that was put away or signed out sends its reports when it is back. Of a removed one nothing is kept.
     const comesBack = storedAccounts
@@ -149,6 +150,3 @@ export class ReportOutbox {
     for (const { id } of items) await this.queue.remove(id);
   }
 }
-
-/** A 401 refuses the session, not the report: its person comes back with another one. */
-const isWorthAnotherTry = (status: number) => status === 401 || isPassing(status);

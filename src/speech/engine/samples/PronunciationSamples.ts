@@ -1,6 +1,6 @@
 import { askTheServer } from '../../../account/requests/askTheServer.ts';
-import { bodyOfSuccess } from '../../../account/requests/ServerAnswer.ts';
 import { preferredTagFor } from '../../../host/speech/deviceTagFor.ts';
+import { bodyOfSuccess } from '../../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService as Store } from '../../../storage/SharedPrefsStorageService.ts';
 import type { TtsService } from '../../TtsService.ts';
 import { fetchRecording } from '../server/fetchRecording.ts';

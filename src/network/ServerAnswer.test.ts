@@ -1,0 +1,40 @@
+import { AxiosHeaders } from 'axios';
+import { expect, it } from 'vitest';
+import { whatCameBack } from './ServerAnswer.ts';
+
+const page = '<!DOCTYPE html><title>Sign in to the hotel</title>';
+const json = { error: { code: 'teapot' } };
+
+it.each([
+  // status, in JSON, without a body, as a page, as a plain word
+  [200, 'answered', 'answered', 'notTheServer', 'notTheServer'],
+  [401, 'answered', 'answered', 'notTheServer', 'answered'],
+  [403, 'answered', 'answered', 'notTheServer', 'notTheServer'],
+  [404, 'answered', 'answered', 'notTheServer', 'notTheServer'],
+  [408, 'busy', 'busy', 'notTheServer', 'notTheServer'],
+  [413, 'answered', 'answered', 'answered', 'answered'],
+  [425, 'busy', 'busy', 'notTheServer', 'notTheServer'],
+  [429, 'busy', 'busy', 'busy', 'busy'],
+  [500, 'busy', 'busy', 'notTheServer', 'notTheServer'],
+  [503, 'busy', 'busy', 'notTheServer', 'notTheServer'],
+])('knows whether a %i decides anything', (status, ...expected) => {
+  const kinds = [json, '', page, 'Unauthorized'].map((data) => {
+    const answer = whatCameBack(came(status, data));
+    return answer.kind === 'offline' ? answer.why : answer.kind;
+  });
+  expect(kinds).toEqual(expected);
+});
+
+it('takes a wanted password for no answer, and a silence for what its code says', () => {
+  expect(whatCameBack(came(403, { error: { code: 'password_change_required' } }))).toEqual({
+    kind: 'offline',
+    why: 'passwordDue',
+  });
+  expect(whatCameBack({ code: 'ECONNABORTED' })).toEqual({ kind: 'offline', why: 'timeout' });
+  expect(whatCameBack({ code: 'ERR_CANCELED' })).toEqual({ kind: 'dropped', why: 'cancelled' });
+  expect(whatCameBack({})).toEqual({ kind: 'offline', why: 'network' });
+});
+
+const came = (status: number, data: unknown) => ({
+  response: { status, data, statusText: '', headers: {}, config: { headers: new AxiosHeaders() } },
+});

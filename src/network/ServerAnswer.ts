@@ -1,0 +1,97 @@
+import { AxiosError, type AxiosResponse } from 'axios';
+import { readObject } from '../host/readers.ts';
+import type { JsonObject } from './contractReaders.ts';
+
+interface Said {
+  readonly status: number;
+  /** Empty when the server sent none. */
+  readonly body: JsonObject;
+  /** By their names in lower case. */
+  readonly headers: Readonly<Record<string, string>>;
+}
+
+/** The server's yes or no: asked again, it would say the same. What its status means is for the service to say. */
+export interface Answered extends Said {
+  readonly kind: 'answered';
+}
+
+/** The server can't just now. Nobody knows whether it has done what it was asked for. */
+export interface Busy extends Said {
+  readonly kind: 'busy';
+}
+
+/** The server itself has said something, whatever it was. */
+export type Heard = Answered | Busy;
+
+/**
+ * The server has said nothing. With these reasons it has done nothing either:
+ * - `untrusted`: it has yet to prove itself again.
+ * - `sessionPending`: the session can't be read, or has run out and could not be renewed yet. The person stays signed in.
+ * - `passwordDue`: it takes nothing from them but a new password. They come back with that.
+ *
+ * With the others it may have done what it was asked for:
+ * - `notTheServer`: a page answered in its place, whatever its status: of a proxy, a hotel's network, a maintenance.
+ */
+export interface Offline {
+  readonly kind: 'offline';
+  readonly why: 'network' | 'timeout' | 'untrusted' | 'sessionPending' | 'notTheServer' | 'passwordDue';
+}
+
+/** The account that asked has gone: nothing is shown or stored. The request may have reached the server all the same. */
+export interface Dropped {
+  readonly kind: 'dropped';
+  readonly why: 'accountChanged' | 'noSession' | 'cancelled';
+}
+
+export type ServerAnswer = Heard | Offline | Dropped;
+
+/** Codes of errors without a response, that the app's own clients give. */
+export const notTheServer = 'not_the_server';
+export const sessionPending = 'session_pending';
+export const untrustedServer = 'trusted_customer_bootstrap_required';
+
+/** Whatever was asked, the server first wants the person to choose a new password. */
+export const passwordDue = 'password_change_required';
+
+const silences = new Map<string | undefined, Offline | Dropped>([
+  [AxiosError.ECONNABORTED, { kind: 'offline', why: 'timeout' }],
+  [AxiosError.ETIMEDOUT, { kind: 'offline', why: 'timeout' }],
+  [AxiosError.ERR_CANCELED, { kind: 'dropped', why: 'cancelled' }],
+  [untrustedServer, { kind: 'offline', why: 'untrusted' }],
+  [sessionPending, { kind: 'offline', why: 'sessionPending' }],
+  [notTheServer, { kind: 'offline', why: 'notTheServer' }],
+]);
+
+/** What the HTTP client has got, be it a response or its error: the one place that tells whether anything is decided. */
+export function whatCameBack({ response, code }: Pick<AxiosError, 'response' | 'code'>): ServerAnswer {
+  if (!response) return silences.get(code) ?? { kind: 'offline', why: 'network' };
+  const { status } = response;
+  if (isOfSomethingElse(response)) return { kind: 'offline', why: 'notTheServer' };
+  const word = status === 401 && typeof response.data === 'string' && response.data.trim();
+  const body = readObject(response.data) ?? (word ? { error: 'unauthorized' } : {});
+  if (status === 403 && readObject(body.error)?.code === passwordDue) {
+    return { kind: 'offline', why: 'passwordDue' };
+  }
+  const named = Object.entries(response.headers ?? {});
+  return {
+    kind: status === 408 || status === 425 || status === 429 || status >= 500 ? 'busy' : 'answered',
+    status,
+    body,
+    headers: Object.fromEntries(named.map(([name, value]) => [name.toLowerCase(), String(value)])),
+  };
+}
+
+/**
+ * What is no JSON is still a text after it was read. "Too many" and "too large" are true whoever says them, and a plain
+ * "Unauthorized" is how some servers refuse a session.
+ */
+function isOfSomethingElse({ status, data }: AxiosResponse<unknown>): boolean {
+  const text = typeof data === 'string' ? data.trim() : '';
+  if (!text || status === 413 || status === 429) return false;
+  return status !== 401 || text.startsWith('<');
+}
+
+/** The body of a success, or null. */
+export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
+  return answer.kind === 'answered' && answer.status >= 200 && answer.status < 300 ? answer.body : null;
+}
