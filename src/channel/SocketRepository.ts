@@ -45,7 +45,7 @@ export interface SocketRepository extends ChannelEvents {
   /** False when it was not sent. */
   privateMessage(text: string, receiver: string): Promise<boolean>;
   handleStatus(room: string, name: string, socketId: string, status: boolean): void;
-  whisper(status: boolean): void;
+  tellWhetherWhispersAreOpen(): void;
   pttWhispering(socketId: string): void;
   endPttWhispering(): void;
   sendLocation(position: Position): void;

@@ -174,8 +174,8 @@ export class SocketService extends SessionEvents implements SessionOwner {
     this.session.messages.sendReaction(reaction);
   }
 
-  whisper(status: boolean): void {
-    this.session.whispers.whisper(status);
+  tellWhetherWhispersAreOpen(): void {
+    this.session.whispers.tellWhetherOpen();
   }
 
   pttWhispering(targetSocketId: string): void {

@@ -23,7 +23,7 @@ export const noSocketRepository: SocketRepository = {
   message: async () => false,
   privateMessage: async () => false,
   handleStatus() {},
-  whisper() {},
+  tellWhetherWhispersAreOpen() {},
   pttWhispering() {},
   endPttWhispering() {},
   sos: {

@@ -1,3 +1,5 @@
+import { skip } from 'rxjs';
+import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { CustomerApiClient } from '../account/requests/CustomerApiClient.ts';
 import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
@@ -83,6 +85,10 @@ export const channel: SubjectStart = {
       MyAccount.instance.start(store, getIt.get(LiveStateService).changes);
     },
     permissions: (visit, { store }) => followTheRights(visit, store),
+    choices(visit) {
+      const tell = () => getIt.get(SocketRepository).tellWhetherWhispersAreOpen();
+      visit.add(AccountChoices.changes.pipe(skip(1)).subscribe(tell));
+    },
     liveLink(visit, { store }) {
       visit.add(() => AccountLiveLink.instance.stop());
       AccountLiveLink.instance.start(() => isSignedIn(store));

@@ -1,4 +1,5 @@
 import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
+import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
@@ -37,12 +38,17 @@ export class CustomerMembersService {
   /** Null when it could not be had: `lastDirectory` then stays. Throws `MembersMenuClosed`. */
   fetch(): Promise<MembersDirectory | null> {
     return fetching.share(whoseTurn(), async () => {
+      const askedAt = performance.now();
       const answer = await this.ask({ ...this.channel(), page: 1, per_page: sizeCoveringWhatIsShown() });
       if (answer.kind === 'answered' && answer.status === 403) throw new MembersMenuClosed();
       const directory = learnFrom(answer);
       if (!directory) return null;
       const me = meIn(directory);
-      if (me) void MyAccount.instance.heard(this.store, standingOf(me));
+      if (me) {
+        void MyAccount.instance.heard(this.store, standingOf(me));
+        const told = { whisper: me.acceptsWhisper, calls_on_channel: me.acceptsCallsOnChannel };
+        AccountChoices.heard(this.store, told, askedAt);
+      }
       lastDirectory.next(directory);
       return directory;
     });

@@ -1,4 +1,4 @@
-import { readInt, readList } from '../host/readers.ts';
+import { readBool, readInt, readList } from '../host/readers.ts';
 import { intAt, orNull, personName } from '../messages/fields.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
 
@@ -19,6 +19,9 @@ export interface DirectoryMember {
   readonly rank: number | null;
   readonly teamRank: number | null;
   readonly lastSeen: string | null;
+  /** Null where the server tells nothing of it. */
+  readonly acceptsWhisper: boolean | null;
+  readonly acceptsCallsOnChannel: boolean | null;
 }
 
 /** An entry that cannot be read is skipped. */
@@ -42,5 +45,7 @@ function memberFrom(json: JsonObject): DirectoryMember {
     rank: rank(json.rank),
     teamRank: rank(json.team_rank),
     lastSeen: textForm(json.last_seen) || null,
+    acceptsWhisper: readBool(json.accepts_whisper),
+    acceptsCallsOnChannel: readBool(json.accepts_calls_on_channel),
   };
 }

@@ -95,5 +95,7 @@ function memberFrom({ userId, name }: OfAnAccount): DirectoryMember {
     rank: null,
     teamRank: null,
     lastSeen: null,
+    acceptsWhisper: null,
+    acceptsCallsOnChannel: null,
   };
 }

@@ -1,6 +1,7 @@
 import axios from 'axios';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
@@ -83,9 +84,32 @@ it("neither sends nor explains one account's choices about calls in the time of 
   expect([asked.length, warning.mock.calls, settings.callsWhileOnAChannel]).toEqual([1, [], true]);
 });
 
-it('closes whispers on the channel also when the server is out of reach', async () => {
-  await settings.toggleReceiveWhisper(false);
+it('closes whispers on the channel also when the server is out of reach', () => {
+  settings.toggleReceiveWhisper(false);
   expect([settings.receiveWhisper, toldTheChannel]).toEqual([false, [false]]);
+});
+
+it('shows what another device has chosen, but for a choice that the server has yet to take', async () => {
+  const { store } = settings;
+  const shown = () => [settings.receiveWhisper, settings.callsWhileOnAChannel];
+  const told = (whisper: boolean | null, calls: boolean | null, askedAt = performance.now()) =>
+    AccountChoices.heard(store, { whisper, calls_on_channel: calls }, askedAt);
+  told(false, false);
+  expect(shown()).toEqual([false, false]);
+  told(null, null);
+  expect(shown()).toEqual([false, false]);
+
+  const before = performance.now();
+  settings.toggleReceiveWhisper(true);
+  told(false, true, before);
+  expect(shown()).toEqual([true, false]);
+  // Nothing has reached the server so far: now it is told again.
+  answers = [{ status: 200 }];
+  told(false, true);
+  expect(shown()).toEqual([true, true]);
+  await vi.waitFor(() => expect(store.keys().join()).not.toContain('whisper_to_tell'));
+  told(false, true);
+  expect(shown()).toEqual([false, true]);
 });
 
 it('shows a switch that was never moved as the one that it follows', async () => {

@@ -1,12 +1,11 @@
-import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { CustomerProfileService } from '../account/profile/CustomerProfileService.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { Counter } from '../Counter.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
-import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { getIt } from '../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import type { PlainKey } from '../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { type AppThemeMode, appThemeController } from '../ui/theme/appThemeController.ts';
@@ -23,9 +22,8 @@ export class SettingsController {
 
   /** The settings belong to the device, whoever is signed in. */
   static get instance(): SettingsController {
-    SettingsController.shared ??= new SettingsController(
-      prefs(),
-      (isOn) => void getIt.get(SocketBloc).whisper(isOn),
+    SettingsController.shared ??= new SettingsController(prefs(), () =>
+      getIt.get(SocketRepository).tellWhetherWhispersAreOpen(),
     );
     return SettingsController.shared;
   }
@@ -70,39 +68,30 @@ export class SettingsController {
   }
 
   get receiveWhisper(): boolean {
-    return this.store.getBoolValue('whisper', true);
+    return AccountChoices.isOn(this.store, 'whisper');
   }
 
   /** The channel is told at every join, so this holds also when the profile could not be reached. */
-  toggleReceiveWhisper(isOn: boolean): Promise<void> {
-    const writing = this.store.setBoolValue('whisper', isOn);
-    void this.profile.setAcceptsWhisper(isOn);
+  toggleReceiveWhisper(isOn: boolean): void {
+    void AccountChoices.takeWhispers(this.store, isOn);
     this.onWhisperChanged(isOn);
-    return this.change(writing);
-  }
-
-  /** The server holds this choice for each account, so the next person on this device must not be shown it. */
-  private get callsKey(): PlainKey {
-    return CustomerAccountScope.scopedKey(
-      'calls_on_channel',
-      CustomerAccountScope.databaseScopeId(this.store),
-    );
+    this.notify();
   }
 
   get callsWhileOnAChannel(): boolean {
     const asked = this.callsAskedFor;
-    return asked && !asked.visit?.isOver ? asked.isOn : this.store.getBoolValue(this.callsKey, true);
+    return asked && !asked.visit?.isOver ? asked.isOn : AccountChoices.isOn(this.store, 'calls_on_channel');
   }
 
   /** Only the server turns calls away, so a choice is kept once it has arrived there. They go one after the other. */
   toggleCallsWhileOnAChannel(isOn: boolean): Promise<void> {
-    const { callsKey: key } = this;
+    const key = AccountChoices.keyOf(this.store, 'calls_on_channel');
     const visit = AccountVisit.current.value;
     const before = this.callsAskedFor?.done;
     const send = async () => {
       await before;
       const wasTaken = !visit?.isOver && (await this.profile.setAcceptsCallsOnChannel(isOn));
-      if (wasTaken) void this.store.setBoolValue(key, isOn);
+      if (wasTaken) void AccountChoices.keep(this.store, key, isOn);
       if (this.callsAskedFor !== asked) return;
       this.callsAskedFor = null;
       if (!visit?.isOver && this.callsWhileOnAChannel !== isOn)

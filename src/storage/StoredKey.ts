@@ -141,7 +141,8 @@ type PlainName =
   | 'wake_cursor_owner'
   | 'wake_floor'
   | 'wake_yet_to_see'
-  | 'whisper';
+  | 'whisper'
+  | 'whisper_to_tell';
 
 type OfAChosenKey =
   | 'code'

@@ -28,9 +28,11 @@ it.each([
   await store.setStringValue('active_server_id', 'harbour');
   if (inForce) await CustomerAccountScope.setActiveAccountForServer(store, inForce, 'harbour');
   await store.setStringValue('prepared_messages_global', '["Safe code 4711"]');
+  await store.setBoolValue('whisper', false);
   await handToTheOwner(store);
   await handToTheOwner(store);
-  expect(store.keys().filter((key) => key.startsWith('prepared_'))).toEqual(
-    owner ? [`prepared_messages_global::harbour::${owner}`] : [],
+  expect(store.keys().filter((key) => /^(prepared_|whisper)/.test(key))).toEqual(
+    owner ? [`prepared_messages_global::harbour::${owner}`, `whisper::harbour::${owner}`] : [],
   );
+  if (owner) expect(store.getBoolValue(`whisper::harbour::${owner}`, true)).toBe(false);
 });

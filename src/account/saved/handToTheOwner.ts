@@ -3,8 +3,8 @@ import type { PlainKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { storedAccounts } from './storedAccounts.ts';
 
-/** Texts that a person wrote, and that earlier versions kept for whoever held the device. */
-const keptForTheDevice: readonly PlainKey[] = ['prepared_messages_global'];
+/** What earlier versions kept for whoever held the device. */
+const keptForTheDevice: readonly PlainKey[] = ['prepared_messages_global', 'whisper'];
 
 /**
  * To the account in force, or else to the one that was signed in last. Before anybody can sign in: afterwards nothing
@@ -14,8 +14,9 @@ export async function handToTheOwner(store: SharedPrefsStorageService): Promise<
   const owner = CustomerAccountScope.activeScopeId(store) ?? lastSignedIn(store);
   const found = keptForTheDevice.filter((key) => store.hasKey(key));
   const given = found.flatMap((key) => {
-    const text = store.getStringValue(key);
-    return owner && text ? store.setStringValue(CustomerAccountScope.scopedKey(key, owner), text) : [];
+    if (!owner) return [];
+    const [own, text] = [CustomerAccountScope.scopedKey(key, owner), store.getStringValue(key)];
+    return text === null ? store.setBoolValue(own, store.getBoolValue(key)) : store.setStringValue(own, text);
   });
   await Promise.all([...given, store.removeKeys(found)]);
 }

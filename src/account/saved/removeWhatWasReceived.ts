@@ -23,6 +23,7 @@ const outlastASignOut: readonly PlainKey[] = [
   'calls_on_channel',
   'chat_recent_emoji',
   'prepared_messages_global',
+  'whisper',
 ];
 
 /**

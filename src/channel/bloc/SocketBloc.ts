@@ -232,12 +232,6 @@ export class SocketBloc {
     void this.session.sos.sosEnd();
   }
 
-  /** Whether this person takes whispers. */
-  async whisper(isOpen: boolean): Promise<void> {
-    this.session.whisper(isOpen);
-    await this.store.setBoolValue('whisper', isOpen);
-  }
-
   sendHandStatus(isRaised: boolean): void {
     const { session } = this;
     session.handleStatus(

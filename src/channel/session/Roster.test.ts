@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { AccountChoices } from '../../account/profile/AccountChoices.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { sessionOnAChannel } from './SessionInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
@@ -88,15 +89,15 @@ it('tells of reports that follow closely at once, and of the last one too', asyn
 
 it('tells newcomers after a moment what they could not hear', async () => {
   const { service, session } = await onTheChannel();
-  const whisper = vi.spyOn(session.whispers, 'whisper');
+  const whisper = vi.spyOn(session.whispers, 'tellWhetherOpen');
   service.tell('new-participant-joined', ada);
   await pass(3);
   expect(whisper).not.toHaveBeenCalled();
-  session.state.whisperStatus = false;
+  await AccountChoices.takeWhispers(session.store, false);
   session.state.isMute = true;
   service.tell('new-participant-joined', ben);
   await pass(3);
-  expect(whisper.mock.calls).toEqual([[false]]);
+  expect(whisper).toHaveBeenCalledOnce();
   expect(service.all('ptt-speaker-status')).toEqual([
     { room: 'harbour', socket_id: 'socket-1', status: true },
   ]);

@@ -112,7 +112,7 @@ export class Roster extends SessionPart {
   announceMyself(): void {
     const { state, session } = this;
     if (!state.isConnected || !state.roomName) return;
-    if (!state.whisperStatus) session.whispers.whisper(false);
+    if (!state.whisperStatus) session.whispers.tellWhetherOpen();
     if (state.isMute) session.messages.sendMicStatus(true);
     void session.location.sharePositionIfEverythingAllows();
   }

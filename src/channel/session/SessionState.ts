@@ -1,4 +1,5 @@
 import type { Consumer, Device, Producer, Transport } from 'mediasoup-client/types';
+import { AccountChoices } from '../../account/profile/AccountChoices.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { activeChannel } from '../activeChannel.ts';
@@ -41,8 +42,6 @@ export class SessionState {
   activeSos: readonly SosModel[] = [];
   locations: readonly ReceiveUsersLocations[] = [];
 
-  /** This person takes whispers. */
-  whisperStatus: boolean;
   /** This person has muted themselves. */
   isMute: boolean;
 
@@ -71,12 +70,16 @@ export class SessionState {
 
   constructor(store: SharedPrefsStorageService) {
     this.store = store;
-    this.whisperStatus = store.getBoolValue('whisper', true);
     this.isMute = store.getBoolValue('is_muted');
   }
 
   get isConnected(): boolean {
     return this.socket?.connected ?? false;
+  }
+
+  /** This person takes whispers. */
+  get whisperStatus(): boolean {
+    return AccountChoices.isOn(this.store, 'whisper');
   }
 
   get isCallSession(): boolean {

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { AccountChoices } from '../../account/profile/AccountChoices.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
@@ -127,7 +128,8 @@ describe('a whisper to this person', () => {
     hooks.isBlocked = (userId) => userId === 7;
     service.tell('ptt-whispering', whisper);
     hooks.isBlocked = () => false;
-    session.whispers.whisper(false);
+    await AccountChoices.takeWhispers(session.store, false);
+    session.whispers.tellWhetherOpen();
     expect(service.all('ptt-whisper-status')).toEqual([expect.objectContaining({ status: false })]);
     service.tell('ptt-whispering', whisper);
     expect(heard).toEqual([]);

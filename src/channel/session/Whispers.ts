@@ -18,12 +18,11 @@ interface OwnWhisper {
 export class Whispers extends SessionPart {
   private own: OwnWhisper | null = null;
 
-  /** Whether this person takes whispers from now on. */
-  whisper(status: boolean): void {
+  /** The others are told whether this person takes whispers. */
+  tellWhetherOpen(): void {
     const { state, session } = this;
     if (!session.notices.allowsCustomerFeature('whisper')) return;
-    state.whisperStatus = status;
-    const { roomName: room, socketId: socket_id } = state;
+    const { roomName: room, socketId: socket_id, whisperStatus: status } = state;
     void session.requests.socketRequestWithTimeout('ptt-whisper-status', { room, socket_id, status });
     session.output.publishOwnListenStatus();
   }

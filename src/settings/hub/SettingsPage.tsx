@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import MessageIcon from '~icons/material-symbols/chat-outline-rounded';
 import MoonIcon from '~icons/material-symbols/dark-mode-outline-rounded';
 import BoardIcon from '~icons/material-symbols/developer-board-outline-rounded';
@@ -17,6 +18,8 @@ import SpeakerIcon from '~icons/material-symbols/volume-up-outline-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { RestrictionNotice } from '../../account/rights/RestrictionNotice.tsx';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { quietly } from '../../network/quietly.ts';
+import { CustomerMembersService } from '../../people/CustomerMembersService.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import type { Glyph } from '../../ui/elements/symbolInstead.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
@@ -44,6 +47,8 @@ export function SettingsPage() {
   const settings = useSettings();
   const system = useConnectedSystem();
   const policy = CustomerFeaturePolicySnapshot.fromPrefs(settings.store);
+  // Two of the switches may have been moved on another device.
+  useEffect(() => void quietly(() => new CustomerMembersService(settings.store).fetch()), [settings]);
   const isDark = settings.themeMode === 'dark';
   const hasKeys = policy.allows('pttHotkeys') || policy.allows('sosHotkeys');
   const hotkeysSubtitle = inAndroidHost ? t('settings.hotkeysSubtitle') : 'Keys on this keyboard';
