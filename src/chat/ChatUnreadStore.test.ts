@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { ChatUnreadStore } from './ChatUnreadStore.ts';
 import { pollUnreadChat } from './pollUnreadChat.ts';
@@ -47,6 +48,41 @@ it('has nothing without the chat tab, and takes the notices down once', async ()
   await unread.refresh();
   await unread.refresh();
   expect([unread.hasAny.value, clear.mock.calls.length, chat.asked.length]).toEqual([false, 1, 1]);
+});
+
+it('takes down the notices of what was read on another device, and of nothing newer', async () => {
+  const notice = (id: number, route: object) => ({
+    id,
+    channelId: 'corvane_messages',
+    payload: JSON.stringify({ acct: 'ada', ...route }),
+  });
+  const [read, group, call] = [
+    notice(1, { to: 'privateChat', person: 7, scope: 'private', at: 5 }),
+    notice(2, { to: 'chatSection', scope: 'group', group: 2, at: 6 }),
+    notice(3, { to: 'callHistory' }),
+  ];
+  const newer = notice(1, { to: 'privateChat', person: 7, scope: 'private', at: 8 });
+  let shown = [read, group, call];
+  vi.spyOn(LocalNotifications, 'showing').mockImplementation(async () => shown);
+  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => {
+    shown = shown.filter((one) => one.id !== id);
+  });
+  onTestFinished(() => void vi.restoreAllMocks());
+  // This device never learned of the private message: to it, the counts are as before.
+  const nothingPrivate = answerWith({ unread: { group: 3 }, groups: { 2: 3 } });
+  chat.answer = () => nothingPrivate;
+  await unread.refresh();
+  await vi.waitFor(() => expect(shown).toEqual([group, call]));
+
+  shown = [read, call];
+  const held = chat.holdNextAnswer();
+  const refreshed = unread.refresh();
+  const answer = await held;
+  shown = [newer, call];
+  answer(nothingPrivate);
+  await refreshed;
+  await SystemNotices.instance.clearOwnSos();
+  expect(shown).toEqual([newer, call]);
 });
 
 it.each([

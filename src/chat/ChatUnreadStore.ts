@@ -3,9 +3,11 @@ import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
+import type { ShownNotification } from '../host/notifications/LocalNotification.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { InFlight } from '../network/InFlight.ts';
+import type { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
@@ -61,14 +63,28 @@ export class ChatUnreadStore {
       return 'notAsked';
     }
     const { generation } = this;
+    const shown = SystemNotices.instance.showing().catch(() => []);
     const result = await this.service.unreadCounts(activeChannel(prefs()));
     if (result.kind !== 'ok') return 'failed';
     if (generation === this.generation) {
       const { byScope, byGroup } = result.value;
       if (byGroup) this.applyToGroups(byGroup);
       if (byScope) this.apply(byScope);
+      if (byScope) void this.clearWhatWasReadElsewhere(await shown);
     }
     return 'answered';
+  }
+
+  /** On another device, and maybe before this one had counted it. */
+  private async clearWhatWasReadElsewhere(shown: readonly ShownNotification[]): Promise<void> {
+    if (shown.length === 0) return;
+    const isRead = ({ scope, channel, group }: NoticeRoute) =>
+      scope === 'group'
+        ? !this.unreadByGroup.value.get(group ?? 0)
+        : scope !== null &&
+          (scope !== 'channel' || channel === activeChannel(prefs())) &&
+          !this.howMany(scope);
+    await SystemNotices.instance.clearRead(shown, isRead);
   }
 
   /** What waits in the other groups stays. */

@@ -69,6 +69,19 @@ export class SystemNotices {
     return this.withdrawMessages((route) => route !== null && NoticeRoute.isAbout(route, conversation));
   }
 
+  /** For `clearRead`, before the server is asked what is unread. */
+  showing(): Promise<ShownNotification[]> {
+    return this.tray.showing();
+  }
+
+  /** Withdraws those that showed before. One that has changed since tells of a message that has just come. */
+  clearRead(before: readonly ShownNotification[], isRead: (route: NoticeRoute) => boolean): Promise<void> {
+    const known = new Set(before.map(({ payload }) => payload));
+    return this.withdrawMessages(
+      (route, { payload }) => route !== null && known.has(payload) && isRead(route),
+    );
+  }
+
   /** Withdraws the notification of a colleague's SOS, if the alert that it shows by now is one that is over. */
   clearEmergency(isOver: (wakeId: string) => boolean): Promise<void> {
     return inOrder(async () => {
@@ -141,13 +154,15 @@ export class SystemNotices {
     return this.withdrawEach((_shown, route) => route?.acct === accountId);
   }
 
-  private withdrawMessages(isSettled: (route: NoticeRoute | null) => boolean): Promise<void> {
+  private withdrawMessages(
+    isSettled: (route: NoticeRoute | null, shown: ShownNotification) => boolean,
+  ): Promise<void> {
     const channels = [noticeChannels.messages.id, noticeChannels.workAlerts.id];
     const account = this.activeAccount();
-    return this.withdrawEach(({ channelId }, route) => {
+    return this.withdrawEach((shown, route) => {
       // What this account has read says nothing about another's messages.
       const isOwn = !route?.acct || route.acct === account;
-      return channels.includes(channelId) && isOwn && isSettled(route);
+      return channels.includes(shown.channelId) && isOwn && isSettled(route, shown);
     });
   }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { NEVER, type Observable } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
 import JoinIcon from '~icons/material-symbols/podcasts-rounded';
@@ -31,20 +32,25 @@ const reasons = [
 interface ChannelInviteScreenProps {
   invite: ChannelInvite;
   visit: AccountVisit;
+  isSettled: Observable<unknown>;
   close: () => void;
 }
 
 /** Ends when the page is closed. Going back gives no answer. */
-export function openChannelInvite(invite: ChannelInvite, visit: AccountVisit): Promise<void> {
+export function openChannelInvite(
+  invite: ChannelInvite,
+  visit: AccountVisit,
+  isSettled: Observable<unknown> = NEVER,
+): Promise<void> {
   void AudioPlayerHelper.playChannelInvite();
-  return pushPage((close) => <ChannelInviteScreen {...{ invite, visit, close }} />, {
+  return pushPage((close) => <ChannelInviteScreen {...{ invite, visit, isSettled, close }} />, {
     name: 'invitation',
     slides: false,
     opensByItself: true,
   });
 }
 
-function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps) {
+function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteScreenProps) {
   useLockSafeScreen();
   const secondsLeft = useSecondsLeft(Math.min(invite.expiresIn, longest));
   const isOver = secondsLeft < 1;
@@ -52,6 +58,12 @@ function ChannelInviteScreen({ invite, visit, close }: ChannelInviteScreenProps)
     if (isOver) close();
   }, [isOver, close]);
   const [answering, setAnswering] = useState(false);
+  useEffect(() => {
+    // An answer that is given here closes the page by itself, and may have something to say.
+    if (answering) return;
+    const following = isSettled.subscribe(() => close());
+    return () => following.unsubscribe();
+  }, [answering, isSettled, close]);
   const service = new ChannelInvitesService({ visit });
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.

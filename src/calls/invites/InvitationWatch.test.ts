@@ -1,5 +1,5 @@
 import axios from 'axios';
-import { NEVER } from 'rxjs';
+import { firstValueFrom, NEVER } from 'rxjs';
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { settle } from '../../../server/invites/invitations.ts';
@@ -93,6 +93,22 @@ it('says each outcome once, also over a restart, and only to somebody who looks'
   await watch.look();
   await watching();
   expect(said).toEqual(['Amara Okafor said no: Driving', "Mei Chen didn't answer. You can ask again."]);
+});
+
+it('closes the page of an invitation that was answered on another device', async () => {
+  const asked = asksOnto(server, 'amara', 'jonas', '12');
+  let isOpen = false;
+  const watch = new InvitationWatch(app.visit, app.store, async (_, isSettled) => {
+    isOpen = true;
+    await firstValueFrom(isSettled);
+    isOpen = false;
+  });
+  await watch.look();
+  await watch.look();
+  expect(isOpen).toBe(true);
+  settle(server, asked, 'declined');
+  await watch.look();
+  expect(isOpen).toBe(false);
 });
 
 it('chimes once while away, and opens the page once when nobody is cut off by it', async () => {

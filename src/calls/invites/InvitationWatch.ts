@@ -22,8 +22,8 @@ const notices = ChannelInviteNotifications.instance;
 /** The id of an invitation that the person wants to see, also if it was shown before. */
 export const invitationAskedFor = new Subject<number>();
 
-/** Ends when its page is closed. */
-type OpenInvitation = (invite: ChannelInvite) => Promise<unknown>;
+/** Ends when its page is closed. `isSettled` tells that it was answered, on another device perhaps, or taken back. */
+type OpenInvitation = (invite: ChannelInvite, isSettled: Observable<unknown>) => Promise<unknown>;
 
 /** Shows invitations as they come, acts on presses of their notification, and says what became of those sent. */
 export class InvitationWatch {
@@ -37,6 +37,7 @@ export class InvitationWatch {
   /** Somebody has asked, while the person was speaking for example. */
   private waitsForItsTurn = false;
   private isOpen = false;
+  private readonly nothingIsPending = new Subject<void>();
   private looking: Promise<void> = Promise.resolve();
   private isNextLookDue = false;
 
@@ -104,7 +105,10 @@ export class InvitationWatch {
     const { invite, reachable } = await this.service.incomingOrUnreachable();
     if (!reachable) return;
     this.waitsForItsTurn = false;
-    if (invite?.status !== 'pending') return notices.takeDown(this.store);
+    if (invite?.status !== 'pending') {
+      this.nothingIsPending.next();
+      return notices.takeDown(this.store);
+    }
     const id = invite.invitationId;
     if (this.seen.has(id) || InvitePress.waiting(this.store)?.invitationId === id) return;
     this.waitsForItsTurn = turnOf('invitation') !== 'now';
@@ -122,7 +126,7 @@ export class InvitationWatch {
     this.seen.add(invite.invitationId);
     this.isOpen = true;
     void notices.takeDown(this.store);
-    await this.openPage(invite).catch(() => this.seen.delete(invite.invitationId));
+    await this.openPage(invite, this.nothingIsPending).catch(() => this.seen.delete(invite.invitationId));
     this.isOpen = false;
   }
 
