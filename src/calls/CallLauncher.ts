@@ -13,7 +13,8 @@ const refusals = new Map<string | null, TextKey>([
   ['customer_call_placing_off', 'call.refused.off'],
   ['customer_call_callee_unavailable', 'call.refused.unavailable'],
   ['customer_call_bad_callee', 'call.refused.badCallee'],
-  ['customer_call_already_active', 'call.refused.busy'],
+  // A call on this device would have refused it before the server.
+  ['customer_call_already_active', 'call.refused.busyElsewhere'],
   ['customer_call_not_while_on_channel', 'call.refused.onAChannel'],
   ['customer_group_call_off', 'call.refused.groupsOff'],
   ['customer_group_call_needs_two', 'call.refused.needsTwo'],
@@ -42,7 +43,7 @@ export const CallLauncher = {
     launch({
       confirm() {
         if (userIds.length >= 2) return callQuestions.startGroup(userIds.length);
-        AppNotifications.instance.warning(t('call.refused.needsTwo'));
+        refuse('call.refused.needsTwo');
         return false;
       },
       start: (calls) => calls.startGroup(userIds),
@@ -67,12 +68,18 @@ async function launch({ confirm, start, failure }: Launch): Promise<void> {
   const { call, error } = await start(new CustomerCallService({ visit }));
   if (visit.isOver) return;
   if (call) return CallPage.open(call, { incoming: false }).closed;
-  AppNotifications.instance.error(t(refusals.get(error) ?? failure));
+  refuse(refusals.get(error) ?? failure, 'error');
   if (ActiveCallGuard.instance.canStartCall) voice.theCallEnded();
 }
 
 async function refuseIfBusy(): Promise<boolean> {
   const isBusy = await ActiveCallGuard.instance.stillBusy();
-  if (isBusy) AppNotifications.instance.warning(t('call.refused.busy'));
+  if (isBusy) refuse('call.refused.busy');
   return isBusy;
+}
+
+/** Each press is answered, also when the same was said a moment ago. */
+function refuse(why: TextKey, type: 'warning' | 'error' = 'warning'): void {
+  AppNotifications.instance.resolve(t(why));
+  AppNotifications.instance.show(t(why), { type });
 }

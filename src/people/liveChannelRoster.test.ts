@@ -54,3 +54,17 @@ it('sees a hand on any device of an account, and whispers only to its first', ()
   expect([...raisedHandAccountIds(told, participants)]).toEqual([2, 3]);
   expect([...whisperTargets(participants)]).toEqual([[1, 'a']]);
 });
+
+it('whispers to the device on which somebody spoke last', () => {
+  const participants = here(
+    { user_id: 1, socket_id: 'left behind' },
+    { user_id: 1, socket_id: 'in the van' },
+    { user_id: 1, socket_id: 'in the pocket' },
+    { user_id: 2, socket_id: 'b' },
+  );
+  const spoke = ['in the van', 'b', 'in the pocket'];
+  expect([...whisperTargets(participants, spoke)].sort()).toEqual([
+    [1, 'in the pocket'],
+    [2, 'b'],
+  ]);
+});

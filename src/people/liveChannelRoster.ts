@@ -49,10 +49,18 @@ export const mutedAccountIds = (participants: Participants): Set<number> =>
 export const whisperClosedAccountIds = (participants: Participants): Set<number> =>
   liveAccountIds(participants.filter(({ whisperClosed }) => whisperClosed));
 
-/** The socket id by which each person can be whispered to: that of their first connection, if it takes whispers. */
-export function whisperTargets(participants: Participants): Map<number, string> {
+/**
+ * The socket id by which each person can be whispered to, if it takes whispers: that of the device on which they spoke
+ * last, since another one may lie where nobody hears it. Else their first.
+ */
+export function whisperTargets(
+  participants: Participants,
+  spoke: readonly string[] = [],
+): Map<number, string> {
+  const lately = ({ socketId }: Participant) => spoke.lastIndexOf(socketId ?? '');
+  const latestFirst = participants.toSorted((one, other) => lately(other) - lately(one));
   return new Map(
-    firstOfEachAccount(participants).flatMap(({ userId, socketId, whisperClosed }) =>
+    firstOfEachAccount(latestFirst).flatMap(({ userId, socketId, whisperClosed }) =>
       socketId && !whisperClosed ? [[userId, socketId]] : [],
     ),
   );

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CallLauncher } from '../CallLauncher.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
 import { OngoingCall } from '../OngoingCall.ts';
@@ -132,6 +133,16 @@ it('places no second call, and no group call of one', async () => {
     'Finish the call you are on first.',
   ]);
   expect(here.asked('start')).toBe(0);
+});
+
+it('says each time that a call on another device is in the way', async () => {
+  here.api.answer = () => ({ status: 409, data: { error: { code: 'customer_call_already_active' } } });
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  for (let press = 0; press < 2; press++) {
+    await CallLauncher.confirmAndCall('Mei', 3);
+    expect(here.told()).toEqual([expect.stringContaining('on another device')]);
+    AppNotifications.instance.remove(AppNotifications.instance.showing.value[0]?.id ?? -1);
+  }
 });
 
 it.each([

@@ -2,6 +2,7 @@ import { BehaviorSubject, Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { HandStatusEvent, MicStatusEvent } from '../records/channelEvents.ts';
 import { Participant } from '../records/Participant.ts';
 import type { WhisperModel } from '../records/WhisperModel.ts';
@@ -78,4 +79,12 @@ it('shows whispers both ways while they last', () => {
   bloc.startWhispering('kim');
   bloc.endWhispering();
   expect(asked).toEqual(['pttWhispering kim', 'endPttWhispering']);
+});
+
+it('knows on which connections people have spoken, the latest last', () => {
+  const floorControl = new Subject<PttFloorControlState>();
+  const bloc = new ParticipantsBloc({ ...noSocketRepository, floorControl });
+  for (const holderSocketId of ['kim', 'ada', null, 'ada', 'kim'])
+    floorControl.next({ ...PttFloorControlState.idle, holderSocketId });
+  expect(bloc.spoke).toEqual(['ada', 'kim']);
 });

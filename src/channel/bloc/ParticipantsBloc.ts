@@ -33,6 +33,8 @@ export const nobodyHere: ParticipantsState = {
 /** Who is on the channel, and what each of them is doing. */
 export class ParticipantsBloc {
   readonly state: BehaviorSubject<ParticipantsState>;
+  /** The socket ids of those who have spoken, the latest last. No screen is drawn anew for it. */
+  spoke: readonly string[] = [];
 
   private readonly session: SocketRepository;
   private readonly following: Subscription;
@@ -60,6 +62,12 @@ export class ParticipantsBloc {
       session.whisperEnded.pipe(map(() => ({ whisper: null }))),
       session.whisperingTo.pipe(map((whisperingTo) => ({ whisperingTo }))),
     ).subscribe((news: Partial<ParticipantsState>) => this.state.next({ ...this.state.value, ...news }));
+    this.following.add(
+      session.floorControl.subscribe(({ holderSocketId: id }) => {
+        if (id && this.spoke.at(-1) !== id)
+          this.spoke = [...this.spoke.filter((one) => one !== id), id].slice(-100);
+      }),
+    );
   }
 
   /** From now on only this member hears what is said. */
@@ -72,6 +80,7 @@ export class ParticipantsBloc {
   }
 
   forget(): void {
+    this.spoke = [];
     this.state.next(nobodyHere);
   }
 

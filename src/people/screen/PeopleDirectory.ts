@@ -57,7 +57,8 @@ export class PeopleDirectory {
 
   /** One at a time. */
   beginWhisper(userId: number): void {
-    const socketId = whisperTargets(this.channel.state.value.participants).get(userId);
+    const { state, spoke } = this.channel;
+    const socketId = whisperTargets(state.value.participants, spoke).get(userId);
     if (!socketId || this.isWhispering) return;
     this.isWhispering = true;
     this.channel.startWhispering(socketId);
