@@ -1,6 +1,7 @@
 import { firstValueFrom, Subject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { microphoneInTest } from '../../media/voice/recording/microphoneInTest.fixture.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { type SpokenMessage, VoiceHold } from './VoiceHold.ts';
@@ -43,6 +44,7 @@ it.each<[string, number, (held: Held) => unknown, RegExp | null]>([
   ['let go after 0.9 seconds', 1400, ({ hold }) => hold.letGo(), null],
   ['let go far away', 3000, ({ hold }) => [hold.movedAway(91), hold.letGo()], null],
   ['robbed of its microphone', 3000, ({ microphone }) => microphone.unplug(), /was not sent/],
+  ['cut off by the end of the session', 3000, () => AccountVisit.current.next(null), /was not sent/],
   [
     'not made into a file',
     3000,

@@ -1,4 +1,5 @@
-import { BehaviorSubject, filter, interval, Subscription } from 'rxjs';
+import { BehaviorSubject, filter, interval, merge, Subscription, skip } from 'rxjs';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { barsFrom } from '../../media/voice/levelBars.ts';
 import { VoiceRecorder } from '../../media/voice/recording/VoiceRecorder.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -42,7 +43,9 @@ export class VoiceHold {
 
     held.startedAt = performance.now();
     held.running.add(recorder.levels.pipe(filter(Boolean)).subscribe((level) => held.samples.push(level)));
-    held.running.add(recorder.cutOff.subscribe(() => this.lostTheMicrophone()));
+    // The server may end the session while they speak.
+    const wasTakenAway = merge(recorder.cutOff, AccountVisit.current.pipe(skip(1)));
+    held.running.add(wasTakenAway.subscribe(() => this.tellThatItStopped()));
     held.running.add(interval(1000).subscribe((tick) => this.change({ seconds: tick + 1 })));
     click();
     this.recording.next({ seconds: 0, cancelling: false });
@@ -72,9 +75,10 @@ export class VoiceHold {
     this.end();
   }
 
-  private lostTheMicrophone(): void {
+  private tellThatItStopped(): void {
     this.cancel();
-    AppNotifications.instance.warning('The recording stopped. That voice message was not sent.');
+    const words = 'The recording stopped. That voice message was not sent.';
+    AppNotifications.instance.warning(words, { outlastsTheAccount: true });
   }
 
   private end(): void {
