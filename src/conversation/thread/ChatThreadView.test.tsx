@@ -87,3 +87,16 @@ it.each<[string, Partial<ThreadInputs>, number]>([
   }
   expect([menu.mock.calls.length, choose.mock.calls.length]).toEqual([times, times]);
 });
+
+it('says that a conversation is closed, takes the field away, and gives both back with what was being written', async () => {
+  const { server, thread } = await showing([aMessage({ id: 1, body: 'At the hut' })]);
+  act(() => thread.writing.text.set('On my'));
+  server.says = { kind: 'refused', why: 'forbidden' };
+  await act(nextPoll);
+  screen.getByText(/This conversation is closed/);
+  expect([screen.queryByRole('textbox'), screen.queryByText(/Say hello/)]).toEqual([null, null]);
+  server.says = [aMessage({ id: 1, body: 'At the hut' })];
+  await act(nextPoll);
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('On my');
+  screen.getByText('At the hut');
+});

@@ -14,6 +14,7 @@ export function ChatThreadView({ thread }: { thread: ChatThread }) {
   const isChoosing = useValue(thread.choosing.chosen).size > 0;
   // In a low window, the bars that are not in use give their room to those that are.
   const panel = useValue(thread.writing.panels.panel);
+  const isClosed = useValue(thread.loading.failure) === 'closed';
   const isSearching = useValue(thread.search.marked).text !== '';
   return (
     <div className={styles.room} data-testid="chat-thread">
@@ -25,7 +26,7 @@ export function ChatThreadView({ thread }: { thread: ChatThread }) {
         <div className={styles.body}>
           <ThreadBody thread={thread} />
         </div>
-        {isChoosing ? <ChosenActionsBar thread={thread} /> : <WritingArea thread={thread} />}
+        {isChoosing ? <ChosenActionsBar thread={thread} /> : !isClosed && <WritingArea thread={thread} />}
       </div>
     </div>
   );

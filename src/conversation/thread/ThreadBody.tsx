@@ -7,9 +7,15 @@ import { useValue } from '../../ui/useValue.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { MessageList } from './list/MessageList.tsx';
 import styles from './ThreadBody.module.css';
+import type { LoadFailure } from './ThreadLoading.ts';
 import { visibleMessages } from './ThreadState.ts';
 
-const closed = 'Chat is closed for your account. Ask your manager if you need it.';
+const menuClosed = 'Chat is closed for your account. Ask your manager if you need it.';
+/** What stands above messages that are there already. */
+const notes: Partial<Record<LoadFailure, string>> = {
+  menuClosed,
+  refused: 'New messages could not be loaded.',
+};
 
 /** The messages, or why there are none. */
 export function ThreadBody({ thread }: { thread: ChatThread }) {
@@ -28,24 +34,33 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
       </Instead>
     );
   }
+  if (failure === 'closed') {
+    return (
+      <Instead icon={<Lock aria-hidden="true" />}>
+        This conversation is closed for you. What you were writing is kept.
+      </Instead>
+    );
+  }
   if (state.loading && !isSending) return <ListSkeleton rows={6} />;
   if (visibleMessages(state).length > 0 || isSending) {
     return (
       <>
-        {failure === 'menuClosed' && (
+        {failure && notes[failure] && (
           <p className={styles.closed} role="status">
-            {closed}
+            {notes[failure]}
           </p>
         )}
         <MessageList thread={thread} />
       </>
     );
   }
-  if (failure === 'menuClosed') return <Instead icon={<Lock aria-hidden="true" />}>{closed}</Instead>;
-  if (failure === 'unreachable') {
+  if (failure === 'menuClosed') return <Instead icon={<Lock aria-hidden="true" />}>{menuClosed}</Instead>;
+  if (failure) {
     return (
       <Instead icon={<CloudOff aria-hidden="true" />}>
-        The messages could not be loaded. They will appear as soon as the server answers.
+        {failure === 'refused'
+          ? 'The messages could not be loaded.'
+          : 'The messages could not be loaded. They will appear as soon as the server answers.'}
       </Instead>
     );
   }

@@ -23,6 +23,7 @@ it.each<[ChatFailure, string]>([
   [{ kind: 'offline' }, 'unreachable'],
   [{ kind: 'unavailable', cooldownSeconds: 0 }, 'unreachable'],
   [{ kind: 'refused', why: 'menuClosed' }, 'menuClosed'],
+  [{ kind: 'refused', why: 'other' }, 'refused'],
 ])('says why after %j, goes on asking, and keeps what is shown and cached', async (failure, why) => {
   const { server, open } = await threadsInTest();
   server.says = failure;
@@ -51,7 +52,10 @@ it('asks nothing for somebody who may not read, and shows nothing that the serve
   await answered();
   server.says = { kind: 'refused', why: 'forbidden' };
   await nextPoll();
-  expect(shown(thread)).toEqual([]);
+  expect([shown(thread), thread.loading.failure.value, shown(open())]).toEqual([[], 'closed', []]);
+  server.says = theirs(1, 2);
+  await nextPoll();
+  expect([shown(thread), thread.loading.failure.value]).toEqual([[1, 2], null]);
 });
 
 it("keeps each channel's messages and marks apart, and draws the line above the first unread", async () => {

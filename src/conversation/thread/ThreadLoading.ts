@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, distinctUntilChanged, filter, map, skip } from 'rxjs';
 import { sayWhatJustArrived } from '../../alerts/live/sayWhatJustArrived.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
-import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
+import type { ChatResult } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
@@ -16,7 +16,8 @@ import { mergeAnswer } from './mergeAnswer.ts';
 import { ReadMarks } from './ReadMarks.ts';
 import type { ThreadState } from './ThreadState.ts';
 
-export type LoadFailure = 'unreachable' | 'menuClosed';
+/** `closed`: this conversation, for this person. `menuClosed`: every one. */
+export type LoadFailure = 'unreachable' | 'refused' | 'closed' | 'menuClosed';
 
 type Page = Pick<ThreadState, 'messages' | 'anchor'>;
 
@@ -119,9 +120,10 @@ export class ThreadLoading {
     if (number !== this.loads) return this.lastLoad;
 
     if (result.kind === 'ok') this.show(result.value);
-    else if (isPassingFailure(result)) this.fail('unreachable');
-    else if (result.kind === 'refused' && result.why === 'menuClosed') this.fail('menuClosed');
-    else this.show({ messages: [], anchor: null });
+    else if (result.kind !== 'refused') this.fail('unreachable');
+    else if (result.why === 'menuClosed') this.fail('menuClosed');
+    else if (result.why === 'forbidden') this.close();
+    else this.fail('refused');
   }
 
   private async fetch(anchors = this.anchors()): Promise<ChatResult<Page>> {
@@ -149,6 +151,14 @@ export class ThreadLoading {
   private fail(why: LoadFailure): void {
     this.failure.next(why);
     if (this.thread.state.value.loading) this.thread.update({ loading: false });
+  }
+
+  /** Nothing of it is shown until the server gives it again. */
+  private close(): void {
+    const { thread } = this;
+    this.fail('closed');
+    thread.update({ messages: [], anchor: null });
+    ChatCache.of(thread.visit).write(thread.inputs.conversation, []);
   }
 
   private show({ messages, anchor }: Page): void {
