@@ -1,4 +1,5 @@
-import { BehaviorSubject, combineLatest, interval, Subscription } from 'rxjs';
+import { BehaviorSubject, combineLatest, interval, merge, Subscription, skip } from 'rxjs';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { NetworkInfo } from '../network/NetworkInfo.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
 import type { GazetteerPlace } from '../places/gazetteer/GazetteerPlace.ts';
@@ -57,7 +58,9 @@ export class TeamMap {
   /** From now on it keeps up, also behind another tab. */
   open(): void {
     this.running = new Subscription(() => this.own.close());
-    this.running.add(interval(pollEvery).subscribe(() => void this.load()));
+    // Whom one may no longer see goes at once.
+    const rounds = merge(interval(pollEvery), AppPermissions.changes.pipe(skip(1)));
+    this.running.add(rounds.subscribe(() => void this.load()));
     this.running.add(
       combineLatest([this.positions, this.scope, this.search.text]).subscribe(([positions, scope, text]) =>
         this.people.next(named(positions[scope], text)),

@@ -54,7 +54,8 @@ export function attachmentErrorFromCode(code: string | null, status: number): At
 
 const canRetry: Record<AttachmentSendError, boolean> = {
   tooLarge: false,
-  notAllowed: false,
+  // The manager may have given the right back.
+  notAllowed: true,
   notTheirs: true,
   unsupportedType: false,
   branchFull: false,

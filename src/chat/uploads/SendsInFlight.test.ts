@@ -1,6 +1,8 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { type Preparation, VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { answering } from '../../network/answering.fixture.ts';
@@ -123,6 +125,32 @@ it.each([
   expect(request.signal?.aborted).toBe(false);
   vi.advanceTimersByTime(1);
   expect((await ended)?.failure?.error).toBe(error);
+});
+
+it.each<[string, () => unknown, () => unknown]>([
+  [
+    'its right is taken away',
+    () => AppPermissions.store(chat.store, { send_file: false }),
+    () => AppPermissions.store(chat.store, { send_file: true }),
+  ],
+  [
+    'the limit is lowered below it',
+    () => chat.store.setIntValue('upload_limit_mb', 1),
+    () => chat.store.setIntValue('upload_limit_mb', 9),
+  ],
+])('ends at once when %s, and is kept', async (_, take, give) => {
+  const hasBegun = chat.holdNextAnswer();
+  const ended = sends.begin({ ...aFile, file: new Blob([new Uint8Array(2_000_000)]) });
+  await hasBegun;
+  await take();
+  AppPermissionsController.instance.refreshes.countUp();
+  const { id = '', failure } = (await ended) ?? {};
+  expect(failure?.error).toMatch(/notAllowed|tooLarge/);
+  await sends.again(id, conversation);
+  expect(chat.asked).toHaveLength(1);
+  await give();
+  await sends.again(id, conversation);
+  expect(chat.asked).toHaveLength(2);
 });
 
 it('makes a photo smaller that was just taken, and tells of the smaller one', async () => {

@@ -1,4 +1,5 @@
 import { BehaviorSubject, Subject } from 'rxjs';
+import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
@@ -7,16 +8,20 @@ import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
 import { CustomerChatService } from '../CustomerChatService.ts';
-import { overTheSendingLimit } from './overTheSendingLimit.ts';
+import type { AttachmentFailure } from './AttachmentSendError.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { sayWhatStaysBehind } from './sayWhatStaysBehind.ts';
 import type { AttachmentSendOutcome, OutgoingAttachment } from './sendAttachment.ts';
 import { percentOf, stopAction, uploadNotice } from './uploadNotice.ts';
+import { whyItMayNotGo } from './whyItMayNotGo.ts';
 
 export interface SendLanded {
   readonly conversation: ConversationId;
   readonly kind: ChatAttachmentKind;
 }
+
+/** Why an upload was ended that had begun, when a manager has changed what may be sent. */
+const noLongerAllowed: AttachmentFailure = { error: 'notAllowed', limitMb: 0, sentMb: 0 };
 
 /** How long what has arrived waits for its message to be shown. */
 const landedStays = 12_000;
@@ -49,6 +54,8 @@ export class SendsInFlight {
       if (this.uploads.value.some(({ arrived }) => !arrived)) sayWhatStaysBehind();
       for (const { id } of this.uploads.value) this.stop(id);
     });
+    const { refreshes } = AppPermissionsController.instance;
+    visit.add(refreshes.subscribe(() => this.cutShortWhatMayNotGo()));
   }
 
   /** With what has failed and was meant for the team that the person was on before. */
@@ -100,9 +107,17 @@ export class SendsInFlight {
     if (!upload) return null;
     uploadNotice.remove(id);
     if (outcome?.ok) await this.land(upload, outcome.messageId);
+    else if (stopping.signal.reason === noLongerAllowed)
+      return this.change(id, { failure: whyItMayNotGo(upload.kind, upload.file) ?? noLongerAllowed });
     else if (!outcome || outcome.error === 'cancelled') this.stop(id);
     else return this.change(id, { failure: outcome });
     return null;
+  }
+
+  /** The server would take all of it, and then refuse it. */
+  private cutShortWhatMayNotGo(): void {
+    for (const { id, kind, file, preparing } of this.uploads.value)
+      if (preparing === null && whyItMayNotGo(kind, file)) this.running.get(id)?.abort(noLongerAllowed);
   }
 
   private async prepareAndSend(id: string, signal: AbortSignal): Promise<AttachmentSendOutcome | null> {
@@ -111,8 +126,8 @@ export class SendsInFlight {
     if (picked?.kind === 'image') await this.shrink(picked);
     const upload = this.find(id);
     if (!upload) return null;
-    const figures = overTheSendingLimit(upload.kind, upload.file.size);
-    if (figures) return { ok: false, error: 'tooLarge', ...figures };
+    const whyNot = whyItMayNotGo(upload.kind, upload.file);
+    if (whyNot) return { ok: false, ...whyNot };
     uploadNotice.show(upload);
     const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * upload.file.size) });
     return new CustomerChatService(this.visit).sendAttachment(upload, { signal, onProgress });

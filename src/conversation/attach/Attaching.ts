@@ -100,9 +100,12 @@ export class Attaching {
     await this.together.send({ items, caption: '' }, unprotected);
   }
 
-  /** Checks the right to send its kind, and resolves when the upload has ended. */
+  /**
+   * Checks the right to send its kind, and resolves when the upload has ended. Without that, a voice note is kept all
+   * the same: nobody can say it again as it was.
+   */
   async startUpload(upload: Upload): Promise<void> {
-    const error = whyItMayNotBeSent(upload.kind);
+    const error = upload.kind === 'voice' ? null : whyItMayNotBeSent(upload.kind);
     this.thread.writing.update({ error });
     if (error) return;
     this.goToTheFoot();

@@ -1,4 +1,5 @@
-import { AppPermissions, type Capability } from '../../account/rights/AppPermissions.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { mayBeSent } from '../../chat/uploads/whyItMayNotGo.ts';
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 
@@ -29,17 +30,16 @@ export function attachmentOptions({ allows } = AppPermissions.of(prefs())): Atta
 export const canAttachAnything = (options: AttachmentOptions): boolean =>
   Object.values(options).some(Boolean);
 
-const kinds: Record<ChatAttachmentKind, { right: Capability; words: string }> = {
-  image: { right: 'send_image', words: 'pictures' },
-  video: { right: 'send_video', words: 'videos' },
-  file: { right: 'send_file', words: 'files' },
-  voice: { right: 'send_voice', words: 'voice messages' },
+const kinds: Record<ChatAttachmentKind, string> = {
+  image: 'pictures',
+  video: 'videos',
+  file: 'files',
+  voice: 'voice messages',
 };
 
 export const turnedOff = (what: string): string => `${what} is turned off for your account.`;
 
 /** Null for a kind that the account may send. */
 export function whyItMayNotBeSent(kind: ChatAttachmentKind): string | null {
-  const { right, words } = kinds[kind];
-  return AppPermissions.of(prefs()).allows(right) ? null : turnedOff(`Sending ${words}`);
+  return mayBeSent(kind) ? null : turnedOff(`Sending ${kinds[kind]}`);
 }

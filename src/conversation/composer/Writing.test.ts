@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { ActiveRestriction, ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import type { WhyAnAccountLeaves } from '../../account/visit/AccountLeaving.ts';
@@ -164,6 +165,17 @@ describe('a text', () => {
     ]);
     expect(writing.state.value).toMatchObject({ error, reply: { to: mine } });
     writing.text.insert('n');
+    expect(writing.state.value.error).toBeNull();
+  });
+
+  it('no longer names a warning that is over', async () => {
+    const { writing, write } = open();
+    const { current } = ActiveRestrictionStore.instance;
+    current.next(ActiveRestriction.fromJson({ level: 'restricted' }));
+    answer = () => refusal(403, 'customer_chat_restricted');
+    await write('first');
+    expect(writing.state.value.error).toContain('your warning is in force');
+    current.next(null);
     expect(writing.state.value.error).toBeNull();
   });
 

@@ -1,4 +1,5 @@
 import { BehaviorSubject, filter, skip, startWith, take } from 'rxjs';
+import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { ChatDrafts, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -16,7 +17,7 @@ import { ComposerText } from './ComposerText.ts';
 import { Cooldown } from './Cooldown.ts';
 import { followTheOutbox } from './followTheOutbox.ts';
 import { Outbox, type OutboxNews, type Reply } from './Outbox.ts';
-import { sendingToasts, waitAskedBy, whyItWasNotSent } from './sendingWords.ts';
+import { sendingToasts, waitAskedBy, whileRestricted, whyItWasNotSent } from './sendingWords.ts';
 
 interface Edit {
   readonly id: number;
@@ -70,6 +71,8 @@ export class Writing {
     const { conversation } = thread.inputs;
     const ofOthers = drafts.changes.pipe(filter((changed) => keyOf(changed) !== keyOf(conversation)));
     thread.add(ofOthers.pipe(startWith(null)).subscribe(() => this.left.next(drafts.leftFor(conversation))));
+    const restriction = ActiveRestrictionStore.instance.current.pipe(skip(1));
+    thread.add(restriction.subscribe((is) => is ?? this.forgetTheWarning()));
     followTheOutbox(thread, this.outbox);
     thread.add(this.outbox.news.subscribe((news) => this.heard(news)));
     thread.add(() => this.cooldown.stop());
@@ -185,6 +188,10 @@ export class Writing {
 
   private get mustWait(): boolean {
     return this.thread.isClosed || this.state.value.sending || this.cooldown.isRunning;
+  }
+
+  private forgetTheWarning(): void {
+    if (this.state.value.error === whileRestricted) this.update({ error: null });
   }
 
   private textChanged(text: string): void {

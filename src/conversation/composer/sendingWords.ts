@@ -10,10 +10,13 @@ export function waitAskedBy(failure: ChatFailure): number {
   return failure.kind === 'unavailable' ? failure.cooldownSeconds : 0;
 }
 
+export const whileRestricted =
+  'You cannot send messages while your warning is in force. Open Me to see what it says.';
+
 /** For the composer's error line. */
 export function whyItWasNotSent(failure: ChatFailure): string {
   if (failure.kind === 'refused' && failure.why === 'restricted') {
-    return 'You cannot send messages while your warning is in force. Open Me to see what it says.';
+    return whileRestricted;
   }
   if (failure.kind === 'refused' && failure.why === 'notTheirs') {
     return 'You have been moved. That message was not sent.';

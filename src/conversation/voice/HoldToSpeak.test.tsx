@@ -32,10 +32,17 @@ it('stays through a cooldown that begins while it records', async () => {
   expect(screen.getByRole('timer').textContent).toBe('9');
 });
 
+it('closes the microphone when the right to send goes, and hands on what was said until then', async () => {
+  const { microphone, send, takeTheRightAway } = await holdItByKey();
+  takeTheRightAway();
+  expect(microphone.isOpen()).toBe(false);
+  await pass(200);
+  expect(send.mock.calls).toMatchObject([[{ durationMs: 1500 }]]);
+});
+
 it.each<[string, (held: Awaited<ReturnType<typeof holdItByKey>>) => unknown]>([
   ['Escape is pressed', ({ button }) => fireEvent.keyDown(button, { key: 'Escape' })],
   ['another window takes the keys', () => fireEvent.blur(window)],
-  ['the right to send voice notes goes', ({ takeTheRightAway }) => takeTheRightAway()],
 ])('closes the microphone and sends nothing when %s', async (_, end) => {
   const held = await holdItByKey();
   end(held);

@@ -4,15 +4,22 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { type SpokenMessage, VoiceHold } from './VoiceHold.ts';
 
-/** A hold that ends, with nothing sent, wherever its release could no longer be heard. */
+/**
+ * A hold that ends, with nothing sent, wherever its release could no longer be heard. Where the right to send goes, it
+ * counts as let go: what was said until then is handed on, and kept there with the reason.
+ */
 export function useVoiceHold(send: ((spoken: SpokenMessage) => void) | undefined): VoiceHold {
-  // A note that was let go just as the right went is still handed on, and refused in words there.
   const latest = useRef(send);
   useLayoutEffect(() => {
     latest.current = send ?? latest.current;
   });
   const [hold] = useState(() => new VoiceHold((spoken) => latest.current?.(spoken)));
-  const mayRecord = useIsInFront() && send !== undefined;
+  const maySend = send !== undefined;
+  // Before the button goes, which cancels.
+  useLayoutEffect(() => {
+    if (!maySend) void hold.letGo();
+  }, [hold, maySend]);
+  const mayRecord = useIsInFront() && maySend;
 
   useEffect(() => {
     if (!mayRecord) return;

@@ -46,10 +46,12 @@ export interface PrivateChatPageProps extends ChatPageProps {
 
 /** The conversation with one colleague, or the system's messages. */
 export function PrivateChatPage(props: PrivateChatPageProps) {
-  const { peer, name, mayRead, openAt = 0, waitingCount = 0, onConversationsChanged, onClose } = props;
+  const { peer, mayRead, openAt = 0, waitingCount = 0, onConversationsChanged, onClose } = props;
   const userId = peer === 'system' ? null : peer;
   const rights = usePermissions();
   const card = usePeerCard(userId);
+  // A manager may give a colleague another name while the page is open.
+  const name = card?.displayName.trim() || props.name;
   const avatarUrl = card && avatarUrlOf(card);
   const thread = useChatThread(
     {

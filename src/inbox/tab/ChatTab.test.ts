@@ -6,6 +6,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
+import { ChatDrafts } from '../../chat/ChatDrafts.ts';
 import type { ChatResult } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -28,6 +29,7 @@ const listed = readPrivateConversations([
   { user_id: 3, display_name: 'Mei', last_message_at: '2025-03-01T10:00:00Z' },
 ]);
 const [, mei = expect.fail()] = listed;
+const draftIsKept = 'You are no longer in Group 2. What you were writing there is kept.';
 const group = (id: number) => ({
   id,
   name: `Group ${id}`,
@@ -270,18 +272,21 @@ describe.each([
     ['a group that they were taken out of', 'group:2', () => GroupChats.of(visit).groups.next([group(1)])],
     ['a group without chat', 'group:2', () => AppPermissions.store(prefs(), { chat_tab: false })],
     ['a team without chat', 'team:0', () => AppPermissions.store(prefs(), { chat_team: false })],
-  ])('closes on %s, and follows what becomes of it before that', async (_what, key, takeAway) => {
+  ])('closes on %s, and follows what becomes of it before that', async (what, key, takeAway) => {
     isNarrow = isPage;
     const tab = await openTab();
     tab.groupChats.groups.next([group(1), group(2)]);
     const card = tab.cards.value.find(({ conversation }) => keyOf(conversation) === key) ?? expect.fail();
     tab.openCard(card);
+    ChatDrafts.of(visit).write(card.conversation, 'On my');
     await AppPermissions.store(prefs(), { chat_send_text: false });
     tab.groupChats.groups.next([group(1), { ...group(2), mayWrite: false }]);
     expect(places.at(-1)?.value ?? tab.chats.inPane.value).toMatchObject({ card: { mayWrite: false } });
     await takeAway();
     await pass(2_000);
     expect(shown(tab)).toBeNull();
+    // A right that goes is told elsewhere.
+    expect(warnings).toEqual(what.includes('taken out') ? [draftIsKept] : []);
   });
 });
 

@@ -3,6 +3,7 @@ import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
+import { ChatDrafts } from '../../chat/ChatDrafts.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -24,6 +25,7 @@ import { ChatTabSearch } from '../search/ChatTabSearch.ts';
 import { cardOfAHit } from './cardOfAHit.ts';
 import { GroupChatCard } from './GroupChatCard.ts';
 import { groupChatCards } from './groupChatCards.ts';
+import { conversationOf, type OpenChat } from './OpenChat.ts';
 import { OpenChats, type RoomForChats } from './OpenChats.ts';
 
 const channelWatch = 2_000;
@@ -176,6 +178,17 @@ export class ChatTab {
       keyOf(conversation),
     );
     if (cards !== before) this.cards.next(cards);
-    this.chats.follow(this.cards.value);
+    for (const chat of this.chats.follow(this.cards.value)) this.sayWhyItClosed(chat);
+  }
+
+  /** A right that was taken away is told elsewhere. */
+  private sayWhyItClosed(chat: OpenChat): void {
+    const { visit } = this.groupChats;
+    const conversation = conversationOf(chat);
+    if (chat.kind !== 'card' || conversation.scope !== 'group' || visit.isOver) return;
+    if (this.groupChats.withId(conversation.groupId)) return;
+    const hasADraft = ChatDrafts.of(visit).read(conversation).trim() !== '';
+    const words = hasADraft ? 'chat.groupLeftWithADraft' : 'chat.groupLeft';
+    AppNotifications.instance.warning(t(words, { name: chat.card.title }));
   }
 }

@@ -51,10 +51,13 @@ export class OpenChats {
     this.inPane.next(null);
   }
 
-  follow(cards: readonly GroupChatCard[]): void {
-    for (const place of [this.inPane, ...this.onPages]) {
-      const now = place.value && asItIsNow(place.value, cards);
-      if (now !== place.value) place.next(now);
-    }
+  /** Gives those that had to close. */
+  follow(cards: readonly GroupChatCard[]): readonly OpenChat[] {
+    return [this.inPane, ...this.onPages].flatMap((place) => {
+      const before = place.value;
+      const now = before && asItIsNow(before, cards);
+      if (now !== before) place.next(now);
+      return before && !now ? before : [];
+    });
   }
 }

@@ -5,6 +5,8 @@ export const chat = {
   writingClosed: 'You cannot write messages. Ask your manager if you need to.',
   privateClosed: 'Private chats are closed for your account. Ask your manager if you need them.',
   notAllSent: 'What you were still sending was not sent.',
+  groupLeft: 'You are no longer in {name}.',
+  groupLeftWithADraft: 'You are no longer in {name}. What you were writing there is kept.',
   livePlacesEnded: 'You no longer share where you are.',
   livePlacesMayGoOn: 'Colleagues may still see where you are, until the time you chose is over.',
   viaSystem: '{author} · via {system}',
