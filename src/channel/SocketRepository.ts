@@ -1,9 +1,9 @@
+import type { PositionFix } from '../host/PositionFix.ts';
 import { ServiceKey } from '../services.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
 import type { SosModel } from './records/SosModel.ts';
 import type { SessionEvents } from './session/SessionEvents.ts';
-import type { Position } from './session/SessionHooks.ts';
 import type { SosCalls } from './session/SosCalls.ts';
 
 /** Everything that the channel tells. */
@@ -48,7 +48,7 @@ export interface SocketRepository extends ChannelEvents {
   tellWhetherWhispersAreOpen(): void;
   pttWhispering(socketId: string): void;
   endPttWhispering(): void;
-  sendLocation(position: Position): void;
+  sendLocation(fix: PositionFix): void;
   sendReaction(reaction: string): void;
 
   /** Called when the channel can't be joined again. */

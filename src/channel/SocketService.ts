@@ -1,3 +1,4 @@
+import type { PositionFix } from '../host/PositionFix.ts';
 import type { LinkReading } from '../network/LinkWatch.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -6,7 +7,6 @@ import type { Participant } from './records/Participant.ts';
 import type { SosModel } from './records/SosModel.ts';
 import type { RtcAdmissionRequester } from './session/Admission.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
-import type { Position } from './session/SessionHooks.ts';
 import type { SosCalls } from './session/SosCalls.ts';
 import { type SessionOwner, type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
 import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecorder.ts';
@@ -18,7 +18,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  * - connection: `Admission`, `Connection`, `Requests`, `Notices`, and `signalingEvents`, the table of what comes in;
  * - channel: `Joining`, `JoinAnswer`, `VoiceLifecycle`, `ChannelSync`; `Recovery`, `Rebuilding` and
  *   `NetworkTransitions` bring it back;
- * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `SosAlerts`, `LocationSharing`;
+ * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `SosPlace`, `SosAlerts`, `LocationSharing`;
  * - sound, in `channel/sound`: `MediaSession`, `Microphone`, `FloorRequests`, `FloorEvents`, `RemoteSpeakers` and others.
  */
 export class SocketService extends SessionEvents implements SessionOwner {
@@ -186,8 +186,8 @@ export class SocketService extends SessionEvents implements SessionOwner {
     this.session.whispers.endPttWhispering();
   }
 
-  sendLocation(position: Position): void {
-    this.session.location.sendLocation(position);
+  sendLocation(fix: PositionFix): void {
+    this.session.location.sendLocation(fix);
   }
 
   setVoicesVolume(volume: number): Promise<void> {

@@ -52,7 +52,7 @@ export const channel: SubjectStart = {
       recordAction: (action) => ClientAuditActionReporter.record(action),
       reportSosEvent: (event) => CustomerSosEventReporter.submit(event),
       sendPendingSosEvents: () => CustomerSosEventReporter.flushPending(),
-      rememberMyPlace: ({ latitude, longitude }) => ComingAndGoing.instance.theyAreAt(latitude, longitude),
+      rememberMyPlace: (fix) => ComingAndGoing.instance.theyAreAt(fix),
     });
   },
 

@@ -1,18 +1,24 @@
 import { onTestFinished, vi } from 'vitest';
 
 const positionAt = (place: object) => ({
-  coords: { ...place, accuracy: 9, altitude: null, speed: 0, heading: Number.NaN },
+  coords: { accuracy: 9, altitude: null, speed: 0, heading: Number.NaN, ...place },
   timestamp: Date.now(),
 });
+
+interface Place {
+  latitude: number;
+  longitude: number;
+  accuracy?: number;
+}
 
 /** A browser keeps up to date what it answered once, so all tests have the same one. */
 const status = Object.assign(new EventTarget(), { state: 'granted' as PermissionState });
 
 /** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
 export class LocationInTest {
-  now: { latitude: number; longitude: number } | 'nowhere' | 'searching' = 'nowhere';
+  now: Place | 'nowhere' | 'searching' = 'nowhere';
   /** Found long ago. */
-  before: { latitude: number; longitude: number } | null = null;
+  before: Place | null = null;
   questions = 0;
   readonly searches: PositionOptions[] = [];
 
@@ -54,7 +60,7 @@ export class LocationInTest {
   }
 
   /** The running watches hear of it. */
-  moveTo(place: { latitude: number; longitude: number }): void {
+  moveTo(place: Place): void {
     this.now = place;
     for (const found of this.watches.values()) found(positionAt(place));
   }

@@ -2,18 +2,7 @@ import { Observable } from 'rxjs';
 import { appLifecycle } from './appLifecycle.ts';
 import { browserPermission } from './browserPermission.ts';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
-
-/** Where the device was at one moment. What it can't tell is null. */
-export interface PositionFix {
-  readonly latitude: number;
-  readonly longitude: number;
-  readonly accuracyMetres: number;
-  readonly altitudeMetres: number | null;
-  readonly metresPerSecond: number | null;
-  /** Degrees clockwise from north. */
-  readonly heading: number | null;
-  readonly at: Date;
-}
+import type { PositionFix } from './PositionFix.ts';
 
 /**
  * `refused`: the app may not, or not yet. `notFound`: the device finds no place just now, and may a moment later.
@@ -51,12 +40,18 @@ export function readPosition({
 /** The latest fix of each running watch, the newest last. */
 const watched = new Map<number, PositionFix>();
 
+/** A watch tells when the device moves, or is lost. Until then it is where it was. */
+function watchedFix(): PositionFix | undefined {
+  const fix = [...watched.values()].at(-1);
+  return fix && { ...fix, at: new Date() };
+}
+
 /** Beside a watch, a browser answers only with a new position, and a device that lies still has none. */
 function orWatchedFix(search: Promise<PositionReading>, after: number): Promise<PositionReading> {
   if (watched.size === 0) return search;
   return new Promise((answer) => {
     const timer = setTimeout(() => {
-      const fix = [...watched.values()].at(-1);
+      const fix = watchedFix();
       if (fix) answer({ fix });
     }, after);
     void search.then(answer).finally(() => clearTimeout(timer));
@@ -98,7 +93,7 @@ export function watchPosition({
       // Out of sight a watch hears nothing. What it heard before may be hours old when the app comes back.
       watcher.add(appLifecycle.subscribe((now) => now !== 'resumed' && watched.delete(id)));
       // Beside another watch, or right after a reading, this one would hear nothing until the device moves.
-      const known = [...watched.values()].at(-1) ?? (await locate({ maximumAge: 10_000, timeout: 0 })).fix;
+      const known = watchedFix() ?? (await locate({ maximumAge: 10_000, timeout: 0 })).fix;
       if (known && !watched.has(id) && !watcher.closed) tell({ fix: known });
     };
     watch().catch(() => watcher.next(none('notFound')));

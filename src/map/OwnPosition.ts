@@ -3,6 +3,7 @@ import { askForTheLocation } from '../account/permissions/askForTheLocation.ts';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../account/rights/locationDecision.ts';
+import type { PositionFix } from '../host/PositionFix.ts';
 import { lastKnownPosition } from '../host/readPosition.ts';
 import { DeviceLocation, type LocationReadiness } from '../places/DeviceLocation.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
@@ -15,7 +16,7 @@ const whereIAmZoom = 16;
 export interface OwnPositionServices {
   readonly store: SharedPrefsStorageService;
   /** Hands a fix to the channel's session, which decides whether it leaves the device. */
-  readonly share: (fix: GeoPoint) => void;
+  readonly share: (fix: PositionFix) => void;
   readonly camera: () => MapCamera | null;
 }
 
@@ -97,8 +98,7 @@ export class OwnPosition {
     return locationDecision(this.services.store, 'granted');
   }
 
-  private take({ latitude, longitude }: GeoPoint): void {
-    const fix = { latitude, longitude };
+  private take(fix: PositionFix): void {
     this.fix.next(fix);
     if (this.decision.allowed) this.services.share(fix);
   }

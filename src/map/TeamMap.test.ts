@@ -67,7 +67,7 @@ beforeEach(async () => {
   map = new TeamMap({
     store,
     gazetteer: new PlaceGazetteer(() => firstValueFrom(placeFile)),
-    shareFix: (fix) => shared.push(fix),
+    shareFix: ({ latitude, longitude }) => shared.push({ latitude, longitude }),
     openSheetOf: ({ name }) => sheets.push(name),
   });
   camera = new CameraInTest();

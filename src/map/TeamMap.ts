@@ -1,7 +1,7 @@
 import { BehaviorSubject, combineLatest, interval, merge, Subscription, skip } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import type { PositionFix } from '../host/PositionFix.ts';
 import { NetworkInfo } from '../network/NetworkInfo.ts';
-import type { GeoPoint } from '../places/GeoPoint.ts';
 import type { GazetteerPlace } from '../places/gazetteer/GazetteerPlace.ts';
 import type { PlaceGazetteer } from '../places/gazetteer/PlaceGazetteer.ts';
 import type { MapCamera } from '../places/map/MapCamera.ts';
@@ -25,7 +25,7 @@ const failureNotice =
 export interface TeamMapServices {
   readonly store: SharedPrefsStorageService;
   readonly gazetteer: PlaceGazetteer;
-  readonly shareFix: (fix: GeoPoint) => void;
+  readonly shareFix: (fix: PositionFix) => void;
   readonly openSheetOf: (colleague: MapPoint) => void;
 }
 

@@ -11,7 +11,7 @@ it('keeps each event until the server names it, with the place that was known, a
   const events = () => readList(sent.at(-1)?.body.events).map(readObject);
   const reporter = new ComingAndGoing();
   await reporter.noteSignedOut();
-  await reporter.theyAreAt(46.5, 8.5);
+  await reporter.theyAreAt({ latitude: 46.5, longitude: 8.5, at: new Date() });
   await reporter.noteSignedOut();
   pass(1);
   await reporter.noteSignedOut();
@@ -45,7 +45,7 @@ it('gives nobody the last place of another account on the device', async () => {
   new LocationInTest().permission = 'prompt';
   const { store, putInForce } = await reportingDevice();
   const reporter = new ComingAndGoing();
-  await reporter.theyAreAt(46.5, 8.5);
+  await reporter.theyAreAt({ latitude: 46.5, longitude: 8.5, at: new Date() });
   await putInForce('ben');
   await reporter.noteSignedOut();
   const waiting = store.getStringListValue('customer_coming_and_going_v1::harbour::ben').join();

@@ -4,6 +4,7 @@ import type { WhichAccount } from '../account/visit/AccountVisit.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { appVersion } from '../host/appVersion.ts';
 import { appTaskChannel } from '../host/channels/appTaskChannel.ts';
+import type { PositionFix } from '../host/PositionFix.ts';
 import { readList, readObject } from '../host/readers.ts';
 import { lastKnownPosition } from '../host/readPosition.ts';
 import { ClientPlatform } from '../host/ThisAppsPlatformDescriptor.ts';
@@ -47,13 +48,17 @@ export class ComingAndGoing {
     return lat === 0 && lng === 0 ? null : { lat, lng, at: Number.isNaN(at) ? null : new Date(at) };
   }
 
-  async theyAreAt(latitude: number, longitude: number): Promise<void> {
+  async theyAreAt({
+    latitude,
+    longitude,
+    at,
+  }: Pick<PositionFix, 'latitude' | 'longitude' | 'at'>): Promise<void> {
     const [store, account] = [prefs(), accountInForce()];
     if (!account) return;
     await Promise.all([
       store.setDoubleValue(placeKey('lat', account), latitude),
       store.setDoubleValue(placeKey('lng', account), longitude),
-      store.setStringValue(placeKey('place_at', account), new Date().toISOString()),
+      store.setStringValue(placeKey('place_at', account), at.toISOString()),
     ]);
   }
 

@@ -1,4 +1,5 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
 import type { SocketRepository } from '../SocketRepository.ts';
 
@@ -25,8 +26,8 @@ export class MapBloc {
   }
 
   /** The session decides whether the position may leave the device, and when. */
-  sendUserLocation(position: { latitude: number; longitude: number }): void {
-    this.session.sendLocation(position);
+  sendUserLocation(fix: PositionFix): void {
+    this.session.sendLocation(fix);
     this.state.next({ kind: 'SendLoCationDone' });
   }
 

@@ -1,5 +1,6 @@
 import { NEVER } from 'rxjs';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { fixAt } from '../../host/fixAt.fixture.ts';
 import { noSessionHooks } from '../session/noSessionHooks.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -139,7 +140,7 @@ it('calls for the next person without the place and the rank of the one before',
   await allowCallsForHelp(store);
   await join();
   service.tell('ptt-standing-changed', { my_priority: 9 });
-  session.sendLocation({ latitude: 51.5, longitude: -0.1 });
+  session.sendLocation(fixAt({ latitude: 51.5, longitude: -0.1 }));
   await session.forget();
   await storeAll(store, { display_name: 'Noor' });
   await store.removeKeys(['room_name', 'socket_id']);

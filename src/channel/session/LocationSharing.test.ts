@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
+import { fixAt } from '../../host/fixAt.fixture.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -8,14 +9,7 @@ import { sessionOnAChannel } from './SessionInTest.fixture.ts';
 
 const pass = timeInTest();
 const bergen = { latitude: 60.39, longitude: 5.32 };
-const fix = {
-  ...bergen,
-  accuracyMetres: 9,
-  altitudeMetres: null,
-  metresPerSecond: null,
-  heading: null,
-  at: new Date(),
-};
+const fix = fixAt(bergen);
 
 vi.mock('../../host/readPosition.ts');
 
@@ -34,13 +28,13 @@ async function onTheChannel(permission: 'granted' | 'denied' = 'granted') {
 
 it('tells the channel where the person is, but not more often than it may', async () => {
   const { location, sent } = await onTheChannel();
-  location.sendLocation(bergen);
+  location.sendLocation(fix);
   await pass(5);
-  location.sendLocation(bergen);
+  location.sendLocation(fix);
   await pass();
   expect(sent()).toEqual([{ room: 'harbour', name: 'Kim', location: { ...bergen, source: 'geolocation' } }]);
   await pass(30);
-  location.sendLocation(bergen);
+  location.sendLocation(fix);
   await pass();
   expect(sent()).toHaveLength(2);
 });
@@ -50,17 +44,17 @@ it('keeps the position for a call for help where the device lets nothing else ou
   await location.sharePositionIfEverythingAllows();
   expect([told, session.state.lastPosition]).toEqual([[], null]);
   expect(readPosition).not.toHaveBeenCalled();
-  location.sendLocation(bergen);
+  location.sendLocation(fix);
   await pass();
   expect(sent()).toEqual([]);
-  expect(session.state.lastPosition).toEqual(bergen);
+  expect(session.state.lastPosition).toEqual(fix);
   expect(told).toEqual(['Location sharing is disabled by Customer policy or device permission.']);
 });
 
 it('shares nothing at all when the account may not', async () => {
   const { location, sent, session, store } = await onTheChannel();
   await store.setStringValue('app_permissions', '{"location_share":false}');
-  location.sendLocation(bergen);
+  location.sendLocation(fix);
   await location.sharePositionIfEverythingAllows();
   await pass();
   expect([sent(), session.state.lastPosition]).toEqual([[], null]);
@@ -71,11 +65,11 @@ it('leaves the pin where the person calls for help from another device', async (
   const computer = { room: 'harbour', name: 'Kim', socket_id: 'computer', request_id: 'sos-9' };
   service.tell('new-participant-joined', computer);
   service.tell('ptt-start-sos', computer);
-  location.sendLocation(bergen);
+  location.sendLocation(fix);
   await pass(4);
-  expect([sent(), session.state.lastPosition]).toEqual([[], bergen]);
+  expect([sent(), session.state.lastPosition]).toEqual([[], fix]);
   service.tell('ptt-end-sos', computer);
-  location.sendLocation(bergen);
+  location.sendLocation(fix);
   await pass();
   expect(sent()).toHaveLength(1);
 });

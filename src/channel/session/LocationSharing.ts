@@ -2,21 +2,24 @@ import { PlatformPermissions } from '../../account/permissions/PlatformPermissio
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { LocationTelemetryDecision } from '../../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../../account/rights/locationDecision.ts';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
-import type { Position } from './SessionHooks.ts';
 import { SessionPart } from './SessionPart.ts';
 
 /** Where this person is, for the channel, and where the others are. */
 export class LocationSharing extends SessionPart {
-  /** An SOS carries the position even where nothing else may. */
-  sendLocation(position: Position): void {
-    if (!this.isAllowed) return;
-    this.state.lastPosition = position;
-    void quietly(() => this.session.hooks.rememberMyPlace(position));
-    void this.send(position);
+  /** Nobody on the channel sees how rough it is. */
+  sendLocation(fix: PositionFix): void {
+    if (this.session.sosPlace.takes(fix) || !PositionFix.isNewsAfter(fix, this.state.lastPosition)) return;
+    this.tell(fix);
+  }
+
+  /** Somebody calls for help: that waits for no pace. */
+  tellForSos(fix: PositionFix): void {
+    this.tell(fix, { isPaced: false });
   }
 
   /** Says nothing when something speaks against it. */
@@ -27,7 +30,7 @@ export class LocationSharing extends SessionPart {
       if (!allowed) return;
       const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
       const { fix } = await readPosition({ accuracy });
-      if (fix) this.sendLocation({ latitude: fix.latitude, longitude: fix.longitude });
+      if (fix) this.sendLocation(fix);
     });
   }
 
@@ -51,19 +54,27 @@ export class LocationSharing extends SessionPart {
     return AppPermissions.of(this.session.store).shareLocation;
   }
 
-  private async send(position: Position): Promise<void> {
+  /** An SOS carries the position even where nothing else may. */
+  private tell(fix: PositionFix, { isPaced = true } = {}): void {
+    if (!this.isAllowed) return;
+    this.state.lastPosition = fix;
+    void quietly(() => this.session.hooks.rememberMyPlace(fix));
+    void this.send(fix, isPaced);
+  }
+
+  private async send({ latitude, longitude }: PositionFix, isPaced: boolean): Promise<void> {
     const { notices, guardrails, requests, sos, alerts } = this.session;
     // The service knows one place a person: whoever comes to help would look for them here.
     if (alerts.isOnMyOtherDevice && !sos.isOn) return;
     const { allowed, reason, intervalSeconds } = await this.decide();
     if (!allowed) return notices.emitGuardrailNotice(reason, t('ptt.locationRefused'));
     const pace = guardrails.locationDecision(intervalSeconds * 1000);
-    if (!pace.allowed) {
+    if (isPaced && !pace.allowed) {
       return notices.emitGuardrailNotice(pace.reason, t('ptt.locationPaced'), { aboutConnection: true });
     }
     guardrails.recordLocationSent();
     const { roomName: room, displayName: name } = this.state;
-    const location = { ...position, source: 'geolocation' };
+    const location = { latitude, longitude, source: 'geolocation' };
     await requests.socketRequestWithTimeout('send-my-location', { room, name, location });
   }
 

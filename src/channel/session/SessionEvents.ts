@@ -1,4 +1,5 @@
 import { BehaviorSubject, Subject, Subscription } from 'rxjs';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import { LinkReading } from '../../network/LinkWatch.ts';
 import type { ClientGuardrailNotice } from '../ClientGuardrailNotice.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
@@ -53,6 +54,8 @@ export class SessionEvents {
   readonly sosStarted = new Subject<readonly SosModel[]>();
   readonly sosEnded = new Subject<readonly SosModel[]>();
   readonly ownSos = new BehaviorSubject(OwnSos.none);
+  /** Where its people are told that this person is, while it is out. */
+  readonly ownSosPlace = new BehaviorSubject<PositionFix | null>(null);
   readonly sosSubmission = new Subject<SosEventSubmissionState>();
   readonly participantsUpdates = new Subject<readonly Participant[]>();
   /** What members have told of their hands, microphones and whispers counts no longer. */

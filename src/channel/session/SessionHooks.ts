@@ -1,4 +1,5 @@
 import { Hooks } from '../../Hooks.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { UserGeoLocation } from '../records/UserGeoLocation.ts';
 
@@ -45,7 +46,7 @@ export interface SessionHooks {
   /** There is a connection again: reports that could not be sent may go out now. */
   sendPendingSosEvents(): Promise<unknown>;
 
-  rememberMyPlace(position: Position): Promise<unknown>;
+  rememberMyPlace(fix: PositionFix): Promise<unknown>;
 }
 
 export const sessionHooks = new Hooks<SessionHooks>({

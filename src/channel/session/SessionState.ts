@@ -1,5 +1,6 @@
 import type { Consumer, Device, Producer, Transport } from 'mediasoup-client/types';
 import { AccountChoices } from '../../account/profile/AccountChoices.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { activeChannel } from '../activeChannel.ts';
@@ -9,7 +10,6 @@ import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts'
 import type { RoomProducer } from '../records/RoomProducer.ts';
 import type { SosModel } from '../records/SosModel.ts';
 import type { RtcAdmission } from './Admission.ts';
-import type { Position } from './SessionHooks.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';
 
 /** What the parts of a session know together. What only one of them needs, it keeps to itself. */
@@ -64,7 +64,7 @@ export class SessionState {
   /** During a whisper, the only voices that are heard; null when everybody is. */
   focusedProducers: ReadonlySet<string> | null = null;
 
-  lastPosition: Position | null = null;
+  lastPosition: PositionFix | null = null;
 
   private readonly ownSocketIds = new Set<string>();
 

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { fixAt } from '../../host/fixAt.fixture.ts';
 import { becomes, microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -16,7 +17,7 @@ type Here = Awaited<ReturnType<typeof onTheChannel>>;
 describe('an own call for help', () => {
   it('is heard at once, with the place where the person is, until they end it', async () => {
     const { sos, session, service, alerts, isOpen, told, report } = await onTheChannel();
-    session.state.lastPosition = { latitude: 60, longitude: 5 };
+    session.state.lastPosition = fixAt({ latitude: 60, longitude: 5 });
     await sos.sosStart();
     expect(service.all('ptt-start-sos')).toEqual([
       expect.objectContaining({

@@ -34,6 +34,7 @@ import { SessionState } from './SessionState.ts';
 import { type OpenSocket, signalingSockets } from './SignalingSocket.ts';
 import { SosAlerts } from './SosAlerts.ts';
 import { SosCalls } from './SosCalls.ts';
+import { SosPlace } from './SosPlace.ts';
 import { VoiceLifecycle } from './VoiceLifecycle.ts';
 import { Whispers } from './Whispers.ts';
 
@@ -92,6 +93,7 @@ export class VoiceSession {
   readonly messages = new ChannelMessages(this);
   readonly whispers = new Whispers(this);
   readonly sos = new SosCalls(this);
+  readonly sosPlace = new SosPlace(this);
   readonly alerts = new SosAlerts(this);
   readonly location = new LocationSharing(this);
 
@@ -124,6 +126,7 @@ export class VoiceSession {
     this.output.start();
     this.holds.start();
     this.sos.start();
+    this.sosPlace.start();
   }
 
   /** A subscription or a function: it is ended with the session. */

@@ -8,7 +8,7 @@ export function tellOfSos(
   { room, requestId }: SosRequest,
   { interrupts = action === 'start' } = {},
 ): Promise<unknown> {
-  const { displayName: name, socketId, lastPosition: location } = state;
+  const { displayName: name, socketId, lastPosition: fix } = state;
   return requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, {
     room,
     name,
@@ -17,6 +17,6 @@ export function tellOfSos(
     priority: 'emergency',
     interrupt_floor: interrupts,
     action,
-    ...(action === 'start' && location && { location }),
+    ...(action === 'start' && fix && { location: { latitude: fix.latitude, longitude: fix.longitude } }),
   });
 }

@@ -1,5 +1,6 @@
 import { firstValueFrom, from, of, timeout } from 'rxjs';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { askToReadPosition, lastKnownPosition, readPosition } from '../../host/readPosition.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 
@@ -10,15 +11,17 @@ const atMost = 8000;
 
 /** The best position that can be had within seconds: a call for help must not wait for a better one. */
 export async function whereTheyAre(): Promise<Position> {
-  const before = await whereTheyWere();
+  const last = await lastKnownPosition({ timeout: briefly });
+  const before = last ? { ...spotOf(last), isLive: false } : storedPlace();
   if (!(await mayReadPosition())) return before;
   const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : atMost });
-  return fix ? { latitude: fix.latitude, longitude: fix.longitude, at: fix.at, isLive: true } : before;
+  if (!fix || (PositionFix.isSure(last) && !PositionFix.isExact(fix))) return before;
+  return { ...spotOf(fix), isLive: true };
 }
 
-async function whereTheyWere(): Promise<Position> {
-  const fix = await lastKnownPosition({ timeout: briefly });
-  if (fix) return { latitude: fix.latitude, longitude: fix.longitude, at: fix.at, isLive: false };
+const spotOf = ({ latitude, longitude, at }: PositionFix) => ({ latitude, longitude, at });
+
+function storedPlace(): Position {
   const stored = ComingAndGoing.lastKnownPlace();
   return stored && { latitude: stored.lat, longitude: stored.lng, at: stored.at, isLive: false };
 }

@@ -2,8 +2,9 @@ import { PlatformPermissions } from '../../account/permissions/PlatformPermissio
 import { appVersion } from '../../host/appVersion.ts';
 import { deviceInfoChannel } from '../../host/channels/deviceInfoChannel.ts';
 import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import { readBattery } from '../../host/readBattery.ts';
-import { lastKnownPosition, type PositionFix, readPosition } from '../../host/readPosition.ts';
+import { lastKnownPosition, readPosition } from '../../host/readPosition.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 

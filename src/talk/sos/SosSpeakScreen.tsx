@@ -1,12 +1,14 @@
-import { useEffect, useState } from 'react';
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
-import type { Position } from '../../channel/session/SessionHooks.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { PositionFix } from '../../host/PositionFix.ts';
+import { distanceLabel } from '../../places/distanceLabel.ts';
+import { getIt } from '../../services.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { locateSelf } from './locateSelf.ts';
+import { useValue } from '../../ui/useValue.ts';
 import { callAgain } from './openSOS.ts';
 import { endOwnSos } from './ownSosActions.ts';
 import { placeInWords } from './placeInWords.ts';
@@ -20,11 +22,11 @@ import { useOwnSosPage } from './useOwnSosPage.ts';
 export function SosSpeakScreen() {
   const { sos, words } = useOwnSos();
   const isOut = OwnSos.isOut(sos);
-  const place = useOwnPlace(isOut);
+  const place = useValue(getIt.get(SocketRepository).ownSosPlace);
   useOwnSosPage('/sos_speak');
 
   if (!words) return null;
-  const note = isOut && place ? t('sos.yourPlace', { place: placeInWords(place) }) : undefined;
+  const note = place ? ownPlaceInWords(place) : undefined;
   return (
     <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
       {OwnSos.hasFailed(sos) ? (
@@ -43,6 +45,12 @@ export function SosSpeakScreen() {
       )}
     </SosPage>
   );
+}
+
+function ownPlaceInWords(fix: PositionFix): string {
+  const place = placeInWords(fix);
+  if (PositionFix.isExact(fix)) return t('sos.yourPlace', { place });
+  return t('sos.yourRoughPlace', { place, distance: distanceLabel(fix.accuracyMetres) });
 }
 
 /** It pulses only while the service is known to have the alert. */
@@ -65,16 +73,4 @@ function Mark({ sos }: { sos: OwnSos }) {
       {disc}
     </SosRadarPulse>
   );
-}
-
-function useOwnPlace(isOut: boolean): Position | null {
-  const [place, setPlace] = useState<Position | null>(null);
-  useEffect(() => {
-    let isWanted = isOut;
-    if (isWanted) void locateSelf({ isWanted: () => isWanted }).then((found) => found && setPlace(found));
-    return () => {
-      isWanted = false;
-    };
-  }, [isOut]);
-  return place;
 }

@@ -38,6 +38,7 @@ export const sos = {
   speakInstead:
     'This channel does not take SOS calls. Hold the talk button and say that you need help, or get help another way.',
   yourPlace: 'Your position: {place}',
+  yourRoughPlace: 'Your position, to about {distance}: {place}',
   theirPlace: 'Position of {name}: {place}',
   goneInABreak:
     '{name} called for help before your connection broke. The channel no longer shows that SOS. Check that they are safe.',

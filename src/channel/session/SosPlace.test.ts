@@ -1,0 +1,81 @@
+import { beforeEach, expect, it } from 'vitest';
+import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
+import { fixAt } from '../../host/fixAt.fixture.ts';
+import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
+import '../../ui/texts/homeTexts.ts';
+import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
+import { onAChannelWithSos } from './SosInTest.fixture.ts';
+import { timeInTest } from './timeInTest.fixture.ts';
+
+const pass = timeInTest();
+microphoneInTest();
+
+const config = serverConfig({ feature_flags: { map: true, location_sharing: true, sos: true } });
+const here = { latitude: 47, longitude: 11.25 };
+/** From a mast, 4.4 km from there. */
+const rough = { latitude: 47.04, longitude: 11.25, accuracy: 5000 };
+
+let device: LocationInTest;
+beforeEach(() => {
+  device = new LocationInTest();
+});
+
+async function onTheChannel() {
+  const all = await onAChannelWithSos(pass);
+  await all.store.setStringValue('customer_bootstrap_config', JSON.stringify(config));
+  all.session.sosPlace.start();
+  all.service.sent.length = 0;
+  const told = () => all.service.all('send-my-location').map(({ location }) => Object(location).latitude);
+  return { ...all, told, place: all.events.ownSosPlace };
+}
+
+it('tells a rough place at once, and each that is clearly better, until one is exact', async () => {
+  const { sos, told, place } = await onTheChannel();
+  device.now = rough;
+  await sos.sosStart();
+  await pass();
+  expect([told(), place.value?.accuracyMetres]).toEqual([[47.04], 5000]);
+
+  device.moveTo({ ...rough, latitude: 47.05, accuracy: 3000 });
+  device.moveTo({ ...rough, latitude: 47.01, accuracy: 800 });
+  device.moveTo({ ...here, accuracy: 5 });
+  await pass(10);
+  expect([told(), place.value?.accuracyMetres]).toEqual([[47.04, 47], 5]);
+  expect(device.watches.size).toBe(0);
+});
+
+it('searches for two minutes, then 20 seconds in every five, and ends with the call', async () => {
+  const { sos } = await onTheChannel();
+  device.now = rough;
+  await sos.sosStart();
+  const searches: boolean[] = [];
+  for (const seconds of [119, 2, 178, 5, 17, 278, 5]) {
+    await pass(seconds);
+    searches.push(device.watches.size > 0);
+  }
+  expect(searches).toEqual([true, false, false, true, false, false, true]);
+  await sos.sosEnd();
+  expect(device.watches.size).toBe(0);
+});
+
+it.each([
+  ['an exact place of the last minute', { at: -15, accuracyMetres: 9 }, [47]],
+  ['an older one', { at: -90, accuracyMetres: 9 }, [47.04]],
+  ['another rough one', { at: -15, accuracyMetres: 4000 }, [47.04]],
+])(
+  'sets out from %s, and takes what others find by the same rule',
+  async (_, { at, accuracyMetres }, first) => {
+    const { sos, session, told } = await onTheChannel();
+    session.state.lastPosition = fixAt({ ...here, accuracyMetres, at: new Date(Date.now() + at * 1000) });
+    device.now = rough;
+    await sos.sosStart();
+    await pass(11);
+    expect(told()).toEqual(first);
+    session.location.sendLocation(fixAt({ ...rough, latitude: 47.07, accuracyMetres: 4500 }));
+    await pass(11);
+    expect(told()).toEqual(first);
+    session.location.sendLocation(fixAt({ ...here, latitude: 47.001, accuracyMetres: 6 }));
+    await pass(11);
+    expect(told()).toEqual([...first, 47.001]);
+  },
+);

@@ -1,0 +1,31 @@
+/** Where the device was at one moment. What it can't tell is null. */
+export interface PositionFix {
+  readonly latitude: number;
+  readonly longitude: number;
+  readonly accuracyMetres: number;
+  readonly altitudeMetres: number | null;
+  readonly metresPerSecond: number | null;
+  /** Degrees clockwise from north. */
+  readonly heading: number | null;
+  readonly at: Date;
+}
+
+const minute = 60_000;
+
+export const PositionFix = {
+  /** Whoever goes there sees the person. */
+  isExact: ({ accuracyMetres }: PositionFix): boolean => accuracyMetres <= 50,
+
+  /** Exact, and of the last minute: a new one that is rough says less. */
+  isSure: (fix: PositionFix | null): fix is PositionFix =>
+    fix !== null && PositionFix.isExact(fix) && Date.now() - fix.at.getTime() <= minute,
+
+  /**
+   * Whether it may take the place of the one before where nobody sees how rough it is. One from a mast may lie
+   * kilometres off.
+   */
+  isNewsAfter(fix: PositionFix, before: PositionFix | null): boolean {
+    if (!before || PositionFix.isExact(fix) || fix.accuracyMetres <= before.accuracyMetres) return true;
+    return fix.accuracyMetres <= 1000 && fix.at.getTime() - before.at.getTime() > minute;
+  },
+};
