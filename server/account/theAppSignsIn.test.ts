@@ -17,7 +17,7 @@ let device: Awaited<ReturnType<typeof newDevice>>;
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   server = await PracticeServer.start({ port: 0 });
-  axios.defaults.httpsAgent = server.agent;
+  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
   device = await newDevice();
   const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
   await device.servers.saveServers([profile]);

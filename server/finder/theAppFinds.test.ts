@@ -23,7 +23,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   vi.clearAllMocks();
   server = await PracticeServer.start({ port: 0, voice: false });
-  axios.defaults.httpsAgent = server.agent;
+  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
   device = await newDevice();
   const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
   await device.servers.saveServers([profile]);

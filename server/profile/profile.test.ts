@@ -28,7 +28,7 @@ beforeAll(async () => {
 });
 beforeEach(async () => {
   server = await PracticeServer.start({ port: 0, voice: false });
-  axios.defaults.httpsAgent = server.agent;
+  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
   await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   await signIn('amara');
   service = new CustomerProfileService(store);

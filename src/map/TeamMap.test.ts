@@ -46,7 +46,7 @@ async function joinChannel() {
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   server = await PracticeServer.start({ port: 0 });
-  axios.defaults.httpsAgent = server.agent;
+  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
   const phone = await newDevice();
   const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
   await phone.servers.saveServers([profile]);

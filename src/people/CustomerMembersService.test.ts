@@ -32,7 +32,7 @@ const branch = () => lastDirectory.value?.branch.map(({ id }) => id) ?? [];
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   server = await PracticeServer.start({ port: 0 });
-  axios.defaults.httpsAgent = server.agent;
+  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
   device = await newDevice();
   const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
   await device.servers.saveServers([profile]);
