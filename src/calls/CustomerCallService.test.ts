@@ -43,7 +43,7 @@ it('sends nothing for an id that is no segment of a path', async () => {
 
 it("tries three times, but never with the next account's session", async () => {
   api.answer = () => (api.asked.length === 3 ? answerWith({ status: 'answered' }) : noNetwork);
-  const answered = service.answer('7');
+  const answered = service.answer('7', () => true);
   await pass(1.2);
   expect(await answered).toMatchObject({ status: 'answered' });
   const ended = service.end('7');
@@ -53,9 +53,9 @@ it("tries three times, but never with the next account's session", async () => {
   expect([await ended, api.asked.length]).toEqual([null, 4]);
 });
 
-it.each(['end', 'reject'] as const)('tells "%s" until the server hears it', async (word) => {
+it.each(['end', 'reject', 'answer'] as const)('tells "%s" until the server hears it', async (word) => {
   api.answer = () => ({ status: 502, data: '<html>' });
-  const told = service[word]('7');
+  const told = word === 'answer' ? service.answer('7', () => true) : service[word]('7');
   await pass(60);
   // That it knows of no such call is an answer, too.
   api.answer = () => ({ status: 404, data: {} });

@@ -19,10 +19,17 @@ export interface CallStart {
   readonly error: string | null;
 }
 
+interface Insisting {
+  readonly body?: JsonObject;
+  /** Between the first tries. */
+  readonly pause?: number;
+  readonly isWanted?: () => boolean;
+}
+
 const readHistory = readOnce(callHistoryPageFrom);
 /** One refusal may have crossed a renewal on its way. */
 const refusalsThatEndASession = 3;
-const tries = 3;
+const quickTries = 3;
 const toldLaterEvery = 5_000;
 /** The other side waits. One that got lost on its way is sent again soon. */
 const takesAtMost = 10_000;
@@ -38,7 +45,7 @@ export class CustomerCallService {
   }
 
   async incoming(): Promise<WhoIsRinging> {
-    const answer = await this.ask('incoming');
+    const answer = await this.ask('incoming', { timeout: takesAtMost });
     if (hasNoSession(answer)) return { reachable: true, call: null, error: '' };
     if (!bodyOfSuccess(answer)) {
       const error = 'status' in answer ? `bad answer ${answer.status}` : answer.why;
@@ -77,25 +84,24 @@ export class CustomerCallService {
     return { call: groupCallFrom(dataOf(answer)), error: errorOf(answer) };
   }
 
-  answer(callId: string): Promise<CallState | null> {
-    return this.insist(callId, 'answer', 600);
+  // These three are told until the server hears them, or the visit is over: the other side waits.
+
+  answer(callId: string, isWanted: () => boolean): Promise<CallState | null> {
+    return this.insist(callId, 'answer', { pause: 600, isWanted });
   }
 
-  /** Told until the server hears it, or the visit is over: the caller would ring on in vain. */
   reject(callId: string, reason = ''): Promise<CallState | null> {
-    const body = reason.trim() ? { reason: reason.trim() } : {};
-    return this.insist(callId, 'reject', 1000, { body, untilHeard: true });
+    return this.insist(callId, 'reject', { body: reason.trim() ? { reason: reason.trim() } : {} });
   }
 
-  /** Told like a "no": the other side would sit in a call with nobody. */
   end(callId: string): Promise<CallState | null> {
-    return this.insist(callId, 'end', 1000, { untilHeard: true });
+    return this.insist(callId, 'end');
   }
 
   /** One try: it is polled. The reading tells the other side how this one is connected. */
   async state(callId: string, reading: LinkReading | null = null): Promise<CallState | null> {
     const link = reading?.connected && { quality: reading.quality, protocol: LinkRoad.toWire(reading.road) };
-    return callIn(await this.act(callId, 'state', { body: link ? { link } : {} }));
+    return callIn(await this.act(callId, 'state', { body: link ? { link } : {}, timeout: takesAtMost }));
   }
 
   /** True once the server has refused the session several times in a row, renewed or not. */
@@ -109,8 +115,7 @@ export class CustomerCallService {
   private async insist(
     callId: string,
     action: string,
-    pause: number,
-    { body = {}, untilHeard = false }: { body?: JsonObject; untilHeard?: boolean } = {},
+    { body = {}, pause = 1000, isWanted = () => true }: Insisting = {},
   ): Promise<CallState | null> {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;
@@ -118,9 +123,10 @@ export class CustomerCallService {
       const keepalive = appLifecycle.value === 'detached';
       const answer = await this.act(callId, action, { body, visit, keepalive, timeout: takesAtMost });
       const call = callIn(answer);
-      const isLate = attempt >= tries;
-      if (call || visit?.isOver || (isLate && !(untilHeard && isUndecided(answer)))) return call;
+      const isLate = attempt >= quickTries;
+      if (call || (isLate && !isUndecided(answer))) return call;
       await new Promise((resolve) => setTimeout(resolve, isLate ? toldLaterEvery : pause));
+      if (visit?.isOver || !isWanted()) return null;
     }
   }
 

@@ -146,9 +146,12 @@ it.each(['expired_rtc_admission', 'rtc_token_replayed', 'invalid_rtc_admission',
   },
 );
 
-it('ends after 45 seconds without any network, having tried every six', async () => {
+it.each([
+  ['without any network', () => noNetwork],
+  ['on a line that swallows everything', () => new Promise<never>(() => {})],
+])('ends after 45 seconds %s, having tried every six', async (_where, answer) => {
   await beOnTheCall();
-  api.answer = () => noNetwork;
+  api.answer = answer;
   service.refuses = () => new Error('websocket error');
   requestRtcAdmission.mockRejectedValue(new Error('No network'));
   service.breakConnection();

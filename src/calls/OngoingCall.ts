@@ -128,11 +128,10 @@ export class OngoingCall {
     const { callId, clock } = this;
     if (callId === null) return;
     this.tellTheNotice('updateCall');
-    const call = await this.calls.state(callId);
-    if (clock !== this.clock || callId !== this.callId) return;
-    if (call) this.heard(call);
-    // Without an answer too: a call that has lost the network altogether must come to an end.
+    // Before the server is asked: a dead line swallows the question, and the call must come to an end all the same.
     this.keepTheVoiceAlive();
+    const call = await this.calls.state(callId);
+    if (call && clock === this.clock) this.heard(call);
   }
 
   private keepTheVoiceAlive(): void {

@@ -145,22 +145,18 @@ it('rings on while the server is out of reach, but no longer than a call can', a
   await vi.waitFor(() => expect([here.held(), titles()]).toEqual([['free'], ['Missed call from Mei']]));
 });
 
-it('rings again when an answer did not get through, and can then be answered', async () => {
+it('tells an answer again once the line is back, and rings no more meanwhile', async () => {
   await ring('resumed');
   const { answer } = here.api;
   here.api.answer = () => noNetwork;
-  const press = { action: 'answer', callId: '7' } as const;
-  CallNotifications.instance.pressed.next(press);
+  CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });
   await here.pass(9000);
-  expect([here.held(), openPages.value]).toEqual([['free'], []]);
+  const isConnecting = [['ringing'], 1];
+  expect([here.held(), openPages.value.length]).toEqual(isConnecting);
 
-  here.api.answer = answer;
-  await here.pass(3000);
-  expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
-  here.call = wireCall('answered');
-  CallNotifications.instance.pressed.next(press);
-  await here.pass(700);
-  expect(here.held()).toEqual(['microphone', 'inCall']);
+  here.api.answer = (path) => (path.endsWith('/answer') ? answerWith(wireCall('answered')) : answer(path));
+  await here.pass(5000);
+  expect([here.held(), openPages.value.length]).toEqual([['microphone', 'inCall'], 1]);
 });
 
 it('falls silent when the account goes', async () => {

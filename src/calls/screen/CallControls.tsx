@@ -20,7 +20,7 @@ import { SlideToAnswer } from './SlideToAnswer.tsx';
 
 export function IncomingControls({ flow }: { flow: CallFlow }) {
   const { isWatch, width } = useResponsive();
-  const { busy } = useValue(flow.state);
+  const mayAnswer = useValue(flow.state).reply === null;
   const rejectWithAReason = async () => {
     const reason = await callQuestions.whyNot();
     if (reason) await flow.reject(reason);
@@ -33,18 +33,17 @@ export function IncomingControls({ flow }: { flow: CallFlow }) {
           icon={<HangUpIcon />}
           label={t('call.decline')}
           hint={t('call.declineHint')}
-          disabled={busy}
           onPress={() => flow.reject()}
         />
         {width < 600 && !isWatch ? (
-          <SlideToAnswer enabled={!busy} onAnswer={() => flow.answer()} />
+          <SlideToAnswer enabled={mayAnswer} onAnswer={() => flow.answer()} />
         ) : (
           <RoundButton
             colour="positive"
             icon={<AnswerIcon />}
             label={t('call.answer')}
             hint={t('call.answerHint')}
-            disabled={busy}
+            disabled={!mayAnswer}
             onPress={() => flow.answer()}
           />
         )}
@@ -54,7 +53,6 @@ export function IncomingControls({ flow }: { flow: CallFlow }) {
           kind="text"
           className={styles.sayWhy}
           icon={<ReasonIcon />}
-          disabled={busy}
           data-testid="decline-with-a-reason"
           onClick={rejectWithAReason}
         >

@@ -56,13 +56,48 @@ it('opens no microphone for a call that was answered somewhere else, and leaves 
   expect([here.held(), openPages.value, here.asked('end')]).toEqual([['free'], [], 0]);
 });
 
-it('says so when an answer does not get through', async () => {
+it.each([
+  ['begins the call', 'answered', ['microphone', 'inCall'], 1],
+  ['closes', 'cancelled', ['free'], 0],
+])(
+  '%s once a poll says "%s", though the reply to the answer got lost',
+  async (_what, status, held, pages) => {
+    const flow = open(true);
+    here.api.answer = () => noNetwork;
+    void flow.answer();
+    await here.pass(31_000);
+    expect([here.held(), openPages.value.length, here.told()]).toEqual([['ringing'], 1, []]);
+    here.api.answer = (path) => (path.endsWith('/answer') ? noNetwork : answerWith(wireCall(status)));
+    await here.pass(2000);
+    expect([here.held(), openPages.value.length, here.told()]).toEqual([held, pages, []]);
+    const asked = here.asked('answer');
+    await here.pass(20_000);
+    expect(here.asked('answer')).toBeLessThanOrEqual(asked + 1);
+  },
+);
+
+it('says that an answer did not get through after as long as a call can ring', async () => {
   const flow = open(true);
   here.api.answer = () => noNetwork;
   void flow.answer();
-  await here.pass(3000);
+  await here.pass(66_000);
   expect(here.told()).toEqual([expect.stringContaining('could not be answered')]);
   expect([here.held(), openPages.value]).toEqual([['free'], []]);
+});
+
+it.each([
+  ['has taken it', 'answered', 1],
+  ['has not', 'declined', 0],
+])('can be declined while the answer is on its way, whether the server %s', async (_what, status, ends) => {
+  const flow = open(true);
+  const letItLand = await hold(() => void flow.answer());
+  here.call = wireCall(status);
+  void flow.reject();
+  expect(here.held()).toEqual(['free']);
+  letItLand(answerWith(wireCall('answered')));
+  await here.pass(900);
+  expect([here.held(), openPages.value]).toEqual([['free'], []]);
+  expect([here.asked('reject'), here.asked('end')]).toEqual([1, ends]);
 });
 
 it('leaves nobody waiting when the page is taken away from a call that is not up', async () => {

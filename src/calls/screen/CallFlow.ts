@@ -16,8 +16,8 @@ import { CallVoiceSession } from '../voice/CallVoiceSession.ts';
 
 export interface CallFlowState {
   readonly call: CallState;
-  /** An answer is on its way, or the person is still asked whether they leave their channel for it. */
-  readonly busy: boolean;
+  /** What the person has said to the ring. The server may not know of it yet. */
+  readonly reply: 'answered' | 'declined' | null;
   /** Several polls in a row have brought nothing. */
   readonly isOutOfTouch: boolean;
 }
@@ -32,6 +32,8 @@ export interface CallFlowServices {
 const pollsEvery = { ringing: 700, answered: 2000 };
 const missesThatAreTrouble = 3;
 const endIsShownFor = 900;
+/** No call rings longer, so an answer that arrives later finds nobody. */
+const ringsAtMost = 60_000;
 
 const guard = ActiveCallGuard.instance;
 const ongoing = OngoingCall.instance;
@@ -45,8 +47,6 @@ export class CallFlow {
   /** This is the side that is rung. */
   readonly incoming: boolean;
   readonly callId: string;
-  /** What the person has said to the ring. */
-  reply: 'answered' | 'declined' | null = null;
 
   private readonly services: CallFlowServices;
   /** Closed when the call has ended or its page has gone. Nothing is begun after that. */
@@ -54,15 +54,21 @@ export class CallFlow {
   private polling = Subscription.EMPTY;
   private closing: ReturnType<typeof setTimeout> | undefined;
   private misses = 0;
+  /** Whether they leave their channel for the call. */
+  private isAsked = false;
   private isUp = false;
   private hasSoundedConnected = false;
   private isFinished = false;
 
   constructor(call: CallState, incoming: boolean, services: CallFlowServices) {
-    this.state = new BehaviorSubject<CallFlowState>({ call, busy: false, isOutOfTouch: false });
+    this.state = new BehaviorSubject<CallFlowState>({ call, reply: null, isOutOfTouch: false });
     this.incoming = incoming;
     this.callId = call.callId;
     this.services = services;
+  }
+
+  get reply(): CallFlowState['reply'] {
+    return this.state.value.reply;
   }
 
   /** It must not ring again, whatever the server still says. */
@@ -107,34 +113,40 @@ export class CallFlow {
     this.poll();
   }
 
+  /** On a dead line it is told again and again. Whatever hears of it first, the reply or a poll, begins the call. */
   async answer(): Promise<void> {
-    if (this.state.value.busy || this.isDealtWith || this.isGone) return;
-    this.change({ busy: true });
+    if (this.isAsked || this.isDealtWith || this.isGone) return;
+    this.isAsked = true;
     const mayLeave = !oneVoice.isOnAChannel || (await this.services.mayLeaveTheChannel(oneVoice.channelName));
-    if (this.isGone) return;
-    if (!mayLeave) return this.change({ busy: false });
+    this.isAsked = false;
+    if (this.isGone || !mayLeave) return;
 
-    this.reply = 'answered';
+    this.change({ reply: 'answered' });
     ringtone.stop('answered');
     void CallNotifications.instance.takeDownAnyRing();
     await oneVoice.takeTheVoiceForACall();
     if (this.isGone) return;
     const handOver = LockSafeSurfaces.handOver();
-    const answered = await this.services.calls.answer(this.callId);
+    const givesUpAt = Date.now() + ringsAtMost;
+    const isWanted = () => !this.isGone && !this.isUp && Date.now() < givesUpAt;
+    const answered = await this.services.calls.answer(this.callId, isWanted);
     handOver.done();
     if (!this.isGone) return this.answerCameBack(answered);
     // The caller would sit in a call with nobody.
     const isAbandoned = answered && CallState.isAnswered(answered) && ongoing.callId !== this.callId;
-    if (isAbandoned) await this.services.calls.end(this.callId);
+    if (isAbandoned && this.reply === 'answered') await this.services.calls.end(this.callId);
   }
 
   /** The phone falls silent at once, however long the server takes. */
   async reject(reason = ''): Promise<void> {
-    if (this.isDealtWith || this.isGone) return;
-    this.reply = 'declined';
+    if (this.isUp || this.isGone) return;
+    const mayBeUp = this.reply === 'answered';
+    this.change({ reply: 'declined' });
     ringtone.stop('declined');
     this.finish();
-    await this.services.calls.reject(this.callId, reason);
+    const call = await this.services.calls.reject(this.callId, reason);
+    // The answer may have got there first.
+    if (mayBeUp && !(call && CallState.isOver(call))) await this.services.calls.end(this.callId);
   }
 
   /** The microphone closes at once, however long the server takes. */
@@ -170,7 +182,7 @@ export class CallFlow {
   }
 
   private answerCameBack(answered: CallState | null): void {
-    this.change({ busy: false });
+    if (this.isUp) return;
     // Where only the reply was lost, a poll may have told already.
     const call = answered ?? this.call;
     if (CallState.isAnswered(call)) {
@@ -187,7 +199,7 @@ export class CallFlow {
       whenLocked: true,
     });
     // The caller still waits: it rings again as soon as the server can be asked.
-    this.reply = null;
+    this.change({ reply: null });
     this.services.close();
   }
 
@@ -260,7 +272,7 @@ export class CallFlow {
     this.isFinished = true;
     this.following.unsubscribe();
     const { call, callId } = this;
-    this.change({ call: CallState.isOver(call) ? call : { ...call, status: 'ended' }, busy: false });
+    this.change({ call: CallState.isOver(call) ? call : { ...call, status: 'ended' } });
     this.closing = setTimeout(this.services.close, endIsShownFor);
     // The voice and the ring may be the next call's already.
     if (guard.callId !== null && guard.callId !== callId) return;

@@ -7,6 +7,7 @@ const situation = (wire: object, change: Partial<CallSituation> = {}): CallSitua
   call:
     CallState.fromJson({ status: 'answered', peer_name: 'Mei Ling Chen', ...wire }) ?? expect.unreachable(),
   incoming: false,
+  hasAnswered: false,
   isOutOfTouch: false,
   link: 'connected',
   reading: { connected: true, quality: 'good' },
@@ -21,6 +22,8 @@ const group = (...states: string[]) => ({ is_group: true, participants: states.m
 
 it.each<[object, Partial<CallSituation>, string]>([
   [{ status: 'ringing' }, { incoming: true }, 'waiting: Incoming call'],
+  [{ status: 'ringing' }, { incoming: true, hasAnswered: true }, 'waiting: Connecting…'],
+  [{ status: 'ringing' }, { isOutOfTouch: true }, 'trouble: No connection'],
   [{ status: 'missed' }, { link: 'failed' }, 'over: Call ended'],
   [group('joined', 'ringing', 'ringing'), {}, 'waiting: Ringing 2 people…'],
   [group('joined', 'joined', 'ringing'), {}, 'live: 04:07 · 2 on the call'],

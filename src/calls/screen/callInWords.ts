@@ -17,6 +17,8 @@ export interface CallStatus {
 export interface CallSituation {
   readonly call: CallState;
   readonly incoming: boolean;
+  /** The server may not know yet. */
+  readonly hasAnswered: boolean;
   readonly isOutOfTouch: boolean;
   readonly link: CallLinkState;
   readonly reading: Pick<LinkReading, 'connected' | 'quality'>;
@@ -35,11 +37,13 @@ export const callTitle = (call: CallState): string => (call.isGroup ? t('call.gr
 export function callStatus(now: CallSituation): CallStatus {
   const { call } = now;
   if (CallState.isOver(call)) return { line: t('call.status.ended'), mood: 'over' };
-  if (CallState.isRinging(call)) {
-    if (now.incoming) return waiting(t('call.status.incoming'));
-    return waiting(call.isGroup ? whoIsRung(call) : t('call.status.calling'));
+  const isRinging = CallState.isRinging(call);
+  if (isRinging && now.incoming) {
+    return waiting(t(now.hasAnswered ? 'call.status.connecting' : 'call.status.incoming'));
   }
-  if (call.isGroup && !CallState.anybodyIsOn(call)) return waiting(whoIsRung(call));
+  const isRung = isRinging || (call.isGroup && !CallState.anybodyIsOn(call));
+  if (isRung && now.isOutOfTouch) return trouble(t('call.status.failed'));
+  if (isRung) return waiting(call.isGroup ? whoIsRung(call) : t('call.status.calling'));
   return CallState.isAnswered(call) ? statusOfTheVoice(now) : waiting(t('call.status.connecting'));
 }
 

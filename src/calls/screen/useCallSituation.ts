@@ -8,11 +8,12 @@ import { useTalkTime } from './useTalkTime.ts';
 
 export function useCallSituation(flow: CallFlow): CallSituation {
   const voice = CallVoiceSession.instance;
-  const { call, isOutOfTouch } = useValue(flow.state);
+  const { call, reply, isOutOfTouch } = useValue(flow.state);
   return {
     call,
     isOutOfTouch,
     incoming: flow.incoming,
+    hasAnswered: reply === 'answered',
     link: useValue(voice.link).state,
     reading: useValue(voice.linkReading),
     elapsed: useTalkTime(),
