@@ -12,6 +12,7 @@ import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
 import { CallState } from './records/CallState.ts';
 import type { WhoIsRinging } from './records/WhoIsRinging.ts';
+import { tellUntilHeard } from './tellUntilHeard.ts';
 
 /** The call, or the code of what kept it from starting. Neither, when the server said yes and named no call. */
 export interface CallStart {
@@ -29,8 +30,6 @@ interface Insisting {
 const readHistory = readOnce(callHistoryPageFrom);
 /** One refusal may have crossed a renewal on its way. */
 const refusalsThatEndASession = 3;
-const quickTries = 3;
-const toldLaterEvery = 5_000;
 /** The other side waits. One that got lost on its way is sent again soon. */
 const takesAtMost = 10_000;
 
@@ -115,19 +114,20 @@ export class CustomerCallService {
   private async insist(
     callId: string,
     action: string,
-    { body = {}, pause = 1000, isWanted = () => true }: Insisting = {},
+    { body = {}, pause, isWanted = () => true }: Insisting = {},
   ): Promise<CallState | null> {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;
-    for (let attempt = 1; ; attempt++) {
-      const keepalive = appLifecycle.value === 'detached';
-      const answer = await this.act(callId, action, { body, visit, keepalive, timeout: takesAtMost });
-      const call = callIn(answer);
-      const isLate = attempt >= quickTries;
-      if (call || (isLate && !isUndecided(answer))) return call;
-      await new Promise((resolve) => setTimeout(resolve, isLate ? toldLaterEvery : pause));
-      if (visit?.isOver || !isWanted()) return null;
-    }
+    const answer = await tellUntilHeard({
+      tell: () => {
+        const keepalive = appLifecycle.value === 'detached';
+        return this.act(callId, action, { body, visit, keepalive, timeout: takesAtMost });
+      },
+      isHeard: (heard) => !isUndecided(heard),
+      isWanted: () => !visit?.isOver && isWanted(),
+      ...(pause && { pause }),
+    });
+    return callIn(answer);
   }
 
   private async act(callId: string, action: string, question: Question): Promise<ServerAnswer> {

@@ -9,6 +9,7 @@ import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefs
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { isSwitchedOn } from '../../ui/sounds/SfxCue.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import type { ChannelInvite } from './ChannelInvite.ts';
 import { InvitePress, pendingActionKey } from './InvitePress.ts';
@@ -74,10 +75,12 @@ export class ChannelInviteNotifications {
       trace('asked to show an invitation with no number');
       return false;
     }
-    if (this.askedLast !== id && store.getStringValue(keys.owner) !== String(id)) void quietly(chime);
+    const isNews = this.askedLast !== id && store.getStringValue(keys.owner) !== String(id);
     this.askedLast = id;
+    const isFelt = isNews && !isSwitchedOn([]);
+    if (isNews && !isFelt) void quietly(chime);
     const payload = `${payloadStart}${id}|${channelId}`;
-    if (!(await LocalNotifications.show(notificationFor(asked, payload)))) {
+    if (!(await LocalNotifications.show(notificationFor(asked, payload, isFelt)))) {
       trace(`could not ask them onto ${channelId} (#${id}): not shown`);
       return false;
     }
@@ -118,16 +121,22 @@ export class ChannelInviteNotifications {
   }
 }
 
-function notificationFor({ title, body, expiresIn = 0 }: Asked, payload: string): LocalNotification {
+/** `isFelt`: it vibrates in place of the chime. */
+function notificationFor(
+  { title, body, expiresIn = 0 }: Asked,
+  payload: string,
+  isFelt: boolean,
+): LocalNotification {
+  const words = isFelt ? 'inviteFelt' : 'invite';
   return {
     id: notificationId,
     channel: {
-      id: 'corvane_channel_invites',
-      name: NoticeWords.text('notice.channel.invite.name'),
-      description: NoticeWords.text('notice.channel.invite.about'),
+      id: isFelt ? 'corvane_channel_invites_vibrating' : 'corvane_channel_invites',
+      name: NoticeWords.text(`notice.channel.${words}.name`),
+      description: NoticeWords.text(`notice.channel.${words}.about`),
       importance: 'max',
       sound: null,
-      vibration: false,
+      vibration: isFelt,
     },
     title,
     body,
@@ -135,7 +144,7 @@ function notificationFor({ title, body, expiresIn = 0 }: Asked, payload: string)
     priority: 'high',
     category: 'social',
     fullScreen: true,
-    silent: true,
+    silent: !isFelt,
     timeoutMs: expiresIn >= 1 ? expiresIn * 1000 : 60_000,
     buttons: [
       { id: 'invite-decline', label: NoticeWords.text('notice.action.noThanks'), opensTheApp: false },

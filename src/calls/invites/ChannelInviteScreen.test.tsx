@@ -46,6 +46,22 @@ it.each([
   await vi.waitFor(() => expect([pendingChannelJoin.value, said]).toEqual(expected));
 });
 
+it('closes at once for a "no", and tells it until the server hears it', async () => {
+  const app = await AccountInTest.start();
+  aQuietChannel(app.store);
+  vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  app.answer = () => (app.asked.length < 5 ? { fails: 'ERR_NETWORK' } : answerWith(json));
+  const json = { invitation_id: 6, channel_id: 12, expires_in: 60, status: 'declined' };
+  const closed = openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit);
+  const page = openPages.value.at(-1);
+  render(page?.kind === 'pushed' && page.content);
+  fireEvent.click(screen.getByTestId('invite-decline'));
+  await closed;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(app.asked.map(({ path }) => path)).toEqual(Array(5).fill('/channel-invites/6/decline'));
+});
+
 it.each<FakeAnswer>([{ fails: 'ERR_NETWORK' }, { status: 429 }])(
   'stays open for another try when the answer did not get through: %j',
   async (failure) => {

@@ -82,9 +82,8 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
     else sayWhyNotJoined('ended');
   }
 
-  async function decline(reason = '') {
-    setAnswering(true);
-    await service.decline(invite.invitationId, reason);
+  function decline(reason = '') {
+    void service.decline(invite.invitationId, reason);
     close();
   }
 
@@ -93,7 +92,7 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
       (choose) => <DeclineReasons title="Say no, and say why" reasons={reasons} onChoose={choose} />,
       { ...lockSafePopup, showDragHandle: true, isScrollControlled: true },
     );
-    if (reason) await decline(reason);
+    if (reason) decline(reason);
   }
 
   return (
@@ -120,7 +119,7 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
             hint="Says no to the invitation"
             testId="invite-decline"
             disabled={answering}
-            onPress={decline}
+            onPress={() => decline()}
           />
           <RoundButton
             colour="positive"

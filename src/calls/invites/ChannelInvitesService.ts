@@ -3,6 +3,7 @@ import { readList, readObject } from '../../host/readers.ts';
 import { orNull } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
+import { tellUntilHeard } from '../tellUntilHeard.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 
 /** The invitation as it stands now. `unreachable`: nobody knows whether the server heard the answer. */
@@ -15,6 +16,9 @@ const refusals = new Map<string, InviteRefusal>([
   ['customer_channel_not_yours', 'notYours'],
   ['customer_channel_join_off', 'notYours'],
 ]);
+
+/** One that got lost on its way is sent again soon. */
+const answerTakesAtMost = 10_000;
 
 /** Sends and answers invitations onto a channel. Nothing here throws. */
 export class ChannelInvitesService {
@@ -53,18 +57,24 @@ export class ChannelInvitesService {
     return this.answer(invitationId, 'accept', {});
   }
 
+  /** During a visit it is told until the server hears it: the colleague waits. */
   decline(invitationId: number, reason = ''): Promise<AnsweredInvite> {
-    return this.answer(invitationId, 'decline', reason.trim() ? { reason: reason.trim() } : {});
+    const { visit } = this.whose;
+    return tellUntilHeard({
+      tell: () => this.answer(invitationId, 'decline', reason.trim() ? { reason: reason.trim() } : {}),
+      isHeard: (answer) => answer !== 'unreachable',
+      isWanted: () => visit?.isOver === false,
+    });
   }
 
   private async answer(id: number, word: string, body: JsonObject): Promise<AnsweredInvite> {
     if (id <= 0) return 'refused';
-    const answer = await this.ask(`${id}/${word}`, body);
+    const answer = await this.ask(`${id}/${word}`, body, answerTakesAtMost);
     return inviteFrom(dataOf(answer)) ?? (answer.kind === 'answered' ? 'refused' : 'unreachable');
   }
 
-  private ask(path: string, body: JsonObject = {}): Promise<ServerAnswer> {
-    return askTheServer(`/channel-invites/${path}`, { ...this.whose, body });
+  private ask(path: string, body: JsonObject = {}, timeout?: number): Promise<ServerAnswer> {
+    return askTheServer(`/channel-invites/${path}`, { ...this.whose, body, ...(timeout && { timeout }) });
   }
 }
 

@@ -134,6 +134,17 @@ it('chimes once while away, and opens the page once when nobody is cut off by it
   ]);
 });
 
+it('vibrates once in place of the chime where sounds are off', async () => {
+  appLifecycle.next('hidden');
+  await app.store.setBoolValue('sounds', false);
+  asksOnto(server, 'amara', 'jonas', '12');
+  await watching();
+  expect(notice).toMatchObject({ channel: { sound: null, vibration: true }, silent: false });
+  await watching();
+  expect(notice).toMatchObject({ silent: true });
+  expect(CorvaneRinger.chime).not.toHaveBeenCalled();
+});
+
 it('asks at the end of a talk only when somebody waits for it', async () => {
   const speak = (how: 'microphoneOpen' | null) => OnTheAir.instance.hold('a', how);
   await watching();

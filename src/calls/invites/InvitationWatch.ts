@@ -95,9 +95,11 @@ export class InvitationWatch {
 
   private async answer(press: InvitePress): Promise<void> {
     if (press.action === 'invite-join' && anSosKeepsThemHere()) return;
-    const outcome = await InvitePress.tellTheServer(press, this.service, this.store);
+    const telling = InvitePress.tellTheServer(press, this.service, this.store);
+    // A "no" may take long to get through.
+    const outcome = press.action === 'invite-decline' ? 'taken' : await telling;
     // A join that did not get through is offered again, for as long as the invitation stands.
-    if (outcome === 'taken' || press.action === 'invite-decline') this.seen.add(press.invitationId);
+    if (outcome === 'taken') this.seen.add(press.invitationId);
     else if (!this.visit.isOver) sayWhyNotJoined(outcome);
   }
 

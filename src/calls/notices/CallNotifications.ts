@@ -1,6 +1,10 @@
 import { BehaviorSubject } from 'rxjs';
 import { firstFrameOverKeyguardChannel } from '../../host/channels/firstFrameOverKeyguardChannel.ts';
-import type { LocalNotification, NotificationPress } from '../../host/notifications/LocalNotification.ts';
+import type {
+  LocalNotification,
+  NotificationChannel,
+  NotificationPress,
+} from '../../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
@@ -8,6 +12,7 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { callRingtoneChoices } from '../../ui/sounds/CallRingtoneChoice.ts';
+import { isSwitchedOn } from '../../ui/sounds/SfxCue.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CustomerCallService } from '../CustomerCallService.ts';
@@ -53,11 +58,11 @@ export class CallNotifications {
     if (payload) CallNotifications.instance.pressed.next(pressOf(actionId, payload));
   }
 
-  /** It makes no sound: that is its caller's matter. */
-  async showIncoming(call: CallState, store = prefs()): Promise<void> {
+  /** The ring is its caller's matter. `isFelt`: where that is switched off, it vibrates instead. */
+  async showIncoming(call: CallState, store = prefs(), isFelt = isRingSwitchedOff()): Promise<void> {
     this.retireChannels();
     // Side by side, so that a ring which is taken down a moment later goes altogether.
-    await Promise.all([LocalNotifications.show(noticeFor(call)), writeTheRingDown(store, call)]);
+    await Promise.all([LocalNotifications.show(noticeFor(call, isFelt)), writeTheRingDown(store, call)]);
   }
 
   /** The ring goes on. */
@@ -150,17 +155,26 @@ async function takePendingPress(store: SharedPrefsStorageService): Promise<CallN
   return callId?.trim() && more.length === 0 ? pressOf(actionId, callId.trim()) : null;
 }
 
-const noticeFor = (call: CallState): LocalNotification => ({
+export const isRingSwitchedOff = () => !isSwitchedOn(['sound_incoming_call']);
+
+const aSecond = 1000;
+/** From a pause on, for as long as a call rings. */
+const likeARing = [0, ...Array.from({ length: 59 }, () => aSecond)];
+
+const channelFor = (words: 'ring' | 'ringFelt', id: string, vibration: NotificationChannel['vibration']) => ({
+  id: `corvane_incoming_calls_${id}`,
+  name: NoticeWords.text(`notice.channel.${words}.name`),
+  description: NoticeWords.text(`notice.channel.${words}.about`),
+  importance: 'max' as const,
+  sound: null,
+  vibration,
+});
+
+const noticeFor = (call: CallState, isFelt: boolean): LocalNotification => ({
   id: noticeId,
-  // It is silent: the ring comes from the ringer.
-  channel: {
-    id: 'corvane_incoming_calls_quiet',
-    name: NoticeWords.text('notice.channel.ring.name'),
-    description: NoticeWords.text('notice.channel.ring.about'),
-    importance: 'max',
-    sound: null,
-    vibration: false,
-  },
+  // Neither has a sound: the ring comes from the ringer. That is not asked to vibrate alone: without a tone that it
+  // knows, a phone may play its usual one.
+  channel: isFelt ? channelFor('ringFelt', 'vibrating', likeARing) : channelFor('ring', 'quiet', false),
   title: call.peerName,
   body: NoticeWords.text('notice.ring.text'),
   payload: call.callId,

@@ -87,6 +87,23 @@ it('still shows who calls beside an open microphone to somebody who was away fro
   air.hold('a', null);
 });
 
+it('vibrates in a pocket where the ring is switched off, until somebody looks', async () => {
+  const { locked } = ThePhoneIsLocked.instance;
+  await here.api.store.setBoolValue('sound_incoming_call', false);
+  locked.next(true);
+  await comeUp('hidden');
+  const feels = () => [...here.shade.values()].map(({ channel: { sound, vibration } }) => [sound, vibration]);
+  const likeARing = [[null, expect.arrayContaining([1000])]];
+  expect(feels()).toEqual(likeARing);
+  // Its full screen has brought the app up.
+  appLifecycle.next('resumed');
+  await here.pass(3000);
+  expect([feels(), openPages.value.length]).toEqual([likeARing, 1]);
+  locked.next(false);
+  await here.pass(3000);
+  expect([feels(), openPages.value.length]).toEqual([[], 1]);
+});
+
 it('says on a locked phone that a call was missed, though its page was there for all of it', async () => {
   await ring('resumed');
   const { locked } = ThePhoneIsLocked.instance;

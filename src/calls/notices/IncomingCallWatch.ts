@@ -16,7 +16,7 @@ import { OngoingCall } from '../OngoingCall.ts';
 import { CallState } from '../records/CallState.ts';
 import type { CallFlow } from '../screen/CallFlow.ts';
 import { CallPage } from '../screen/CallPage.tsx';
-import { type CallNoticePress, CallNotifications } from './CallNotifications.ts';
+import { type CallNoticePress, CallNotifications, isRingSwitchedOff } from './CallNotifications.ts';
 import { RingtoneController } from './RingtoneController.ts';
 import { lastRingId, ringingRightNow, ringKey } from './writtenRing.ts';
 
@@ -36,7 +36,7 @@ interface Ring {
   lastHeardAt: number;
   /** Of the page that shows it, or did last. */
   flow?: CallFlow;
-  hasANotice?: boolean;
+  notice?: 'none' | 'silent' | 'felt';
   /** Beside what comes first. Once put away, it stays away. */
   hasACard?: boolean;
   /** The server may not know yet, and still say that it rings. */
@@ -128,15 +128,20 @@ export class IncomingCallWatch {
       ringtone.ringFor(callId);
     } else ringtone.stopIfItIsFor(callId, 'somethingComesFirst');
 
-    if (appLifecycle.value === 'resumed') {
-      if (ring.hasANotice || lastRingId(prefs())) void notices.hideTheNotice();
-      ring.hasANotice = false;
-      if (mayRing) this.showThePage(ring);
-      else this.showTheCard(ring);
-    } else if (!ring.hasANotice) {
-      ring.hasANotice = true;
-      void notices.showIncoming(ring.call);
-    }
+    this.showTheNotice(ring, mayRing && isRingSwitchedOff());
+    if (appLifecycle.value !== 'resumed') return;
+    if (mayRing) this.showThePage(ring);
+    else this.showTheCard(ring);
+  }
+
+  /** One that vibrates brings the app up over the lock screen, and stays: the phone may be in a pocket. */
+  private showTheNotice(ring: Ring, isFelt: boolean): void {
+    const isNeeded = isFelt ? !somebodyLooks() : appLifecycle.value !== 'resumed';
+    const notice = isNeeded ? (isFelt ? 'felt' : 'silent') : 'none';
+    const isNew = ring.notice !== notice;
+    ring.notice = notice;
+    if (!isNeeded && (isNew || lastRingId(prefs()))) void notices.hideTheNotice();
+    else if (isNeeded && isNew) void notices.showIncoming(ring.call, prefs(), isFelt);
   }
 
   private showThePage(ring: Ring): CallFlow {
