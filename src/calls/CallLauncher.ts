@@ -5,9 +5,15 @@ import type { TextKey } from '../ui/texts/TextKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { type CallStart, CustomerCallService } from './CustomerCallService.ts';
+import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
+import { OngoingCall } from './OngoingCall.ts';
 import { CallPage } from './screen/CallPage.tsx';
 import { callQuestions } from './screen/callQuestions.tsx';
+
+const toasts = AppNotifications.instance;
+const looksLikeNothingAfter = 1000;
+const takesAtMost = 60_000;
 
 const refusals = new Map<string | null, TextKey>([
   ['customer_call_placing_off', 'call.refused.off'],
@@ -58,28 +64,49 @@ export const CallLauncher = {
 async function launch({ confirm, start, failure }: Launch): Promise<void> {
   const visit = AccountVisit.current.value;
   const voice = OneVoicePath.instance;
-  if (!visit || (await refuseIfBusy())) return;
+  if (!visit || (await isOnAnother())) return;
   if (confirm && !(await confirm())) return;
   if (voice.isOnAChannel && !(await callQuestions.leaveToCall(voice.channelName))) return;
   // A call may have come in while the person thought about it.
-  if ((await refuseIfBusy()) || visit.isOver) return;
+  if ((await isOnAnother()) || visit.isOver) return;
   await voice.takeTheVoiceForACall({ placed: true });
 
-  const { call, error } = await start(new CustomerCallService({ visit }));
+  const { call, error } = await sayingSo(start(new CustomerCallService({ visit })));
   if (visit.isOver) return;
   if (call) return CallPage.open(call, { incoming: false }).closed;
-  refuse(refusals.get(error) ?? failure, 'error');
-  if (ActiveCallGuard.instance.canStartCall) voice.theCallEnded();
+  const guard = ActiveCallGuard.instance;
+  if (error === 'customer_call_already_active') await IncomingCallWatch.of(visit).look(visit);
+  // Two may call each other in the same moment. The one who is refused has a ring to answer.
+  const isRung = error === 'customer_call_already_active' && guard.shouldOfferAnswer;
+  if (!isRung) refuse(refusals.get(error) ?? failure, 'error');
+  if (guard.canStartCall) voice.theCallEnded();
 }
 
-async function refuseIfBusy(): Promise<boolean> {
-  const isBusy = await ActiveCallGuard.instance.stillBusy();
-  if (isBusy) refuse('call.refused.busy');
-  return isBusy;
+/** One that is up comes back to the front: its page may have been left. */
+async function isOnAnother(): Promise<boolean> {
+  if (!(await ActiveCallGuard.instance.stillBusy())) return false;
+  if (OngoingCall.instance.callId === null) refuse('call.refused.busy');
+  else CallPage.returnToTheCall();
+  return true;
+}
+
+/** A slow server must not look like a press that did nothing. */
+async function sayingSo<T>(placing: Promise<T>): Promise<T> {
+  const dedupeKey = 'placing-a-call';
+  const isSlow = setTimeout(
+    () => toasts.info(t('call.status.calling'), { dedupeKey, duration: takesAtMost }),
+    looksLikeNothingAfter,
+  );
+  try {
+    return await placing;
+  } finally {
+    clearTimeout(isSlow);
+    toasts.takeBack(dedupeKey);
+  }
 }
 
 /** Each press is answered, also when the same was said a moment ago. */
 function refuse(why: TextKey, type: 'warning' | 'error' = 'warning'): void {
-  AppNotifications.instance.resolve(t(why));
-  AppNotifications.instance.show(t(why), { type });
+  toasts.resolve(t(why));
+  toasts.show(t(why), { type });
 }

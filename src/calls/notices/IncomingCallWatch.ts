@@ -92,7 +92,7 @@ export class IncomingCallWatch {
     if (ring) this.announce(ring);
   }
 
-  private async look(during: AccountVisit): Promise<void> {
+  async look(during: AccountVisit): Promise<void> {
     const { ring: before } = this;
     const { call, reachable } = await this.calls.incoming();
     if (during.isOver) return;

@@ -145,18 +145,40 @@ it.each([
   expect([here.held(), openPages.value, here.asked('end')]).toEqual([['free'], [], 1]);
 });
 
-it('stays in its call when the question whether it is busy gets lost, and can still be ended', async () => {
+it('leads back into the call that they are on, also when the question whether it goes on gets lost', async () => {
   here.call = wireCall('answered');
-  const flow = open(false);
+  open(false);
+  dismissPushedPages();
+  await here.pass(0);
   here.api.answer = () => noNetwork;
-  vi.spyOn(callQuestions, 'place').mockResolvedValue(false);
+  const place = vi.spyOn(callQuestions, 'place').mockResolvedValue(false);
   await CallLauncher.confirmAndCall('Mei', 3);
-  expect([here.held(), here.told()]).toEqual([
-    ['microphone', 'inCall'],
-    ['Finish the call you are on first.'],
-  ]);
-  void flow.hangUp();
+  expect([here.held(), openPages.value.length, here.told()]).toEqual([['microphone', 'inCall'], 1, []]);
+  expect(place).not.toHaveBeenCalled();
+  void CallPage.open(OngoingCall.instance.current.value ?? expect.unreachable(), {
+    incoming: false,
+  }).flow.hangUp();
   expect(here.held()).toEqual(['free']);
+});
+
+it('shows that a call is being placed on a slow server', async () => {
+  vi.spyOn(callQuestions, 'startGroup').mockResolvedValue(true);
+  const letItStart = await hold(() => void CallLauncher.confirmAndStartGroup([3, 4]));
+  await here.pass(1000);
+  expect(here.told()).toEqual(['Calling…']);
+  letItStart(answerWith({ group_room: 'call-7', peers: [3, 4] }));
+  await here.pass(0);
+  expect([here.told(), openPages.value.length]).toEqual([[], 1]);
+  void OngoingCall.instance.ended('call-7');
+});
+
+it('rings for somebody who is called by the one whom they call, and says nothing over it', async () => {
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  const refused = { status: 409, data: { ok: false, error: { code: 'customer_call_already_active' } } };
+  const { answer } = here.api;
+  here.api.answer = (path) => (path.endsWith('/start') ? refused : answer(path));
+  await CallLauncher.confirmAndCall('Mei', 3);
+  expect([here.held(), openPages.value.length, here.told()]).toEqual([['ringtone', 'ringing'], 1, []]);
 });
 
 it('places no second call, and no group call of one', async () => {
