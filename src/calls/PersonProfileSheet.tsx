@@ -9,8 +9,10 @@ import { ModalTitle } from '../ui/layout/ModalTitle.tsx';
 import { showSheetOrDialog } from '../ui/layout/modals.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
 import { Pages } from '../ui/pages/Pages.ts';
+import { t } from '../ui/texts/PttLocalizations.ts';
 import { CallLauncher } from './CallLauncher.ts';
 import styles from './PersonProfileSheet.module.css';
+import { useIsOnACall } from './useIsOnACall.ts';
 
 const faceSize = 92;
 
@@ -43,6 +45,7 @@ export const PersonProfileSheet = {
 function Sheet({ person, onChoose }: { person: PersonOnASheet; onChoose: (way: Way) => void }) {
   const { name, subtitle, avatarUrl } = person;
   const rights = usePermissions();
+  const isOnACall = useIsOnACall();
   const initial = <Initial name={name} size={faceSize} />;
   return (
     <div className={styles.sheet}>
@@ -59,7 +62,7 @@ function Sheet({ person, onChoose }: { person: PersonOnASheet; onChoose: (way: W
         )}
         {rights.allows('call_start') && (
           <Button className={styles.call} icon={<CallIcon />} onClick={() => onChoose('call')}>
-            Call
+            {isOnACall ? t('call.goBack') : 'Call'}
           </Button>
         )}
       </div>

@@ -7,15 +7,25 @@ export class ThePhoneIsLocked {
   static readonly instance = new ThePhoneIsLocked();
 
   readonly locked = new BehaviorSubject(false);
+  private hasSaid = false;
+
+  /** `locked` begins with false, and is asked anew as the app comes to the front. This waits for the answer. */
+  get isSurelyOpen(): boolean {
+    return this.hasSaid && !this.locked.value;
+  }
 
   /** Asks now and whenever the app comes back; a change that the phone tells meanwhile is newer than the answer. */
   start(): Subscription {
     const { locked: told, isLocked } = keyguardChannel;
     const asked = appLifecycle.pipe(
       filter((state, index) => index === 0 || state === 'resumed'),
-      switchMap(() => from(isLocked()).pipe(takeUntil(told))),
+      switchMap(() => {
+        this.hasSaid = false;
+        return from(isLocked()).pipe(takeUntil(told));
+      }),
     );
     return merge(told, asked).subscribe((locked) => {
+      this.hasSaid ||= locked !== null;
       if (locked !== null && locked !== this.locked.value) this.locked.next(locked);
     });
   }

@@ -30,6 +30,8 @@ export interface CallFlowServices {
 }
 
 const pollsEvery = { ringing: 700, answered: 2000 };
+/** A browser has few connections to a server, and on a dead line the answer must not wait behind polls. */
+const mostPollsAtOnce = 4;
 const missesThatAreTrouble = 3;
 const endIsShownFor = 900;
 /** No call rings longer, so an answer that arrives later finds nobody. */
@@ -53,6 +55,7 @@ export class CallFlow {
   private readonly following = new Subscription();
   private polling = Subscription.EMPTY;
   private closing: ReturnType<typeof setTimeout> | undefined;
+  private pollsUnderWay = 0;
   private misses = 0;
   /** Whether they leave their channel for the call. */
   private isAsked = false;
@@ -212,7 +215,10 @@ export class CallFlow {
   }
 
   private async refresh(): Promise<void> {
+    if (this.pollsUnderWay === mostPollsAtOnce) return;
+    this.pollsUnderWay += 1;
     const call = await this.services.calls.state(this.callId, voice.linkReading.value);
+    this.pollsUnderWay -= 1;
     if (this.isGone) return;
     this.misses = call ? 0 : this.misses + 1;
     const isOutOfTouch = this.misses >= missesThatAreTrouble;

@@ -4,6 +4,7 @@ import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.t
 import { SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { whatLeavingEnds } from '../../calls/whatLeavingEnds.ts';
+import { whatSigningOutEnds } from '../../calls/whatSigningOutEnds.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -20,6 +21,7 @@ export const meActions = {
   async switchTo(account: AccountProfileEntity): Promise<void> {
     const proofPage = proofPageFor(account);
     if (proofPage) return goToTheSignIn(proofPage);
+    if (isOnACall()) return;
     if (whatLeavingEnds(ownChannel(), '') && !(await confirmLeavingTheChannel())) return;
     try {
       await runWhileHolding(t('notice.switchingAccount'), () => switchToAccount(prefs(), account));
@@ -44,16 +46,21 @@ export const meActions = {
   async logout(): Promise<void> {
     const store = prefs();
     const movesOn = (await nextAccount(store)) !== null;
-    if (await confirmSignOut(ownName(store), movesOn, whatLeavingEnds(ownChannel(), ''))) {
+    if (await confirmSignOut(ownName(store), movesOn, whatSigningOutEnds(ownChannel()))) {
       await runWhileHolding(t('me.signOut.holding'), () => signOut(store));
     }
   },
 };
 
+/** Nothing takes the account from under a call, and the sign-in has no bar that would show it. */
+function isOnACall(): boolean {
+  const isBusy = !ActiveCallGuard.instance.canStartCall;
+  if (isBusy) AppNotifications.instance.warning(t('call.refused.busy'));
+  return isBusy;
+}
+
 async function goToTheSignIn(page: string): Promise<void> {
-  // It has no call bar: the microphone would be open with nothing to show it.
-  if (!ActiveCallGuard.instance.canStartCall)
-    return AppNotifications.instance.warning(t('call.refused.busy'));
+  if (isOnACall()) return;
   const session = getIt.get(SocketBloc);
   if (session.channelLink.value !== 'notOnAChannel') {
     if (!(await confirmLeavingTheChannel())) return;

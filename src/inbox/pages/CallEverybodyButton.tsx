@@ -1,15 +1,20 @@
 import { useState } from 'react';
 import GroupIcon from '~icons/material-symbols/groups-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { CallIconButton } from '../../calls/CallIconButton.tsx';
 import { CallLauncher } from '../../calls/CallLauncher.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
-import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { useValue } from '../../ui/useValue.ts';
 
+interface CallEverybodyButtonProps {
+  conversation: ConversationId;
+  isOffered: boolean;
+}
+
 /** Rings the whole team, branch or group. */
-export function CallEverybodyButton({ conversation }: { conversation: ConversationId }) {
+export function CallEverybodyButton({ conversation, isOffered }: CallEverybodyButtonProps) {
   const [isPlacing, setIsPlacing] = useState(false);
   const chats = GroupChats.of(useValue(AccountVisit.current));
   const { scope } = conversation;
@@ -30,7 +35,8 @@ export function CallEverybodyButton({ conversation }: { conversation: Conversati
   }
 
   return (
-    <IconButton
+    <CallIconButton
+      isOffered={isOffered}
       icon={<GroupIcon aria-hidden="true" />}
       label={title}
       data-testid="conversation-group-call"

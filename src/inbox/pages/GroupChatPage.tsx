@@ -69,9 +69,10 @@ export function GroupChatPage(props: GroupChatPageProps) {
       actions={
         <>
           <AskForHelpButton conversation={conversation} />
-          {conversation.scope !== 'channel' && rights.allows('call_start') && (
-            <CallEverybodyButton conversation={conversation} />
-          )}
+          <CallEverybodyButton
+            conversation={conversation}
+            isOffered={conversation.scope !== 'channel' && rights.allows('call_start')}
+          />
           {rights.allows('chat_search') && (
             <IconButton
               icon={search.isOpen ? <Close aria-hidden="true" /> : <Search aria-hidden="true" />}

@@ -7,6 +7,7 @@ import Person from '~icons/material-symbols/person-outline-rounded';
 import Search from '~icons/material-symbols/search-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { CallIconButton } from '../../calls/CallIconButton.tsx';
 import { CallLauncher } from '../../calls/CallLauncher.ts';
 import { AskForHelpButton } from '../../conversation/help/AskForHelpButton.tsx';
 import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
@@ -126,8 +127,9 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
           <IconButton icon={<Close aria-hidden="true" />} label="Close search" onClick={search.close} />
         ) : (
           <>
-            {userId !== null && rights.allows('call_start') && (
-              <IconButton
+            {userId !== null && (
+              <CallIconButton
+                isOffered={rights.allows('call_start')}
                 icon={<Call aria-hidden="true" />}
                 label="Call"
                 data-testid="chat-call"

@@ -4,6 +4,7 @@ import Chat from '~icons/material-symbols/chat-bubble-rounded';
 import Flag from '~icons/material-symbols/flag-outline-rounded';
 import Info from '~icons/material-symbols/info-outline-rounded';
 import LockOpen from '~icons/material-symbols/lock-open-outline-rounded';
+import { useIsOnACall } from '../../calls/useIsOnACall.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
@@ -50,6 +51,7 @@ export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: Pr
 }
 
 function ReachButtons({ onMessage, messageClosed, onCall, close }: WaysToReach & { close: () => void }) {
+  const isOnACall = useIsOnACall();
   const leaveFor = (action: () => void) => () => {
     close();
     action();
@@ -74,7 +76,7 @@ function ReachButtons({ onMessage, messageClosed, onCall, close }: WaysToReach &
       )}
       {onCall && (
         <Button kind="outlined" icon={<Call />} onClick={leaveFor(onCall)}>
-          {t('profile.call')}
+          {t(isOnACall ? 'call.goBack' : 'profile.call')}
         </Button>
       )}
     </div>

@@ -4,6 +4,8 @@ export const call = {
   they: 'They',
   you: 'You',
   stepOut: 'Back to the app, keeping the call',
+  goBack: 'Back to your call',
+  endsWithTheSignOut: 'You are on a call ({name}). Signing out ends it.',
   beside: '{name} is calling',
   open: 'Open',
   notAnswered: 'That call could not be answered. The line did not reach the other person.',
