@@ -4,7 +4,8 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
-import { type CallStart, CustomerCallService } from './CustomerCallService.ts';
+import { type CallStart, CustomerCallService, nobodyKnows } from './CustomerCallService.ts';
+import { endTheLostCall, type WhomItRings } from './endTheLostCall.ts';
 import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
@@ -27,11 +28,13 @@ const refusals = new Map<string | null, TextKey>([
   ['customer_call_scope_unknown', 'call.refused.conversation'],
   ['customer_group_call_no_reachable', 'call.refused.nobody'],
   ['not_signed_in', 'call.refused.signedOut'],
+  [nobodyKnows, 'call.place.nobodyKnows'],
 ]);
 
 interface Launch {
   confirm?(): Promise<boolean> | boolean;
   start(calls: CustomerCallService): Promise<CallStart>;
+  readonly whom: WhomItRings;
   /** For a refusal without words of its own. */
   readonly failure: TextKey;
 }
@@ -42,6 +45,7 @@ export const CallLauncher = {
     launch({
       confirm: () => callQuestions.place(name),
       start: (calls) => calls.start(userId),
+      whom: [userId],
       failure: 'call.place.failed',
     }),
 
@@ -53,15 +57,20 @@ export const CallLauncher = {
         return false;
       },
       start: (calls) => calls.startGroup(userIds),
+      whom: userIds,
       failure: 'call.start.failed',
     }),
 
   /** The conversation's page has asked its own question. */
   startForConversation: (groupId: number | null, scope: ChatScope): Promise<void> =>
-    launch({ start: (calls) => calls.startConversationGroup(groupId, scope), failure: 'call.start.failed' }),
+    launch({
+      start: (calls) => calls.startConversationGroup(groupId, scope),
+      whom: null,
+      failure: 'call.start.failed',
+    }),
 };
 
-async function launch({ confirm, start, failure }: Launch): Promise<void> {
+async function launch({ confirm, start, whom, failure }: Launch): Promise<void> {
   const visit = AccountVisit.current.value;
   const voice = OneVoicePath.instance;
   if (!visit || (await isOnAnother())) return;
@@ -71,9 +80,12 @@ async function launch({ confirm, start, failure }: Launch): Promise<void> {
   if ((await isOnAnother()) || visit.isOver) return;
   await voice.takeTheVoiceForACall({ placed: true });
 
-  const { call, error } = await sayingSo(start(new CustomerCallService({ visit })));
+  const calls = new CustomerCallService({ visit });
+  const pressedAt = Date.now();
+  const { call, error } = await sayingSo(start(calls));
   if (visit.isOver) return;
   if (call) return CallPage.open(call, { incoming: false }).closed;
+  if (error === nobodyKnows) void endTheLostCall(calls, visit, { whom, pressedAt });
   const guard = ActiveCallGuard.instance;
   if (error === 'customer_call_already_active') await IncomingCallWatch.of(visit).look(visit);
   // Two may call each other in the same moment. The one who is refused has a ring to answer.

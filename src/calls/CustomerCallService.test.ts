@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
+import { Connectivity } from '../network/Connectivity.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
@@ -80,7 +81,7 @@ it.each<[FakeAnswer, object]>([
     { status: 403, data: { error: { code: 'customer_group_call_off' } } },
     { call: null, error: 'customer_group_call_off' },
   ],
-  [noNetwork, { call: null, error: 'call_failed' }],
+  [noNetwork, { call: null, error: 'nobody_knows' }],
   [answerWith({ peers: [] }), { call: null, error: 'call_failed' }],
   [
     answerWith({ rtc_room: 'r', peers: [1, 2, 3] }),
@@ -90,6 +91,7 @@ it.each<[FakeAnswer, object]>([
     },
   ],
 ])('gives a call or a code (%#)', async (answer, result) => {
+  vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
   api.answer = () => answer;
   expect(await service.startGroup([1, 2])).toMatchObject(result);
 });

@@ -6,13 +6,17 @@ import { traceOnDevice } from '../host/traceOnDevice.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
+import { NetworkInfo } from '../network/NetworkInfo.ts';
 import { readOnce } from '../network/readOnce.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../network/ServerAnswer.ts';
+import { bodyOfSuccess, mayHaveBeenDone, type ServerAnswer } from '../network/ServerAnswer.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
 import { CallState } from './records/CallState.ts';
 import type { WhoIsRinging } from './records/WhoIsRinging.ts';
 import { tellUntilHeard } from './tellUntilHeard.ts';
+
+/** The code of a start whose answer got lost: the call may ring. */
+export const nobodyKnows = 'nobody_knows';
 
 /** The call, or the code of what kept it from starting. Neither, when the server said yes and named no call. */
 export interface CallStart {
@@ -158,6 +162,7 @@ const callIn = (answer: ServerAnswer) => CallState.fromJson(dataOf(answer));
 function errorOf(answer: ServerAnswer): string | null {
   if (bodyOfSuccess(answer)) return null;
   if (hasNoSession(answer)) return 'not_signed_in';
+  if (mayHaveBeenDone(answer) && NetworkInfo.isConnected()) return nobodyKnows;
   return ('status' in answer && textForm(readObject(answer.body.error)?.code)) || 'call_failed';
 }
 

@@ -91,6 +91,12 @@ function isOfSomethingElse({ status, data }: AxiosResponse<unknown>): boolean {
   return status !== 401 || text.startsWith('<');
 }
 
+/** Nobody knows whether the server has done what it was asked for: no sentence may say that it hasn't. */
+export const mayHaveBeenDone = (answer: ServerAnswer): boolean =>
+  answer.kind !== 'answered' &&
+  (answer.kind === 'busy' ||
+    ['network', 'timeout', 'notTheServer', 'accountChanged', 'cancelled'].includes(answer.why));
+
 /** The body of a success, or null. */
 export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
   return answer.kind === 'answered' && answer.status >= 200 && answer.status < 300 ? answer.body : null;

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CallLauncher } from '../CallLauncher.ts';
@@ -159,6 +160,23 @@ it('leads back into the call that they are on, also when the question whether it
     incoming: false,
   }).flow.hangUp();
   expect(here.held()).toEqual(['free']);
+});
+
+it.each([
+  ['names it', { at: 1000 }, 1],
+  ['names an earlier one', { at: -5000 }, 0],
+  ['names one to somebody else', { at: 1000, peer_id: 4 }, 0],
+])('ends the call whose answer got lost where the history %s', async (_what, { at, ...more }, ends) => {
+  vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  const letItFail = await hold(() => void CallLauncher.confirmAndCall('Mei', 3));
+  const placed = { call_id: '9', peer_id: 3, outgoing: true, at: new Date(Date.now() + at).toISOString() };
+  here.api.answer = () => answerWith({ calls: [{ ...placed, ...more }] });
+  await here.pass(2000);
+  letItFail(noNetwork);
+  await here.pass(0);
+  expect(here.told()).toEqual([expect.stringContaining('may be ringing')]);
+  expect(here.api.asked.filter(({ path }) => path === '/calls/9/end')).toHaveLength(ends);
 });
 
 it('shows that a call is being placed on a slow server', async () => {

@@ -1,0 +1,41 @@
+import type { AccountVisit } from '../account/visit/AccountVisit.ts';
+import type { CustomerCallService } from './CustomerCallService.ts';
+import { CallLogEntry } from './records/CallLogEntry.ts';
+import { tellUntilHeard } from './tellUntilHeard.ts';
+
+const ringsAtMost = 60_000;
+/** Servers may leave out the fraction. */
+const aSecond = 1000;
+
+/** Null for everybody in a conversation. */
+export type WhomItRings = readonly number[] | null;
+
+/**
+ * The server may have placed a call though its answer got lost: phones ring for nobody. Where the history names that
+ * call, it ends. Any other is left alone: they may be on it at their other device.
+ */
+export async function endTheLostCall(
+  calls: CustomerCallService,
+  visit: AccountVisit,
+  { whom, pressedAt }: { whom: WhomItRings; pressedAt: number },
+): Promise<void> {
+  const lostAt = Date.now();
+  const page = await tellUntilHeard({
+    tell: () => calls.history(),
+    isHeard: (answer) => answer !== null,
+    isWanted: () => !visit.isOver && Date.now() - lostAt < ringsAtMost,
+  });
+  const placed = page?.entries.filter((entry) => {
+    const at = entry.at?.getTime() ?? 0;
+    return entry.outgoing && at > pressedAt - aSecond && at <= lostAt && isTo(entry, whom);
+  });
+  const [lost, another] = placed ?? [];
+  if (lost && !another && !visit.isOver) await calls.end(lost.callId);
+}
+
+/** Whoever can't be reached is left out of a group call. */
+function isTo(entry: CallLogEntry, whom: WhomItRings): boolean {
+  const isGroup = whom === null || whom.length > 1;
+  const isAsked = (id: number) => whom === null || whom.includes(id);
+  return CallLogEntry.isGroup(entry) === isGroup && CallLogEntry.callablePeerIds(entry).every(isAsked);
+}
