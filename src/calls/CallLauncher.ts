@@ -6,6 +6,7 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { type CallStart, CustomerCallService, nobodyKnows } from './CustomerCallService.ts';
 import { endTheLostCall, type WhomItRings } from './endTheLostCall.ts';
+import { noCallsOnAChannel } from './noCallsOnAChannel.ts';
 import { IncomingCallWatch } from './notices/IncomingCallWatch.ts';
 import { OneVoicePath } from './OneVoicePath.ts';
 import { OngoingCall } from './OngoingCall.ts';
@@ -43,7 +44,7 @@ interface Launch {
 export const CallLauncher = {
   confirmAndCall: (name: string, userId: number): Promise<void> =>
     launch({
-      confirm: () => callQuestions.place(name),
+      confirm: () => callQuestions.place(name, noCallsOnAChannel(AccountVisit.current.value).has(userId)),
       start: (calls) => calls.start(userId),
       whom: [userId],
       failure: 'call.place.failed',

@@ -10,6 +10,7 @@ import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { noCallsOnAChannel } from '../calls/noCallsOnAChannel.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
@@ -83,8 +84,10 @@ function holdTheNextAnswer() {
 }
 
 it('teaches the app its people in one shared request, and lists a channel only while on it', async () => {
-  await signIn('amara');
+  personCalled(server.organisation, 'jonas').profile.acceptsCallsOnChannel = false;
+  const visit = await signIn('amara');
   expect(asked()).toEqual([expect.objectContaining({ page: 1, per_page: 50 })]);
+  expect([...noCallsOnAChannel(visit)]).toEqual([2]);
   expect([names.nameOf(3), names.handleOf(3), KnownRanks.instance.teamRankOf(3)]).toEqual([
     'Mei Chen',
     'mei',

@@ -3,6 +3,7 @@ import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { noCallsOnAChannel } from '../calls/noCallsOnAChannel.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { readObject } from '../host/readers.ts';
@@ -109,7 +110,10 @@ function learnFrom(answer: ServerAnswer): MembersDirectory | null {
   // Of somebody in several lists the channel's entry counts, so it comes last.
   const members = [...directory.branch, ...directory.team, ...directory.channel];
   DirectoryNames.instance.rememberAll(members);
-  for (const { id, rank, teamRank, avatarVersion } of members) {
+  const refusing = noCallsOnAChannel(AccountVisit.current.value);
+  for (const { id, rank, teamRank, avatarVersion, acceptsCallsOnChannel } of members) {
+    if (acceptsCallsOnChannel === false) refusing.add(id);
+    else refusing.delete(id);
     KnownRanks.instance.remember(id, rank, teamRank);
     PersonPictureStore.instance.movedTo(id, avatarVersion * 1000);
   }

@@ -95,8 +95,9 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
     if (reason) decline(reason);
   }
 
+  const channel = invite.channelName || invite.channelId;
   return (
-    <main className={CallPalette.page} aria-label="Channel invitation">
+    <main className={CallPalette.page} aria-label={`${invite.inviterName} is asking you to join ${channel}`}>
       <div className={styles.column}>
         <div className={styles.who}>
           <span className={styles.face} aria-hidden="true">
@@ -105,7 +106,7 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
           <h1 dir="auto">{invite.inviterName}</h1>
           <p className={styles.asks}>is asking you to join</p>
           <p className={styles.channel} dir="auto" data-testid="invite-channel-name">
-            {invite.channelName || invite.channelId}
+            {channel}
           </p>
           <p className={styles.countdown} role="timer" data-testid="invite-countdown">
             {isOver ? 'This invitation has ended' : `This invitation ends in ${secondsLeft}s`}

@@ -10,10 +10,11 @@ import { DeclineReasons } from './DeclineReasons.tsx';
 
 /** What a person is asked around a call. Closing a question counts as no. */
 export const callQuestions = {
-  place: (name: string) =>
+  place: (name: string, takesNoneOnAChannel: boolean) =>
     askQuestion({
       title: t('call.place.title', { name }),
       body: t('call.place.body'),
+      notes: takesNoneOnAChannel ? [t('call.place.notOnAChannel', { name })] : [],
       no: { label: t('call.cancel') },
       yes: { label: t('call.place.yes'), icon: <CallIcon /> },
     }),

@@ -66,6 +66,7 @@ export const call = {
   'place.body': 'Are you sure you want to place this call?',
   'place.yes': 'Call',
   'place.failed': 'Could not place the call.',
+  'place.notOnAChannel': '{name} takes no calls while on a channel.',
   'place.nobodyKnows': 'No answer came back from the server. It may be ringing there all the same.',
   'start.title': 'Start a group call with {count} people?',
   'start.body': 'Everyone who answers will be in the same call together.',
