@@ -29,6 +29,7 @@ export const noSocketRepository: SocketRepository = {
   sos: {
     isHeard: false,
     room: undefined,
+    leavesItsAlert: false,
     takeUp() {},
     countDown() {},
     async sosStart() {},

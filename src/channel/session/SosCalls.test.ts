@@ -403,7 +403,7 @@ describe('an own call for help', () => {
     await sos.sosStart();
     session.joining.leaveChannel();
     await store.removeKey('room_name');
-    expect(stands.at(-1)).toBe('stopped');
+    expect([stands.at(-1), sos.leavesItsAlert]).toEqual(['stopped', true]);
     if (!isBack) await sos[does]();
     await session.joining.joinRoom('gate', 'Kim');
     await pass();
@@ -412,6 +412,7 @@ describe('an own call for help', () => {
     expect(service.sent.filter(([event]) => event.endsWith('-sos'))).toHaveLength(1);
     await session.joining.joinRoom('harbour', 'Kim');
     await pass();
+    expect(sos.leavesItsAlert).toBe(false);
     if (isBack) await sos[does]();
     const [first, ...others] = service.sent.filter(([event]) => event.endsWith('-sos'));
     const event = does === 'sosEnd' ? 'ptt-end-sos' : 'ptt-start-sos';

@@ -85,6 +85,12 @@ export class SosCalls extends SessionPart {
     return this.request?.room;
   }
 
+  /** The others may have its alert, and go on having it: they can't be told of its end from here. */
+  get leavesItsAlert(): boolean {
+    const { request } = this;
+    return !!request?.wasOut && !this.ends.canTell(request);
+  }
+
   /** An account is in force. What its last run has left behind goes on. */
   takeUp(scopeId: string): void {
     if (scopeId === this.scopeId) return;

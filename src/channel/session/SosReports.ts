@@ -51,6 +51,6 @@ export class SosReports extends SessionPart {
   /** Tells the person how far it has come. */
   private submitted(type: SosEvent['type'], status: SosEventSubmissionStatus): void {
     const message = t(`sos.report.${status}`, { what: t(`sos.report.${type}`) });
-    this.session.events.sosSubmission.next({ status, message });
+    this.session.events.sosSubmission.next({ type, status, message });
   }
 }

@@ -20,13 +20,14 @@ import { useOwnSosPage } from './useOwnSosPage.ts';
 
 /** How the person's call for help stands. */
 export function SosSpeakScreen() {
-  const { sos, words } = useOwnSos();
+  const { sos, words, leavesItsAlert } = useOwnSos();
   const isOut = OwnSos.isOut(sos);
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
   useOwnSosPage('/sos_speak');
 
   if (!words) return null;
-  const note = place ? ownPlaceInWords(place) : undefined;
+  const whereTheyAre = place ? ownPlaceInWords(place) : undefined;
+  const note = OwnSos.hasFailed(sos) && leavesItsAlert ? t('sos.leavesItsAlert') : whereTheyAre;
   return (
     <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
       {OwnSos.hasFailed(sos) ? (

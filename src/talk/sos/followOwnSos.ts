@@ -15,27 +15,32 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { showOwnSos } from './ownSosActions.ts';
 
 const stoppedCard = 'own-sos-stopped';
+const cardOf = (report: 'start' | 'end') => `own-sos-${report}-acknowledged`;
 const isLookedAt = appLifecycle.pipe(first((state) => state === 'resumed'));
 const clearNotice = () => void SystemNotices.instance.clearOwnSos();
 
 /** Tells what became of the person's call for help, also where they don't look at its page. */
 export function followOwnSos(): Subscription {
-  const following = getIt
-    .get(SocketBloc)
-    .ownSos.pipe(pairwise())
-    .subscribe(([before, sos]) => {
-      // Nobody can swipe it away on a phone. After the end of a session they have still to hear of the failure.
-      if (OwnSos.hasFailed(before) && AccountVisit.current.value) clearNotice();
-      if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
-      // Also while nobody looks: whoever takes the phone out of their pocket finds it.
-      if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
-      if (sos.kind === 'waiting') void sayOutLoud('sos.goesOutLaterAloud', 'en-US');
-    });
+  const { ownSos } = getIt.get(SocketBloc);
+  const following = ownSos.pipe(pairwise()).subscribe(([before, sos]) => {
+    // Nobody can swipe it away on a phone. After the end of a session they have still to hear of the failure.
+    if (OwnSos.hasFailed(before) && AccountVisit.current.value) clearNotice();
+    if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
+    // Also while nobody looks: whoever takes the phone out of their pocket finds it.
+    if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
+    if (sos.kind === 'waiting') void sayOutLoud('sos.goesOutLaterAloud', 'en-US');
+    if (!OwnSos.isOn(sos)) AppNotifications.instance.takeBack(cardOf('start'));
+  });
+  // Whoever it is about finds its page, and nobody else is to read of it.
+  following.add(
+    AccountVisit.current.subscribe((visit) => visit && AppNotifications.instance.takeBack(stoppedCard)),
+  );
   if (inAndroidHost) following.add(isLookedAt.subscribe(clearNotice));
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
-    getIt.get(SocketRepository).sosSubmission.subscribe(({ status, message }) => {
-      if (status === 'acknowledged') AppNotifications.instance.success(message, { whenLocked: true });
+    getIt.get(SocketRepository).sosSubmission.subscribe(({ type, status, message }) => {
+      if (status !== 'acknowledged' || (type === 'start' && !OwnSos.isOn(ownSos.value))) return;
+      AppNotifications.instance.success(message, { whenLocked: true, dedupeKey: cardOf(type) });
     }),
   );
   return following;

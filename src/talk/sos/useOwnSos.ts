@@ -1,4 +1,5 @@
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { getIt } from '../../services.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { sosInWords } from './sosInWords.ts';
@@ -10,5 +11,8 @@ export function useOwnSos() {
   const isAnotherOn = useValue(channel.sosCalls).length > 1;
   const microphoneWorks = useValue(channel.microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);
-  return { sos, words: sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn }) };
+  // Whoever comes back to its channel can tell them there.
+  useValue(channel.channelLink);
+  const { leavesItsAlert } = getIt.get(SocketRepository).sos;
+  return { sos, leavesItsAlert, words: sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn }) };
 }

@@ -33,6 +33,7 @@ export const sos = {
     'The app was closed or asleep when your SOS should have gone out. If you still need help, send it now.',
   stopped: 'Your SOS has stopped',
   stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
+  leavesItsAlert: 'Others may still see your SOS until you are back on that channel, also if you close this.',
   stoppedSignIn: 'Nobody hears you any more. Sign in to send it again, or get help another way.',
   joinFirst: 'From here, an SOS would reach nobody. Join a channel and press SOS there.',
   speakInstead:

@@ -1,0 +1,56 @@
+import { BehaviorSubject, Subject } from 'rxjs';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { OwnSos, type OwnSosKind } from '../../channel/sos/OwnSos.ts';
+import type { SosEventSubmissionState } from '../../channel/sos/SosEventSubmissionState.ts';
+import { getIt } from '../../services.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { followOwnSos } from './followOwnSos.ts';
+
+vi.mock('../../channel/sayOutLoud.ts');
+vi.mock('./ownSosActions.ts');
+
+const ownSos = new BehaviorSubject(OwnSos.none);
+const sosSubmission = new Subject<SosEventSubmissionState>();
+const becomes = (kind: Exclude<OwnSosKind, 'notSent'>) => ownSos.next({ kind });
+const read = () => AppNotifications.instance.showing.value.map(({ title, message }) => title ?? message);
+
+beforeAll(() => {
+  getIt.lazySingleton(SocketBloc, () => ({ ownSos }) as never);
+  getIt.lazySingleton(SocketRepository, () => ({ sosSubmission }) as never);
+  const [takesLeave, following] = [AppNotifications.instance.hostIsPresent(), followOwnSos()];
+  afterAll(() => {
+    takesLeave();
+    following.unsubscribe();
+  });
+});
+beforeEach(() => {
+  AccountVisit.current.next(null);
+  ownSos.next(OwnSos.none);
+});
+
+it('tells whoever finds the sign-in page that their SOS has stopped, and nobody who signs in after them', () => {
+  becomes('live');
+  becomes('stopped');
+  ownSos.next(OwnSos.none);
+  expect(read()).toEqual(['Your SOS has stopped']);
+  AccountVisit.current.next(new AccountVisit({ scopeId: 'mei', accountId: '3', serverId: '' }));
+  expect(read()).toEqual([]);
+});
+
+it('says that an SOS was acknowledged only as long as it is on, and so of its end', () => {
+  AccountVisit.current.next(new AccountVisit({ scopeId: 'amara', accountId: '1', serverId: '' }));
+  const acknowledged = (type: 'start' | 'end') =>
+    sosSubmission.next({ type, status: 'acknowledged', message: type });
+  becomes('live');
+  acknowledged('start');
+  expect(read()).toEqual(['start']);
+  becomes('stopped');
+  acknowledged('start');
+  expect(read()).toEqual([]);
+  acknowledged('end');
+  expect(read()).toEqual(['end']);
+});
