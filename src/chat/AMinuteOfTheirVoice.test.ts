@@ -43,7 +43,7 @@ it('sends what was said until the microphone went', async () => {
 });
 
 it.each<[string, (made: Awaited<ReturnType<typeof afterACallForHelp>>) => unknown]>([
-  ['there is no connection', ({ upload }) => upload.mockResolvedValue({ kind: 'offline' })],
+  ['the server refuses', ({ upload }) => upload.mockResolvedValue({ kind: 'refused', why: 'other' })],
   ['no file came of it', ({ microphone }) => Object.assign(microphone, { canEncode: false })],
   ['the account goes', ({ visit }) => visit.end()],
 ])('tells that the voice did not go when %s', async (_, spoil) => {
@@ -52,4 +52,24 @@ it.each<[string, (made: Awaited<ReturnType<typeof afterACallForHelp>>) => unknow
   await pass(61_000);
   expect([made.microphone.isOpen(), made.outcomes]).toEqual([false, ['notSent']]);
   expect(voicesUnderWay.value).toEqual([]);
+});
+
+it('keeps nobody waiting for a server in trouble, and sends it again until something is decided', async () => {
+  const { visit, upload, outcomes } = await afterACallForHelp();
+  upload.mockResolvedValue({ kind: 'unavailable', cooldownSeconds: 0 });
+  await pass(61_000);
+  expect([outcomes, voicesUnderWay.value]).toEqual([['later'], []]);
+  await pass(20_000);
+  upload.mockResolvedValue({ kind: 'ok', value: undefined });
+  await pass(20_000);
+  expect(outcomes).toEqual(['later', 'sent']);
+  expect(new Set(upload.mock.calls.map(([messageId, { file }]) => [messageId, file].join())).size).toBe(1);
+  visit.end();
+  await pass(60_000);
+  expect(outcomes).toHaveLength(2);
+
+  const second = await afterACallForHelp();
+  second.upload.mockResolvedValue({ kind: 'offline' });
+  await pass(11 * 61_000);
+  expect(second.outcomes).toEqual(['later', 'notSent']);
 });

@@ -3,11 +3,16 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { barsFrom } from '../media/voice/levelBars.ts';
 import { fullLoudness } from '../media/voice/recording/loudness.ts';
 import { VoiceRecorder } from '../media/voice/recording/VoiceRecorder.ts';
+import { pause } from '../network/pause.ts';
+import { isPassingFailure } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
+import type { SosVoice } from './requests/callingForHelp.ts';
 import { voicesUnderWay } from './voicesUnderWay.ts';
 
 const minute = 60_000;
 const ticksEvery = 200;
+const triesAgainEvery = 10_000;
+const triesFor = 10 * minute;
 
 interface Minute {
   readonly messageId: number;
@@ -23,8 +28,11 @@ export class AMinuteOfTheirVoice {
   readonly soFar = new BehaviorSubject(0);
   /** From 0 to 1. */
   readonly howLoud = new BehaviorSubject(0);
-  /** What came of a recording, however it ended. The screen that promised it must say when it was not sent. */
-  readonly outcome = new Subject<'sent' | 'notSent'>();
+  /**
+   * What came of a recording, however it ended. After "later" nobody has to wait: it is sent as soon as it can be. The
+   * screen that promised it must say when it was not sent.
+   */
+  readonly outcome = new Subject<'sent' | 'later' | 'notSent'>();
 
   private readonly visit: AccountVisit;
   private readonly recorder = new VoiceRecorder();
@@ -66,7 +74,7 @@ export class AMinuteOfTheirVoice {
     return true;
   }
 
-  /** Ends the recording and sends it. Resolves after `outcome` has told. */
+  /** Ends the recording and sends it. Resolves after the first try. */
   async stopEarly(): Promise<void> {
     const now = this.minute;
     if (!now) return;
@@ -74,10 +82,28 @@ export class AMinuteOfTheirVoice {
     const recorded = this.recorder.stop();
     now.running.unsubscribe();
     const file = await recorded;
-    const chat = new CustomerChatService(this.visit);
-    const result =
-      file && (await chat.attachSosVoice(now.messageId, { file, durationMs, levels: barsFrom(now.samples) }));
-    this.outcome.next(result?.kind === 'ok' ? 'sent' : 'notSent');
+    if (!file) return this.outcome.next('notSent');
+    const voice = { file, durationMs, levels: barsFrom(now.samples) };
+    if (await this.send(now.messageId, voice)) return;
+    this.outcome.next('later');
+    void this.goOnSending(now.messageId, voice);
+  }
+
+  /** False while nothing is decided. */
+  private async send(messageId: number, voice: SosVoice): Promise<boolean> {
+    const result = await new CustomerChatService(this.visit).attachSosVoice(messageId, voice);
+    if (isPassingFailure(result)) return false;
+    this.outcome.next(result.kind === 'ok' ? 'sent' : 'notSent');
+    return true;
+  }
+
+  private async goOnSending(messageId: number, voice: SosVoice): Promise<void> {
+    for (const end = Date.now() + triesFor; Date.now() < end; ) {
+      await pause(triesAgainEvery, this.visit.signal);
+      if (this.visit.isOver) break;
+      if (await this.send(messageId, voice)) return;
+    }
+    this.outcome.next('notSent');
   }
 
   /** The voice exists in this window alone until it is sent, so the browser asks before the window goes. */

@@ -39,11 +39,13 @@ it.each<[string, (service: CustomerChatService) => Promise<unknown>, object]>([
     'send',
     (s) =>
       s.callForHelp(team, {
+        clientKey: 'k',
         displayName: ' ',
         position: { latitude: 1, longitude: 2, isLive: false, at: null },
       }),
     {
       kind: 'sos',
+      client_key: 'k',
       body: 'CORVANE-SOS\nSomebody asked for help.',
       latitude: 1,
       longitude: 2,

@@ -98,7 +98,7 @@ export class CustomerChatService {
     return actions.info(this.visit, messageId);
   }
 
-  callForHelp(conversation: ConversationId, call: help.CallForHelp): Promise<ChatResult<help.SosSent>> {
+  callForHelp(conversation: ConversationId, call: help.CallForHelp): Promise<help.CallForHelpOutcome> {
     return help.callForHelp(this.visit, conversation, call);
   }
 

@@ -1,5 +1,6 @@
-import { type AxiosInstance, type AxiosResponse, type GenericAbortSignal, isAxiosError } from 'axios';
+import { type AxiosInstance, type AxiosResponse, isAxiosError } from 'axios';
 import { CustomerHttpPolicy } from './CustomerHttpPolicy.ts';
+import { pause } from './pause.ts';
 
 /** Sends a failed request again where the policy allows it. */
 export class CustomerRetryInterceptor {
@@ -19,21 +20,8 @@ export class CustomerRetryInterceptor {
     const attempt = error.config.corvane_retry_attempt ?? 0;
     if (attempt >= this.retries || !CustomerHttpPolicy.shouldRetry(error)) throw error;
     const wait = CustomerHttpPolicy.waitFor(error) ?? this.delays[attempt] ?? this.delays.at(-1) ?? 0;
+    // A request that is cancelled doesn't wait for its turn: the client refuses it at once.
     await pause(wait, error.config.signal);
     return this.client.request({ ...error.config, corvane_retry_attempt: attempt + 1 });
   };
-}
-
-/** A request that is cancelled doesn't wait for its turn: the client refuses it at once. */
-function pause(ms: number, signal?: GenericAbortSignal): Promise<void> {
-  if (signal?.aborted) return Promise.resolve();
-  return new Promise((resolve) => {
-    const end = () => {
-      clearTimeout(timer);
-      signal?.removeEventListener?.('abort', end);
-      resolve();
-    };
-    const timer = setTimeout(end, ms);
-    signal?.addEventListener?.('abort', end);
-  });
 }

@@ -1,6 +1,6 @@
 import { AxiosHeaders } from 'axios';
 import { expect, it } from 'vitest';
-import { whatCameBack } from './ServerAnswer.ts';
+import { mayHaveBeenDone, whatCameBack } from './ServerAnswer.ts';
 
 const page = '<!DOCTYPE html><title>Sign in to the hotel</title>';
 const json = { error: { code: 'teapot' } };
@@ -33,6 +33,15 @@ it('takes a wanted password for no answer, and a silence for what its code says'
   expect(whatCameBack({ code: 'ECONNABORTED' })).toEqual({ kind: 'offline', why: 'timeout' });
   expect(whatCameBack({ code: 'ERR_CANCELED' })).toEqual({ kind: 'dropped', why: 'cancelled' });
   expect(whatCameBack({})).toEqual({ kind: 'offline', why: 'network' });
+});
+
+it('says "not done" only where that is certain', () => {
+  const silences = ['ERR_NETWORK', 'ETIMEDOUT', 'session_pending', 'trusted_customer_bootstrap_required'];
+  expect(silences.map((code) => mayHaveBeenDone(whatCameBack({ code })))).toEqual([true, true, false, false]);
+  expect([404, 502].map((status) => mayHaveBeenDone(whatCameBack(came(status, json))))).toEqual([
+    false,
+    true,
+  ]);
 });
 
 const came = (status: number, data: unknown) => ({

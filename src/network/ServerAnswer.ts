@@ -25,6 +25,7 @@ export type Heard = Answered | Busy;
 
 /**
  * The server has said nothing. With these reasons it has done nothing either:
+ * - `noNetwork`: the device had none when it was asked.
  * - `untrusted`: it has yet to prove itself again.
  * - `sessionPending`: the session can't be read, or has run out and could not be renewed yet. The person stays signed in.
  * - `passwordDue`: it takes nothing from them but a new password. They come back with that.
@@ -34,7 +35,14 @@ export type Heard = Answered | Busy;
  */
 export interface Offline {
   readonly kind: 'offline';
-  readonly why: 'network' | 'timeout' | 'untrusted' | 'sessionPending' | 'notTheServer' | 'passwordDue';
+  readonly why:
+    | 'noNetwork'
+    | 'untrusted'
+    | 'sessionPending'
+    | 'passwordDue'
+    | 'network'
+    | 'timeout'
+    | 'notTheServer';
 }
 
 /** The account that asked has gone: nothing is shown or stored. The request may have reached the server all the same. */

@@ -1,4 +1,5 @@
 import { type AxiosRequestConfig, type AxiosResponse, isAxiosError } from 'axios';
+import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { type ServerAnswer, whatCameBack } from '../../network/ServerAnswer.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -53,6 +54,7 @@ export async function askTheServer(path: string, question: Question = {}): Promi
       : { kind: 'dropped', why: 'noSession' };
   }
 
+  const hasANetwork = Connectivity.current() !== 'none';
   const signal = AbortSignal.any([visit?.signal, question.signal].filter((one) => one !== undefined));
   const last = LastAnswers.of(visit);
   const ofTheAccount = {
@@ -62,7 +64,7 @@ export async function askTheServer(path: string, question: Question = {}): Promi
   };
   const answer = await send(store, path, token?.trim() ?? '', question, ofTheAccount).then(
     (response) => whatCameBack({ response }),
-    failed,
+    (error) => failed(error, hasANetwork),
   );
   if (!hasGone()) return question.signal?.aborted ? { kind: 'dropped', why: 'cancelled' } : answer;
 
@@ -106,4 +108,8 @@ function withSession(body: JsonObject | FormData, token: string): JsonObject | F
 }
 
 /** The HTTP client's own error goes no further: it holds the whole request, with its token. */
-const failed = (error: unknown): ServerAnswer => whatCameBack(isAxiosError(error) ? error : {});
+function failed(error: unknown, hadANetwork: boolean): ServerAnswer {
+  const answer = whatCameBack(isAxiosError(error) ? error : {});
+  const neverLeft = !hadANetwork && answer.kind === 'offline' && answer.why === 'network';
+  return neverLeft ? { kind: 'offline', why: 'noNetwork' } : answer;
+}

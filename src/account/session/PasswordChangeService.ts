@@ -1,6 +1,5 @@
 import type { AxiosInstance } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
-import { Connectivity } from '../../network/Connectivity.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
 import { quietly } from '../../network/quietly.ts';
@@ -43,6 +42,7 @@ const outcomes: ReadonlyMap<string, PasswordChangeOutcome> = new Map([
 ]);
 
 const withoutAnAnswer = {
+  noNetwork: 'offline',
   network: 'unanswered',
   timeout: 'unanswered',
   notTheServer: 'unanswered',
@@ -81,7 +81,6 @@ export class PasswordChangeService {
     currentPassword?: string,
   ): Promise<PasswordChangeResult> {
     if (newPassword !== confirmation) return { outcome: 'confirmationMismatch', message: null };
-    const isOffline = Connectivity.current() === 'none';
     const since = Date.now();
     let result = await this.save(newPassword, currentPassword);
     if (result.outcome === 'unanswered' && Date.now() - since < asksAgainWithin) {
@@ -91,7 +90,7 @@ export class PasswordChangeService {
       this.unanswered = null;
       await this.store.setBoolValue('must_change_password', false);
     }
-    return result.outcome === 'unanswered' && isOffline ? { ...result, outcome: 'offline' } : result;
+    return result;
   }
 
   private async save(newPassword: string, currentPassword?: string): Promise<PasswordChangeResult> {

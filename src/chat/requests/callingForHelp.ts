@@ -2,12 +2,15 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { callForHelpText } from '../../messages/callForHelpText.ts';
 import { optionalInt } from '../../network/contractReaders.ts';
+import { mayHaveBeenDone } from '../../network/ServerAnswer.ts';
 import type { ChatResult } from '../ChatResult.ts';
-import { act, notAsked, writeToChat } from './askTheChat.ts';
+import { act, askTheChat, notAsked, outcomeOf } from './askTheChat.ts';
 import { scopeParams } from './scopeParams.ts';
 import { doneOrCreated } from './writing.ts';
 
 export interface CallForHelp {
+  /** The same for every try of one call, so that phones ring once. */
+  readonly clientKey: string;
   readonly displayName: string;
   readonly position: {
     readonly latitude: number;
@@ -18,10 +21,12 @@ export interface CallForHelp {
   } | null;
 }
 
-/** `messageId` is 0 when the server took the call without naming its message. */
-export interface SosSent {
-  readonly messageId: number;
-}
+export type CallForHelpOutcome =
+  /** `messageId` is 0 when the server took the call without naming its message. */
+  | { readonly kind: 'told'; readonly messageId: number }
+  /** No answer came: phones may be ringing all the same. */
+  | { readonly kind: 'perhapsTold' }
+  | { readonly kind: 'notTold' };
 
 export interface SosVoice {
   readonly file: File;
@@ -34,10 +39,11 @@ const voiceTakesAtMost = 120_000;
 export async function callForHelp(
   visit: AccountVisit,
   conversation: ConversationId,
-  { displayName, position }: CallForHelp,
-): Promise<ChatResult<SosSent>> {
+  { displayName, position, clientKey }: CallForHelp,
+): Promise<CallForHelpOutcome> {
   const body = {
     kind: 'sos',
+    client_key: clientKey,
     body: callForHelpText(displayName),
     ...(position && {
       latitude: position.latitude,
@@ -47,9 +53,10 @@ export async function callForHelp(
     }),
     ...scopeParams(conversation),
   };
-  const result = await writeToChat(visit, 'send', { body }, doneOrCreated);
-  if (result.kind !== 'ok') return result;
-  return { kind: 'ok', value: { messageId: optionalInt(result.value, 'id') ?? 0 } };
+  const answer = await askTheChat(visit, 'send', { body });
+  const result = outcomeOf(answer, doneOrCreated);
+  if (result.kind === 'ok') return { kind: 'told', messageId: optionalInt(result.value, 'id') ?? 0 };
+  return { kind: mayHaveBeenDone(answer) ? 'perhapsTold' : 'notTold' };
 }
 
 export async function attachSosVoice(

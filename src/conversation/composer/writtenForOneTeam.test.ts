@@ -95,9 +95,9 @@ it('sends it by itself where the team is still the same, and a call for help at 
   expect(sent().at(-1)).toBe('At the hut');
 
   await hear('Medics');
-  const call = { displayName: 'Ada', position: null };
+  const call = { clientKey: 'k', displayName: 'Ada', position: null };
   const result = await new CustomerChatService(chat.visit).callForHelp(valley.inputs.conversation, call);
-  expect(result.kind).toBe('ok');
+  expect(result.kind).toBe('told');
 });
 
 it('takes what an earlier version has stored for that of the team which was known last', async () => {

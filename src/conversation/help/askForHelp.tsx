@@ -42,7 +42,7 @@ export async function askForHelp(
     .then(async (isSure) => {
       if (isSure) await whenSure();
       askedFrom = Pages.top;
-      return isSure ? send(visit, conversation) : null;
+      return isSure ? send(visit, conversation, crypto.randomUUID()) : null;
     })
     .finally(() => {
       isAsking = false;
@@ -73,7 +73,11 @@ function areTheySure(where: string): Promise<boolean> {
   });
 }
 
-async function send(visit: AccountVisit, conversation: ConversationId): Promise<SentCall | null> {
+async function send(
+  visit: AccountVisit,
+  conversation: ConversationId,
+  clientKey: string,
+): Promise<SentCall | null> {
   // Until the page comes on which they are heard, or they have read that nothing was sent.
   LockSafeSurfaces.handOver();
   // What was said of an earlier try must not be taken for the outcome of this one.
@@ -86,20 +90,24 @@ async function send(visit: AccountVisit, conversation: ConversationId): Promise<
   });
   const position = await whereTheyAre();
   const displayName = MyAccount.instance.standing.value.displayName;
-  const result = await new CustomerChatService(visit).callForHelp(conversation, { displayName, position });
+  const call = { clientKey, displayName, position };
+  const result = await new CustomerChatService(visit).callForHelp(conversation, call);
   toasts.takeBack('help-sending');
-  if (result.kind === 'ok') return { messageId: result.value.messageId, position };
-  return (await nobodyWasTold()) && !visit.isOver ? send(visit, conversation) : null;
+  if (result.kind === 'told') return { messageId: result.messageId, position };
+  const triesAgain = await sayThatItFailed(result.kind === 'perhapsTold');
+  return triesAgain && !visit.isOver ? send(visit, conversation, clientKey) : null;
 }
 
 /** Stands until they have read it. True to try again. */
-function nobodyWasTold(): Promise<boolean> {
+function sayThatItFailed(perhapsTold: boolean): Promise<boolean> {
   return askQuestion({
     ...lockSafePopup,
     outlastsItsPage: true,
     icon: <ErrorIcon className={styles.sign} aria-hidden="true" />,
-    title: 'Nobody was told',
-    body: 'That could not be sent. Try again, or call on a channel.',
+    title: perhapsTold ? 'Perhaps nobody was told' : 'Nobody was told',
+    body: perhapsTold
+      ? 'No answer came. Try again, which rings no phone twice, or call on a channel.'
+      : 'That could not be sent. Try again, or call on a channel.',
     no: { label: 'Close' },
     yes: { label: 'Try again', danger: true },
   });
