@@ -100,7 +100,7 @@ it('visits as a guest, and leaves', async () => {
 it('changes a password that the server wants changed', async () => {
   expect((await login('samuel', 'firstmorning')).mustChangePassword).toBe(true);
   expect(await codeOf(device.remote.listChannels())).toBe('password_change_required');
-  const passwords = new PasswordChangeService(device.http, device.store);
+  const passwords = new PasswordChangeService(device.store);
   expect((await passwords.change('firstmorning', 'firstmorning')).outcome).toBe('reused');
   expect((await passwords.change('bluemountain', 'bluemountain')).outcome).toBe('changed');
   expect(await codeOf(device.remote.listChannels())).toBe('fine');

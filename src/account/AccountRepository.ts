@@ -4,6 +4,7 @@ import type { AccountProfileEntity } from './saved/AccountProfileEntity.ts';
 import { type AccountParts, AccountStateError } from './session/AccountParts.ts';
 import { ARemovedAccountSignsOut } from './session/ARemovedAccountSignsOut.ts';
 import { renewSession } from './session/renewSession.ts';
+import { sayGoodbye, sessionInForce } from './session/sayGoodbye.ts';
 import {
   type GuestLoginParams,
   type LoginParams,
@@ -70,13 +71,13 @@ export class AccountRepository {
 
   /** The account stays in the list. Whatever the server says to it, nobody is signed in afterwards. */
   async logoutAccount(id: string): Promise<void> {
-    const { store, accounts, remote, hooks } = this.parts;
+    const { store, accounts, hooks } = this.parts;
     if (CustomerAccountScope.activeAccountId(store) === id) {
       // Each has its own time: last words that waited for a hanging report would be said as the next account.
       const logout = { category: 'logout', outcome: 'requested' } as const;
       await quietly(() => hooks.recordAction(logout), signingOutWaits / 2);
       await Promise.all([quietly(() => hooks.noteSignedOut(), signingOutWaits / 2), this.makeWay()]);
-      await quietly(() => remote.logout(), signingOutWaits);
+      await quietly(async () => sayGoodbye(await sessionInForce(store)), signingOutWaits);
     }
     await accounts.logoutAccount(id);
   }

@@ -4,8 +4,8 @@ import type { RankReason } from '../voice/Rank.ts';
 export type ChatResult<T = void> = { readonly kind: 'ok'; readonly value: T } | ChatFailure;
 
 export type ChatFailure =
-  /** No answer came. The request may have reached the server all the same. */
-  | { readonly kind: 'offline' }
+  /** No answer came. Unless it says so, the request has not reached the server either. */
+  | { readonly kind: 'offline'; readonly mayHaveArrived?: true }
   /** The server can't just now. It names a cooldown to somebody who writes too fast; otherwise that is 0. */
   | { readonly kind: 'unavailable'; readonly cooldownSeconds: number }
   | ChatRefusal
@@ -28,6 +28,12 @@ export type ChatRefusal =
 /** Whether the same request may well succeed later: what is shown stays, and what is held goes on waiting. */
 export function isPassingFailure(result: ChatResult<unknown>): boolean {
   return result.kind === 'offline' || result.kind === 'unavailable';
+}
+
+/** Nobody knows whether it was done: no sentence may say that it wasn't. */
+export function mayHaveArrived(result: ChatResult<unknown>): boolean {
+  if (result.kind === 'unavailable') return result.cooldownSeconds === 0;
+  return result.kind === 'offline' && result.mayHaveArrived === true;
 }
 
 /** For callers to whom all failures are the same. */

@@ -108,8 +108,11 @@ it.each<[FakeAnswer, object]>([
     { why: 'outranked', because: 'team' },
   ],
   [{ status: 403, data: '' }, { why: 'forbidden' }],
-  [{ status: 403, data: '<html>' }, { kind: 'offline' }],
-  [{ data: '<html>' }, { kind: 'offline' }],
+  [
+    { status: 403, data: '<html>' },
+    { kind: 'offline', mayHaveArrived: true },
+  ],
+  [{ data: '<html>' }, { kind: 'offline', mayHaveArrived: true }],
   [refusal(422, { code: 'customer_chat_menu_off' }), { kind: 'refused', why: 'other' }],
   [refusal(200, {}), { kind: 'refused', why: 'other' }],
 ])('tells what %j means, to a read as to a write', async (answer, meaning) => {

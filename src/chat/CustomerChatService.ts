@@ -98,7 +98,7 @@ export class CustomerChatService {
     return actions.info(this.visit, messageId);
   }
 
-  callForHelp(conversation: ConversationId, call: help.CallForHelp): Promise<help.CallForHelpOutcome> {
+  callForHelp(conversation: ConversationId, call: help.CallForHelp): Promise<ChatResult<help.SosSent>> {
     return help.callForHelp(this.visit, conversation, call);
   }
 

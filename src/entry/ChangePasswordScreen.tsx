@@ -1,7 +1,6 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
-import { updateDio } from '../account/requests/updateDio.ts';
 import { AccountLocalDataSource } from '../account/saved/AccountLocalDataSource.ts';
 import {
   type PasswordChangeOutcome,
@@ -156,7 +155,7 @@ const signsInAs = (): string => getIt.get(AccountLocalDataSource).getActiveAccou
 /** The page that the server sends a person to before anything else. It ends at the sign-in, with the new password. */
 export function RequiredPasswordPage() {
   const navigate = useNavigate();
-  const [service] = useState(() => new PasswordChangeService(getIt.get(updateDio), prefs()));
+  const [service] = useState(() => new PasswordChangeService(prefs()));
 
   /** They come back with the new password, and find what they were writing. */
   const signInAgain = async (notice: string) => {

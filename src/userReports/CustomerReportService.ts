@@ -2,9 +2,11 @@ import { askTheServer } from '../account/requests/askTheServer.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { readObject } from '../host/readers.ts';
 import { inTheMediaWorker } from '../media/worker/inTheMediaWorker.ts';
-import type { JsonObject } from '../network/contractReaders.ts';
+import { type JsonObject, textForm } from '../network/contractReaders.ts';
+import { bodyOfSuccess, type Heard, mayHaveBeenDone } from '../network/ServerAnswer.ts';
 import { TransferTurns } from '../network/TransferTurns.ts';
 import { trimmedText } from './MyReport.ts';
+import { MyReports } from './MyReports.ts';
 
 export type ReportKind = 'app' | 'channel' | 'conversation' | 'user' | 'other';
 export type ReportOutcome = 'sent' | 'alreadyReported' | 'failed';
@@ -20,19 +22,18 @@ export interface WrittenReport {
 /** Sends what a person reports to their managers. Nothing here throws. */
 export class CustomerReportService {
   private readonly visit: AccountVisit | null;
+  /** The server takes a report that comes twice for two, so a second try looks first. */
+  private answerWasLost = false;
 
   constructor(visit: AccountVisit | null) {
     this.visit = visit;
   }
 
-  /** Gives the server's reference, which may be empty, or null when the report was not taken. */
-  async submit({
-    kind,
-    title,
-    body,
-    channelId,
-    picture,
-  }: WrittenReport): Promise<{ reference: string } | null> {
+  /** Gives the server's reference, which may be empty, or null when nothing says that the report was taken. */
+  async submit(report: WrittenReport): Promise<{ reference: string } | null> {
+    const there = this.answerWasLost ? await this.find(report) : null;
+    if (there) return there;
+    const { kind, title, body, channelId, picture } = report;
     const form = new FormData();
     for (const [name, value] of Object.entries({ kind, severity: 'normal', title, body }))
       form.set(name, value);
@@ -40,20 +41,36 @@ export class CustomerReportService {
     if (picture) form.set('image', new File([await compress(picture)], 'report.jpg', { type: 'image/jpeg' }));
     const transfer = { way: 'up', size: picture ? 'medium' : 'small' } as const;
     const answer = await TransferTurns.instance.take(transfer, this.visit?.signal, () => this.post(form));
+    this.answerWasLost = answer !== null && mayHaveBeenDone(answer);
+    if (this.answerWasLost) return this.find(report);
     if (answer?.kind !== 'answered' || ![200, 202].includes(answer.status)) return null;
     return { reference: trimmedText(readObject(answer.body.data)?.reference) };
   }
 
+  private async find({ kind, title, body }: WrittenReport): Promise<{ reference: string } | null> {
+    const answer = await askTheServer('/reports/mine', { method: 'GET', visit: this.visit });
+    const [newest] = MyReports.parse(bodyOfSuccess(answer)) ?? [];
+    const isIt = newest?.kind === kind && newest.title === title && newest.body === body;
+    return isIt ? { reference: newest.reference } : null;
+  }
+
   async reportUser(body: string, reason: string, userId: number): Promise<ReportOutcome> {
     const answer = await this.post({ kind: 'user', reported_user_id: userId, reason, body: body.trim() });
-    if (answer.kind !== 'answered') return 'failed';
-    if (answer.status === 429) return 'alreadyReported';
-    return answer.status >= 200 && answer.status < 300 ? 'sent' : 'failed';
+    if (bodyOfSuccess(answer)) return 'sent';
+    return 'status' in answer && isARepeat(answer) ? 'alreadyReported' : 'failed';
   }
 
   private post(body: JsonObject | FormData) {
     return askTheServer('/reports', { body, visit: this.visit, renews: false, timeout: 60_000 });
   }
+}
+
+/** The server may give a repeat no code. But somebody who asks too fast has reported nothing yet. */
+function isARepeat({ status, body, headers }: Heard): boolean {
+  if (status !== 429 || headers['content-type']?.startsWith('text/')) return false;
+  const error = readObject(body.error);
+  const code = textForm(error ? error.code : body.error);
+  return code ? !['rate_limited', 'too_many_requests'].includes(code) : !headers['retry-after'];
 }
 
 /** A picture that can't be made smaller goes as it is. */

@@ -10,8 +10,9 @@ const dedupeKey = 'report-sent';
 /** Opens the report form, and says what came of the report: also to somebody who closed the form meanwhile. */
 export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
   const visit = AccountVisit.current.value;
+  const service = new CustomerReportService(visit);
   async function send(report: WrittenReport): Promise<boolean> {
-    const sent = await new CustomerReportService(visit).submit(report);
+    const sent = await service.submit(report);
     if (visit?.isOver) return true;
     const toasts = AppNotifications.instance;
     // Under the same key, this outcome would be counted as a repeat of the last one.

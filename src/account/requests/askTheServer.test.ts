@@ -1,6 +1,7 @@
 import axios, { type InternalAxiosRequestConfig } from 'axios';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
+import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { readOnce } from '../../network/readOnce.ts';
 import { getIt } from '../../services.ts';
@@ -84,9 +85,13 @@ it.each<[FakeAnswer, object]>([
   [{ fails: 'ERR_NETWORK' }, { kind: 'offline', why: 'network' }],
   [{ fails: 'ECONNABORTED' }, { kind: 'offline', why: 'timeout' }],
 ])('asks once and tells of %j', async (given, told) => {
+  const connection = vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
   answer = () => given;
   expect(await ask()).toEqual(told);
   expect(sent).toHaveLength(1);
+  // Then it never left.
+  connection.mockReturnValue('none');
+  if (given.fails === 'ERR_NETWORK') expect(await ask()).toEqual({ kind: 'offline', why: 'noNetwork' });
 });
 
 it('gives the same objects for the same words, to one account, and they are read once', async () => {

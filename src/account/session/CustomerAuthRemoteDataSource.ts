@@ -12,7 +12,7 @@ import {
   CustomerRefreshSessionRequestModel,
 } from '../contract/requestBodies.ts';
 import { panelCodeHeader } from '../requests/NamesTheBranch.ts';
-import { customerFailure, readAnswer, sessionIsMissing } from './customerAnswers.ts';
+import { readAnswer, sessionIsMissing } from './customerAnswers.ts';
 import { SessionScopedRequests } from './SessionScopedRequests.ts';
 
 /** The branch that somebody wants to come in to; empty for a server that has only one. */
@@ -89,15 +89,6 @@ export class CustomerAuthRemoteDataSource extends SessionScopedRequests {
     const body = CustomerRefreshSessionRequestModel.toJson({ refreshToken, clientPlatform });
     const response = this.http.post('/session/refresh', body, { corvane_account_scope: this.scopeId });
     return readAnswer(response, CustomerLoginResponseModel.fromJson);
-  }
-
-  async logout(): Promise<void> {
-    const token = await this.secret('api_token');
-    try {
-      await this.http.post('/auth/logout', token ? { session_token: token } : undefined);
-    } catch (error) {
-      throw customerFailure(error);
-    }
   }
 }
 

@@ -18,7 +18,7 @@ beforeEach(async () => {
     connectionCode: '',
   });
   await device.store.setBoolValue('must_change_password', true);
-  service = new PasswordChangeService(device.http, device.store);
+  service = new PasswordChangeService(device.store);
 });
 
 it('changes the password that the server wants changed', async () => {

@@ -1,4 +1,3 @@
-import type { AxiosInstance } from 'axios';
 import { readObject, readText } from '../../host/readers.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { type JsonObject, optionalString } from '../../network/contractReaders.ts';
@@ -7,6 +6,7 @@ import { type Answered, bodyOfSuccess } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
+import { sayGoodbye, sessionInForce } from './sayGoodbye.ts';
 
 export type PasswordChangeOutcome =
   | 'changed'
@@ -64,13 +64,11 @@ const isAboutTheCurrentOne = ({ outcome }: PasswordChangeResult) =>
 
 /** Changes the password of the account in force, because its owner or the server wants it. */
 export class PasswordChangeService {
-  private readonly http: AxiosInstance;
   private readonly store: SharedPrefsStorageService;
   /** The new password whose answer got lost: it may be the current one by now. */
   private unanswered: string | null = null;
 
-  constructor(http: AxiosInstance, store: SharedPrefsStorageService) {
-    this.http = http;
+  constructor(store: SharedPrefsStorageService) {
     this.store = store;
   }
 
@@ -130,8 +128,7 @@ export class PasswordChangeService {
 
   /** After a change that the server wanted. Signing out never waits long for the server. */
   async endTheSession(): Promise<void> {
-    const token = await this.token();
-    if (token) await quietly(() => this.http.post('/auth/logout', { session_token: token }), 4_000);
+    await quietly(async () => sayGoodbye(await sessionInForce(this.store)), 4_000);
   }
 
   private async refused({ status, body }: Answered): Promise<PasswordChangeResult> {
@@ -145,10 +142,6 @@ export class PasswordChangeService {
   private async rememberWhosePassword(error: JsonObject): Promise<void> {
     const system = optionalString(readObject(error.details) ?? {}, 'system');
     if (system) await CustomerAccountScope.writeForActiveAccount(this.store, 'password_from', system);
-  }
-
-  private async token(): Promise<string> {
-    return (await this.store.getSecureStringValue('api_token'))?.trim() ?? '';
   }
 }
 

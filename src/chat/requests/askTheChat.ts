@@ -30,7 +30,7 @@ async function readAnswer<T>(
   question: Question,
   read: (data: JsonObject | null) => T | null,
 ): Promise<ChatResult<T>> {
-  const answer = await askTheChat(visit, path, question);
+  const answer = await ask(visit, path, question);
   if (answer.kind !== 'answered' || answer.status >= 300 || answer.body.ok === false)
     return failureOf(answer);
   // The page of a proxy, or of a hotel's network, is no empty conversation.
@@ -46,10 +46,7 @@ export async function writeToChat(
   question: Question,
   doneWith: readonly number[] = [200],
 ): Promise<ChatResult<JsonObject>> {
-  return outcomeOf(await askTheChat(visit, path, question), doneWith);
-}
-
-export function outcomeOf(answer: ServerAnswer, doneWith: readonly number[]): ChatResult<JsonObject> {
+  const answer = await ask(visit, path, question);
   if (answer.kind !== 'answered' || !doneWith.includes(answer.status) || answer.body.ok === false) {
     return failureOf(answer);
   }
@@ -76,11 +73,7 @@ export function readEach<T>(list: unknown, read: (json: JsonObject) => T | null)
   });
 }
 
-export async function askTheChat(
-  visit: AccountVisit,
-  path: string,
-  question: Question,
-): Promise<ServerAnswer> {
+async function ask(visit: AccountVisit, path: string, question: Question): Promise<ServerAnswer> {
   const answer = await askTheServer(`/chat/${path}`, { ...question, visit });
   if (answer.kind !== 'dropped') isInReach(visit).next(answer.kind !== 'offline');
   return answer;

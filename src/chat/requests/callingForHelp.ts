@@ -2,9 +2,8 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { callForHelpText } from '../../messages/callForHelpText.ts';
 import { optionalInt } from '../../network/contractReaders.ts';
-import { mayHaveBeenDone } from '../../network/ServerAnswer.ts';
 import type { ChatResult } from '../ChatResult.ts';
-import { act, askTheChat, notAsked, outcomeOf } from './askTheChat.ts';
+import { act, notAsked, writeToChat } from './askTheChat.ts';
 import { scopeParams } from './scopeParams.ts';
 import { doneOrCreated } from './writing.ts';
 
@@ -21,12 +20,10 @@ export interface CallForHelp {
   } | null;
 }
 
-export type CallForHelpOutcome =
-  /** `messageId` is 0 when the server took the call without naming its message. */
-  | { readonly kind: 'told'; readonly messageId: number }
-  /** No answer came: phones may be ringing all the same. */
-  | { readonly kind: 'perhapsTold' }
-  | { readonly kind: 'notTold' };
+/** `messageId` is 0 when the server took the call without naming its message. */
+export interface SosSent {
+  readonly messageId: number;
+}
 
 export interface SosVoice {
   readonly file: File;
@@ -39,8 +36,8 @@ const voiceTakesAtMost = 120_000;
 export async function callForHelp(
   visit: AccountVisit,
   conversation: ConversationId,
-  { displayName, position, clientKey }: CallForHelp,
-): Promise<CallForHelpOutcome> {
+  { clientKey, displayName, position }: CallForHelp,
+): Promise<ChatResult<SosSent>> {
   const body = {
     kind: 'sos',
     client_key: clientKey,
@@ -53,10 +50,9 @@ export async function callForHelp(
     }),
     ...scopeParams(conversation),
   };
-  const answer = await askTheChat(visit, 'send', { body });
-  const result = outcomeOf(answer, doneOrCreated);
-  if (result.kind === 'ok') return { kind: 'told', messageId: optionalInt(result.value, 'id') ?? 0 };
-  return { kind: mayHaveBeenDone(answer) ? 'perhapsTold' : 'notTold' };
+  const result = await writeToChat(visit, 'send', { body }, doneOrCreated);
+  if (result.kind !== 'ok') return result;
+  return { kind: 'ok', value: { messageId: optionalInt(result.value, 'id') ?? 0 } };
 }
 
 export async function attachSosVoice(

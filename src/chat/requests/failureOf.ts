@@ -1,13 +1,16 @@
 import { readObject } from '../../host/readers.ts';
 import { parseInteger, textForm } from '../../network/contractReaders.ts';
-import type { Answered, Heard, ServerAnswer } from '../../network/ServerAnswer.ts';
+import { type Answered, type Heard, mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import { readRankReason } from '../../voice/Rank.ts';
 import type { ChatFailure, ChatRefusal } from '../ChatResult.ts';
 
 /** What an answer means that is not the one hoped for. */
 export function failureOf(answer: ServerAnswer): ChatFailure {
   if (answer.kind === 'answered') return refusalOf(answer);
-  if (answer.kind !== 'busy') return { kind: answer.kind };
+  if (answer.kind === 'offline') {
+    return { kind: 'offline', ...(mayHaveBeenDone(answer) && { mayHaveArrived: true }) };
+  }
+  if (answer.kind === 'dropped') return { kind: 'dropped' };
   return { kind: 'unavailable', cooldownSeconds: answer.status === 429 ? cooldownFrom(answer) : 0 };
 }
 

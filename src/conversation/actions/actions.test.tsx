@@ -146,11 +146,18 @@ describe('forwarding', () => {
     onTestFinished(cards.hostIsPresent());
     const restricted = { status: 403, data: { ok: false, error: { code: 'customer_chat_restricted' } } };
     answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted];
-    for (const words of [/^Sent to/, /^Sent to/, /were not passed on/, /your warning is in force/]) {
+    for (const words of [/^Sent to/, /^Sent to/, /^No answer came/, /your warning is in force/]) {
       await forwardChosen(threadOf([]), [one], crew);
       expect(cards.showing.value).toMatchObject([{ message: expect.stringMatching(words) }]);
       for (const { id } of cards.showing.value) cards.remove(id);
     }
+  });
+
+  it('is the same one when it is tried again after a lost answer, and a new one after a yes', async () => {
+    answers = [{ status: 502 }, { status: 200 }, { status: 200 }];
+    for (const _ of answers) await forwardChosen(threadOf([]), [one], crew);
+    const [lost, again, another] = sent().map(({ body }) => body.client_key);
+    expect([again === lost, another === lost]).toEqual([true, false]);
   });
 
   it('offers only where the account may write, and the channel only to somebody on one', async () => {

@@ -1,12 +1,15 @@
+import { mayHaveArrived } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
+import { SecondTries } from '../../chat/SecondTries.ts';
 import { locationWire } from '../../messages/ChatLocationMessage.ts';
+import { keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { contactCardText } from '../../messages/SharedContact.ts';
 import type { PlaceToSend } from '../../places/sheet/PlacePicker.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { whyItWasNotSent } from '../composer/sendingWords.ts';
+import { noAnswerCame, whyItWasNotSent } from '../composer/sendingWords.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { turnedOff } from './AttachmentOptions.ts';
 
@@ -29,8 +32,11 @@ export function sendThePlace(thread: ChatThread, place: PlaceToSend): Promise<vo
 async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'>): Promise<void> {
   thread.writing.update({ error: null });
   thread.attaching.goToTheFoot();
-  const clientKey = clientKeyFor(outgoing.body, 0);
-  const result = await thread.chat.sendKind(thread.inputs.conversation, { ...outgoing, clientKey });
+  const { conversation } = thread.inputs;
+  const what = JSON.stringify([keyOf(conversation), outgoing]);
+  const result = await SecondTries.of(thread.visit).send(what, clientKeyFor(outgoing.body, 0), (clientKey) =>
+    thread.chat.sendKind(conversation, { ...outgoing, clientKey }),
+  );
   if (result.kind === 'dropped') return;
   if (result.kind === 'ok') {
     // No load finds it for somebody who has left the conversation, or may not read it.
@@ -40,7 +46,7 @@ async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'
   }
 
   const why = result.kind === 'refused' ? result.why : 'other';
-  let error = 'That could not be sent. Try again in a moment.';
+  let error = mayHaveArrived(result) ? noAnswerCame : 'That could not be sent. Try again in a moment.';
   if (why === 'restricted') error = whyItWasNotSent(result);
   else if (why !== 'other') error = closedKinds[outgoing.kind];
   if (thread.isClosed) AppNotifications.instance.error(error);

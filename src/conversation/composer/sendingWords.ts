@@ -26,6 +26,9 @@ export function whyItWasNotSent(failure: ChatFailure): string {
     : 'That message was not sent. Try again.';
 }
 
+/** After a lost answer. A second try goes under the same key. */
+export const noAnswerCame = 'No answer came. Try again: it will not arrive twice.';
+
 export const sendingToasts = {
   duplicate: () => toasts.info('You just sent that. Try something new.', { dedupeKey: 'chat-duplicate' }),
 

@@ -97,7 +97,7 @@ it('sends it by itself where the team is still the same, and a call for help at 
   await hear('Medics');
   const call = { clientKey: 'k', displayName: 'Ada', position: null };
   const result = await new CustomerChatService(chat.visit).callForHelp(valley.inputs.conversation, call);
-  expect(result.kind).toBe('told');
+  expect(result.kind).toBe('ok');
 });
 
 it('takes what an earlier version has stored for that of the team which was known last', async () => {

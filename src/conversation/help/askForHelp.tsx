@@ -3,6 +3,7 @@ import SosIcon from '~icons/material-symbols/sos-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { AMinuteOfTheirVoice } from '../../chat/AMinuteOfTheirVoice.ts';
+import { mayHaveArrived } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
@@ -93,8 +94,8 @@ async function send(
   const call = { clientKey, displayName, position };
   const result = await new CustomerChatService(visit).callForHelp(conversation, call);
   toasts.takeBack('help-sending');
-  if (result.kind === 'told') return { messageId: result.messageId, position };
-  const triesAgain = await sayThatItFailed(result.kind === 'perhapsTold');
+  if (result.kind === 'ok') return { messageId: result.value.messageId, position };
+  const triesAgain = await sayThatItFailed(mayHaveArrived(result));
   return triesAgain && !visit.isOver ? send(visit, conversation, clientKey) : null;
 }
 

@@ -1,9 +1,7 @@
 import { useState } from 'react';
-import { updateDio } from '../../account/requests/updateDio.ts';
 import { PasswordChangeService } from '../../account/session/PasswordChangeService.ts';
 import { ChangePasswordScreen } from '../../entry/ChangePasswordScreen.tsx';
 import { rememberNewPassword } from '../../entry/rememberNewPassword.ts';
-import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -13,7 +11,7 @@ const leave = () => Pages.leave('/settings/privacy/password');
 
 /** A change of password that the person wants themselves: this device stays signed in. */
 export function SettingsPasswordPage() {
-  const [service] = useState(() => new PasswordChangeService(getIt.get(updateDio), prefs()));
+  const [service] = useState(() => new PasswordChangeService(prefs()));
   return (
     <ChangePasswordScreen
       service={service}

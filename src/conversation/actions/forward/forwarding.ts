@@ -1,13 +1,15 @@
 import Forward from '~icons/material-symbols/forward-rounded';
-import type { ChatRefusal } from '../../../chat/ChatResult.ts';
+import { type ChatRefusal, mayHaveArrived } from '../../../chat/ChatResult.ts';
+import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
 import { AppNotifications, type ToastOptions } from '../../../ui/toasts/AppNotifications.ts';
-import { whyItWasNotSent } from '../../composer/sendingWords.ts';
+import { noAnswerCame, whyItWasNotSent } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { ForwardTarget } from './ForwardTarget.ts';
 
 interface Failure {
+  /** By whoever sent it. */
   readonly someRefused: boolean;
   readonly noneSent: boolean;
 }
@@ -42,8 +44,13 @@ async function forward(
 ): Promise<void> {
   let sent = 0;
   const refusals: ChatRefusal[] = [];
+  let isUnanswered = false;
   for (const { id } of messages) {
-    const result = await thread.chat.forward(conversation, id, `fwd-${id}-${Date.now() * 1000}`);
+    const [what, newKey] = [`forward ${id} ${keyOf(conversation)}`, `fwd-${id}-${Date.now() * 1000}`];
+    const result = await SecondTries.of(thread.visit).send(what, newKey, (key) =>
+      thread.chat.forward(conversation, id, key),
+    );
+    isUnanswered ||= mayHaveArrived(result);
     if (result.kind === 'dropped') return;
     if (result.kind === 'ok') sent++;
     if (result.kind === 'refused' && result.why !== 'other') refusals.push(result);
@@ -54,11 +61,13 @@ async function forward(
   if (sent < messages.length) {
     // A warning of one's own is nothing that the sender has asked for.
     const restriction = refusals.find(({ why }) => why === 'restricted');
-    const failure = { someRefused: refusals.length > 0, noneSent: sent === 0 };
-    tell(restriction ? whyItWasNotSent(restriction) : wordsFor(failure), {
-      type: 'error',
-      dedupeKey: 'chat-forward',
-    });
+    const failure = { someRefused: refusals.some(({ why }) => why === 'forbidden'), noneSent: sent === 0 };
+    const words = restriction
+      ? whyItWasNotSent(restriction)
+      : isUnanswered && !failure.someRefused
+        ? noAnswerCame
+        : wordsFor(failure);
+    tell(words, { type: 'error', dedupeKey: 'chat-forward' });
   }
   const landedHere = sent > 0 && keyOf(conversation) === keyOf(thread.inputs.conversation);
   if (landedHere && !thread.isClosed) await thread.loading.refresh();
