@@ -38,7 +38,7 @@ it('has the server prove itself again at each expiry, and keeps the session', as
   await page.goto(`${server.origin}/ptt`);
   await provesItAgain(17 * minutes);
 
-  // The entry screen puts the account away, and a second start finds nobody in.
+  // From the entry screen, too, and after a second start.
   await page.clock.fastForward(6 * minutes);
   await page.goto(server.origin);
   await sees(page, 'You stay signed in');

@@ -30,15 +30,30 @@ let signOutChosen: { readonly of: AccountVisit | null; readonly at: number } = {
 /** They were signed out without having chosen it, and have not been told yet. */
 const endedUnasked = new ForWhoeverLeft<true>(120_000);
 
+/** The end of the proof in whose place the server, asked for a new one, has given none. */
+let endWithoutANewProof: string | null = null;
+
 /** What the stored keys say about the way into the app, at once and without asking the server. */
 export const BootstrapRouteGuard = {
+  /** Nothing is sent to a server without it. */
   hasTrustedActiveBootstrap: (store: Store): boolean =>
-    store.getBoolValue('active_bootstrap_trusted') &&
-    timeLeft(store, 'active_bootstrap_trust_expires_at') > 0 &&
-    AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(
-      store.getStringValue('active_base_url') ?? '',
-    ) &&
-    AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(store.getStringValue('active_socket_url') ?? ''),
+    hasProvenServer(store) && timeLeft(store, trustEndKey) > 0,
+
+  /**
+   * Whether a person has to see to it that the server proves itself. A proof that has run out keeps nobody from what is
+   * on the device, as long as the server can't be asked for a new one.
+   */
+  needsNewProof: (store: Store): boolean =>
+    !BootstrapRouteGuard.hasTrustedActiveBootstrap(store) &&
+    !(hasProvenServer(store) && store.getStringValue(trustEndKey) !== endWithoutANewProof),
+
+  newProofWasNotGiven(store: Store): void {
+    endWithoutANewProof = store.getStringValue(trustEndKey);
+  },
+
+  newProofCanNotBeAskedFor(): void {
+    endWithoutANewProof = null;
+  },
 
   /** The session runs on, or can be renewed. */
   hasRecoverableCustomerSession: (store: Store): boolean =>
@@ -120,15 +135,27 @@ export const BootstrapRouteGuard = {
     }),
 };
 
+const trustEndKey = 'active_bootstrap_trust_expires_at';
+
 const activeBootstrapKeys: readonly PlainKey[] = [
   'active_account_id',
   'active_server_id',
   'active_base_url',
   'active_socket_url',
   'active_bootstrap_trusted',
-  'active_bootstrap_trust_expires_at',
+  trustEndKey,
   'active_bootstrap_diagnostic_code',
 ];
+
+function hasProvenServer(store: Store): boolean {
+  return (
+    store.getBoolValue('active_bootstrap_trusted') &&
+    AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(
+      store.getStringValue('active_base_url') ?? '',
+    ) &&
+    AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(store.getStringValue('active_socket_url') ?? '')
+  );
+}
 
 function isSigningOut(): boolean {
   const visit = AccountVisit.current.value;

@@ -1,13 +1,19 @@
 import { useEffect } from 'react';
 import { RouterProvider } from 'react-router/dom';
+import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { followAppLinks } from './followAppLinks.ts';
+import { keepTheTrust } from './keepTheTrust.ts';
 import { getGoRouter } from './router.tsx';
 
 /** The app itself, once the start-up is done. */
 export function MyApp() {
   useEffect(() => {
     const links = followAppLinks(getGoRouter());
-    return () => links.unsubscribe();
+    const trust = keepTheTrust(prefs());
+    return () => {
+      links.unsubscribe();
+      trust.unsubscribe();
+    };
   }, []);
   return <RouterProvider router={getGoRouter()} />;
 }

@@ -32,8 +32,8 @@ export function guard(
   const adding = isAddAccountRequest(searchParams);
   const mustChangePassword = store.getBoolValue('must_change_password');
 
-  const isTrusted = BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
-  if (!withoutServer.includes(pathname) && !isTrusted) return '/server_setup';
+  const needsNewProof = BootstrapRouteGuard.needsNewProof(store);
+  if (!withoutServer.includes(pathname) && needsNewProof) return '/server_setup';
   if (!isPublic && !signedIn()) {
     const wasEnded = BootstrapRouteGuard.sessionWasEndedByServer;
     void BootstrapRouteGuard.clearStaleSignIn(store, 'leadsNowhere', {
@@ -55,7 +55,7 @@ export function guard(
   if (mustChangePassword && !isPublic) return '/change_password';
   if (
     // Whoever is in stays on the sign-in page until their server has proven itself again.
-    isTrusted &&
+    !needsNewProof &&
     !mustChangePassword &&
     signInRoutes.includes(pathname) &&
     !adding &&

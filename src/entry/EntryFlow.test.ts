@@ -17,7 +17,7 @@ it('on a line that answers nothing, opens 3 s after the first question went out'
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   theServersWord.askEarly();
   await vi.advanceTimersByTimeAsync(1_000);
-  const flow = new EntryFlow({ store, renew: silence });
+  const flow = new EntryFlow({ store, renew: silence, renewTrust: silence });
   void flow.look();
   await vi.advanceTimersByTimeAsync(1_900);
   expect(flow.state.value).toEqual({ kind: 'looking' });

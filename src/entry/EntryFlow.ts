@@ -18,6 +18,7 @@ type SignInPage = '/server_setup' | '/server_setup?notice=password_due';
 interface EntryServices {
   store: SharedPrefsStorageService;
   renew: () => Promise<SessionRenewalOutcome>;
+  renewTrust: () => Promise<void>;
 }
 
 /** Without a network the app opens all the same, and soon: for all questions together. */
@@ -35,11 +36,10 @@ export class EntryFlow {
   async look(): Promise<void> {
     this.state.next({ kind: 'looking' });
     const { store } = this.services;
-    if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {
-      await BootstrapRouteGuard.clearActiveBootstrap(store);
-      return this.goOn();
-    }
     const opensAt = theServersWord.askedAt + patience;
+    const isTrusted = () => BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
+    if (!isTrusted()) await Promise.race([this.services.renewTrust(), at(opensAt)]);
+    if (!isTrusted()) return this.goOn(opensAt);
     const notice = await Promise.race([theServersWord.ask(), at(opensAt)]);
     if (notice) this.state.next(notice);
     else await this.goOn(opensAt);

@@ -3,7 +3,9 @@ import { useNavigate } from 'react-router';
 import ClosedIcon from '~icons/material-symbols/construction-rounded';
 import UpdateIcon from '~icons/material-symbols/system-update-rounded';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
+import { TrustRenewal } from '../account/trust/TrustRenewal.ts';
 import { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
+import { getIt } from '../services.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { Button } from '../ui/controls/Button.tsx';
 import { StartupSplash } from '../ui/elements/StartupSplash.tsx';
@@ -17,7 +19,14 @@ import { WaysPastTheGate } from './WaysPastTheGate.tsx';
 /** Where the app begins. Most people see it for a moment only. */
 export function EntryScreen() {
   const navigate = useNavigate();
-  const [flow] = useState(() => new EntryFlow({ store: prefs(), renew: () => SessionRenewal.renew() }));
+  const [flow] = useState(
+    () =>
+      new EntryFlow({
+        store: prefs(),
+        renew: () => SessionRenewal.renew(),
+        renewTrust: () => getIt.get(TrustRenewal).renewWhenDue(),
+      }),
+  );
   const state = useValue(flow.state);
 
   useEffect(() => void flow.look(), [flow]);

@@ -109,6 +109,22 @@ export class SystemNotices {
     return this.withdraw(noticeIds.ownSos);
   }
 
+  /** For whoever is on a channel and doesn't look at the app. */
+  askForANewProof(): Promise<boolean> {
+    return this.post(() => ({
+      id: noticeIds.newProof,
+      channel: noticeChannels.messages,
+      title: NoticeWords.text('notice.newProof.title'),
+      body: NoticeWords.text('notice.newProof.text'),
+      priority: 'high',
+      isPublic: true,
+    }));
+  }
+
+  newProofIsThere(): Promise<void> {
+    return this.withdraw(noticeIds.newProof);
+  }
+
   static missedCallFrom = (name: string): string =>
     NoticeWords.format(name ? 'notice.missed.title' : 'notice.missed.titleNoName', { name });
 

@@ -10,6 +10,7 @@ export const noticeIds = {
   channel: 908184,
   missedCall: 908185,
   ownSos: 908186,
+  newProof: 908187,
   update: 908189,
 } as const;
 

@@ -1,4 +1,5 @@
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
+import { parseIsoDate } from '../../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { readStoredList } from '../saved/readStoredList.ts';
@@ -6,6 +7,7 @@ import { accountCameBack, beginVisitWithinAChange } from '../visit/beginVisit.ts
 import { ServerProfileEntity } from './ServerProfileEntity.ts';
 
 const storageKey = 'server_profiles';
+const trustKey = 'active_bootstrap_trust_expires_at';
 
 /** The servers of this device, and which of them is in force. */
 export class ServerProfileLocalDataSource {
@@ -34,6 +36,25 @@ export class ServerProfileLocalDataSource {
     await this.store.setStringValue(storageKey, JSON.stringify(servers));
   }
 
+  /** Says whether that is later than before. Whoever is in stays in, with their talk and all. */
+  async trustLonger({ id, baseUrl, socketUrl }: ServerProfileEntity, until: Date): Promise<boolean> {
+    const { store } = this;
+    const isLater = (than: Date | null) => than !== null && until > than;
+    const servers = this.getAllServers();
+    const inList = servers.some((one) => one.id === id && isLater(one.trustExpiresAt));
+    const inForce =
+      store.getStringValue('active_server_id') === id &&
+      store.getStringValue('active_base_url') === baseUrl &&
+      store.getStringValue('active_socket_url') === socketUrl &&
+      isLater(parseIsoDate(store.getStringValue(trustKey) ?? ''));
+    const longer = (one: ServerProfileEntity) => (one.id === id ? { ...one, trustExpiresAt: until } : one);
+    await Promise.all([
+      inList && this.saveServers(servers.map(longer)),
+      inForce && store.setStringValue(trustKey, until.toISOString()),
+    ]);
+    return inList || inForce;
+  }
+
   /** Whoever was active on the server last comes back with their session; otherwise nobody is. */
   setActiveServer(server: ServerProfileEntity): Promise<void> {
     return CustomerAccountScope.oneChangeAtATime(this.store, () => this.putInForce(server));
@@ -59,7 +80,6 @@ export class ServerProfileLocalDataSource {
   }
 
   private async writeActiveServer(server: ServerProfileEntity): Promise<void> {
-    const trustKey = 'active_bootstrap_trust_expires_at';
     const trustedUntil = server.trustExpiresAt?.toISOString();
     await Promise.all([
       this.store.setStringValue('active_server_id', server.id),

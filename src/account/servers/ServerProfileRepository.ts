@@ -29,13 +29,7 @@ export class ServerProfileRepository {
 
   /** A server that is known already keeps its id, and with it its accounts. */
   async saveServer(name: string, baseUrl: string, socketUrl: string): Promise<ServerProfileEntity> {
-    const trustExpiresAt = this.trustIn(baseUrl, socketUrl);
-    if (!AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(baseUrl)) {
-      throw new EndpointArgumentError(baseUrl, 'Untrusted Customer API URL.');
-    }
-    if (!AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(socketUrl)) {
-      throw new EndpointArgumentError(socketUrl, 'Untrusted RTC signaling URL.');
-    }
+    const trustExpiresAt = trustIn(this.validated, baseUrl, socketUrl);
     const servers = this.local.getAllServers();
     const known = servers.find((server) => server.baseUrl === baseUrl);
     const now = new Date();
@@ -54,18 +48,36 @@ export class ServerProfileRepository {
     return server;
   }
 
+  /**
+   * A known server proves itself again at this address, with nobody waiting for it. It must pass all that a new one
+   * must, and under the addresses that it has; then it is trusted for longer, and nothing else changes. Says whether
+   * it is.
+   */
+  async renewTrust({ id }: ServerProfileEntity, address: string): Promise<boolean> {
+    const proof = await this.remote.validateServer(address);
+    const server = this.local.getAllServers().find((one) => one.id === id);
+    if (!server) return false;
+    return this.local.trustLonger(server, trustIn(proof, server.baseUrl, server.socketUrl));
+  }
+
   async switchServer(id: string): Promise<void> {
     const server = this.local.getServers().find((one) => one.id === id);
     if (!server) throw new Error('Server profile not found.');
     await this.local.setActiveServer(server);
   }
+}
 
-  private trustIn(baseUrl: string, socketUrl: string): Date {
-    const { validated } = this;
-    const isThatOne = validated?.customerApiBaseUrl === baseUrl && validated.rtcSignalingUrl === socketUrl;
-    if (!isThatOne || Date.now() >= validated.expiresAt.getTime()) {
-      throw new StateError('Verified customer bootstrap is required.');
-    }
-    return validated.expiresAt;
+/** Until when a proof lets these addresses be trusted. Throws unless it is about exactly these. */
+function trustIn(proof: ServerBootstrapEntity | null, baseUrl: string, socketUrl: string): Date {
+  const isThatOne = proof?.customerApiBaseUrl === baseUrl && proof.rtcSignalingUrl === socketUrl;
+  if (!isThatOne || Date.now() >= proof.expiresAt.getTime()) {
+    throw new StateError('Verified customer bootstrap is required.');
   }
+  if (!AppEndpointRegistry.isStructurallyAllowedCustomerApiBaseUrl(baseUrl)) {
+    throw new EndpointArgumentError(baseUrl, 'Untrusted Customer API URL.');
+  }
+  if (!AppEndpointRegistry.isStructurallyAllowedRtcSignalingUrl(socketUrl)) {
+    throw new EndpointArgumentError(socketUrl, 'Untrusted RTC signaling URL.');
+  }
+  return proof.expiresAt;
 }

@@ -33,7 +33,7 @@ export async function accountCameBack(store: Store): Promise<void> {
 
 function mayEnter(store: Store): boolean {
   return (
-    BootstrapRouteGuard.hasTrustedActiveBootstrap(store) &&
+    !BootstrapRouteGuard.needsNewProof(store) &&
     BootstrapRouteGuard.hasRoutableSignedInAccount(store) &&
     !store.getBoolValue('must_change_password')
   );

@@ -1,5 +1,6 @@
 import { AxiosError, isAxiosError } from 'axios';
 import { PanelCodeResolver } from '../../account/servers/PanelCodeResolver.ts';
+import { hostFor, panelCodeProblem } from '../../account/servers/typedServer.ts';
 import { portProbeChannel } from '../../host/channels/portProbeChannel.ts';
 import { AppEndpointRegistry, EndpointArgumentError } from '../../network/AppEndpointRegistry.ts';
 import { DeviceNetwork } from '../../network/DeviceNetwork.ts';
@@ -8,7 +9,6 @@ import { plainClient } from '../../network/plainClient.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import { notTheServer } from '../../network/ServerAnswer.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { hostFor, panelCodeProblem } from '../signIn/typedServer.ts';
 
 export type Reached = 'yes' | 'no' | 'notTried';
 

@@ -7,11 +7,16 @@ import type { PanelCodeResolver } from '../../account/servers/PanelCodeResolver.
 import type { ServerConfigBloc } from '../../account/servers/ServerConfigBloc.ts';
 import { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
 import type { ServerProfileLocalDataSource } from '../../account/servers/ServerProfileLocalDataSource.ts';
+import {
+  hostFor,
+  isPanelCode,
+  panelCodeProblem,
+  typedAddressKey,
+  typedAddressOf,
+} from '../../account/servers/typedServer.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import type { PlainKey } from '../../storage/StoredKey.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { hostFor, isPanelCode, panelCodeProblem } from './typedServer.ts';
 
 export interface ChosenServer {
   /** As it was typed, tidied. */
@@ -70,7 +75,7 @@ export class ServerChoice {
   }
 
   addressOf(profile: ServerProfileEntity): string {
-    return this.services.store.getStringValue(typedAddressKey(profile)) ?? new URL(profile.baseUrl).host;
+    return typedAddressOf(this.services.store, profile);
   }
 
   /** The server of this id, or else the one that was in use last, if its proof has run out. */
@@ -150,9 +155,6 @@ export class ServerChoice {
     this.ways.next({ ...onlyByPassword, ...facts, guestDoor: door.open ? door : null });
   }
 }
-
-/** Kept for each server, so that nobody types an address twice, also after everybody has signed out. */
-const typedAddressKey = ({ id }: ServerProfileEntity): PlainKey => `typed_server_address::${id}`;
 
 function partsOf(address: string, profile: ServerProfileEntity): { host: string; code: string } {
   return isPanelCode(address)

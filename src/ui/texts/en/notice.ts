@@ -21,6 +21,9 @@ export const notice = {
   'channel.ring.about': 'Shows who is calling you.',
   'channel.ringFelt.name': 'Incoming calls without a ringtone',
   'channel.ringFelt.about': 'Vibrates while somebody calls you and the app may not ring.',
+  'newProof.title': 'Press Next to keep your channel',
+  'newProof.text':
+    'The app has to check that this is still your server. Without it you can lose your channel.',
   'missed.title': 'Missed call from {name}',
   'missed.titleNoName': 'Missed call',
   'missed.text': 'Tap to call them back from Call history.',

@@ -1,9 +1,17 @@
-import {
-  PanelCodeResolveException,
-  type PanelCodeResolver,
-} from '../../account/servers/PanelCodeResolver.ts';
 import { ServerAddress } from '../../network/ServerAddress.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { PanelCodeResolveException, type PanelCodeResolver } from './PanelCodeResolver.ts';
+import type { ServerProfileEntity } from './ServerProfileEntity.ts';
+
+/** Kept for each server, so that nobody types an address twice, also after everybody has signed out. */
+export const typedAddressKey = ({ id }: Pick<ServerProfileEntity, 'id'>): PlainKey =>
+  `typed_server_address::${id}`;
+
+/** Where a server is asked to prove itself again. */
+export const typedAddressOf = (store: SharedPrefsStorageService, profile: ServerProfileEntity): string =>
+  store.getStringValue(typedAddressKey(profile)) ?? new URL(profile.baseUrl).host;
 
 export const isPanelCode = (address: string): boolean => !/[./:]/.test(address);
 

@@ -1,0 +1,89 @@
+import { Connectivity } from '../../network/Connectivity.ts';
+import { InFlight } from '../../network/InFlight.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { PanelCodeResolveException, type PanelCodeResolver } from '../servers/PanelCodeResolver.ts';
+import type { ServerProfileEntity } from '../servers/ServerProfileEntity.ts';
+import type { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
+import type { ServerProfileRepository } from '../servers/ServerProfileRepository.ts';
+import { hostFor, typedAddressOf } from '../servers/typedServer.ts';
+import { CustomerBootstrapTrustException } from './CustomerBootstrapTrustException.ts';
+
+const minute = 60_000;
+const hour = 60 * minute;
+const day = 24 * hour;
+
+interface TrustRenewalServices {
+  store: SharedPrefsStorageService;
+  profiles: Pick<ServerProfileLocalDataSource, 'getAllServers'>;
+  servers: Pick<ServerProfileRepository, 'renewTrust'>;
+  panelCodes: Pick<PanelCodeResolver, 'resolve'>;
+}
+
+type Outcome = 'renewed' | 'notGiven' | 'noAnswer';
+
+/**
+ * Has the server in force prove itself anew long before its proof runs out, so that nobody is asked to see to it. A
+ * proof that has run out all the same is asked for until it comes.
+ */
+export class TrustRenewal {
+  private readonly services: TrustRenewalServices;
+  private readonly running = new InFlight<void>();
+  private last: { serverId: string; at: number; outcome: Outcome } | null = null;
+
+  constructor(services: TrustRenewalServices) {
+    this.services = services;
+  }
+
+  /** To be called often. It never fails. */
+  renewWhenDue(): Promise<void> {
+    return this.running.share('', () => this.look());
+  }
+
+  private async look(): Promise<void> {
+    const { store, profiles } = this.services;
+    const holds = BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
+    if (Connectivity.current() === 'none') {
+      // The next network is tried at once.
+      if (!holds) this.last = null;
+      return BootstrapRouteGuard.newProofCanNotBeAskedFor();
+    }
+    const isInForce = ({ id }: ServerProfileEntity) => id === store.getStringValue('active_server_id');
+    const server = profiles.getAllServers().find(isInForce);
+    if (!server || !this.isDue(server, holds)) return;
+    const outcome = await this.ask(server);
+    this.last = { serverId: server.id, at: Date.now(), outcome };
+    const isOver = !BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
+    if (outcome === 'notGiven' && isOver && isInForce(server)) BootstrapRouteGuard.newProofWasNotGiven(store);
+  }
+
+  private isDue({ id }: ServerProfileEntity, holds: boolean): boolean {
+    const { last } = this;
+    if (last?.serverId !== id) return true;
+    const pause = last.outcome === 'renewed' ? day : hour;
+    const since = Date.now() - last.at;
+    // A clock may have been set back.
+    return since < 0 || since >= (holds ? pause : minute);
+  }
+
+  /** At the address at which a person would have it checked. */
+  private async ask(server: ServerProfileEntity): Promise<Outcome> {
+    const { store, servers, panelCodes } = this.services;
+    try {
+      const host = await hostFor(typedAddressOf(store, server), panelCodes);
+      return (await servers.renewTrust(server, host)) ? 'renewed' : 'notGiven';
+    } catch (error) {
+      return isNoAnswer(error) ? 'noAnswer' : 'notGiven';
+    }
+  }
+}
+
+const isNoAnswer = (error: unknown) =>
+  (error instanceof CustomerBootstrapTrustException || error instanceof PanelCodeResolveException) &&
+  noAnswers.has(error.code);
+
+const noAnswers: ReadonlySet<string> = new Set([
+  'bootstrap_manifest_timeout',
+  'bootstrap_manifest_unavailable',
+  'panel_code_lookup_unavailable',
+]);
