@@ -21,7 +21,7 @@ const says = (page: Page, name: string) => page.getByRole('heading', { name }).w
 const counts = (page: Page) => page.getByRole('timer').waitFor();
 const banner = (page: Page) => page.getByTestId('ptt-emergency');
 const hasACountdown = async (page: Page) =>
-  Object.keys(await storedBy(page)).some((key) => key.endsWith('sos_countdown_deadline_utc'));
+  Object.keys(await storedBy(page)).some((key) => key.includes('sos_countdown_deadline_utc'));
 
 async function onThePhone(handle: string, settings: BrowserContextOptions = {}) {
   const { page, host } = await here.newPhone({ geolocation: quay, ...settings });

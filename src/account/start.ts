@@ -1,6 +1,7 @@
 import { NetworkInfoBloc } from '../network/NetworkInfoBloc.ts';
 import { getIt } from '../services.ts';
 import { LocalStore } from '../storage/database/LocalStore.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { BootstrapRouteGuard } from './BootstrapRouteGuard.ts';
 import { CustomerAccountScope, copiedTexts } from './CustomerAccountScope.ts';
 import { ChannelListRepository } from './channels/ChannelListRepository.ts';
@@ -58,6 +59,8 @@ export const account: SubjectStart = {
   },
 
   async forget(leaving, store) {
+    // What a card says, or one that still waits, is not for whoever comes next.
+    if (leaving.wasInForce) AppNotifications.instance.clear();
     PersonPictureStore.instance.forget(leaving);
     if (hasSignedOut(leaving)) await removeWhatWasReceived(store, leaving.scopeId);
     if (!leaving.wasInForce) return;

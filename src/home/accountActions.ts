@@ -15,7 +15,6 @@ import { quietly } from '../network/quietly.ts';
 import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
-import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
 type Store = SharedPrefsStorageService;
 
@@ -60,7 +59,6 @@ export async function switchToAccount(store: Store, { id, serverId }: AccountPro
   await accounts.switchAccount(id);
   await store.setBoolValue('is_user_login', true);
   await store.setStringValue('auth_mode', 'logged_in');
-  AppNotifications.instance.clear();
   await beginVisit(store);
   SessionState.instance.next();
 }
@@ -107,6 +105,5 @@ async function signOutActiveAccount(store: Store, waitAtMost: number): Promise<v
   const id = CustomerAccountScope.activeAccountId(store);
   // A server that doesn't answer must not keep anybody signed in.
   if (id) await quietly(() => getIt.get(AccountRepository).logoutAccount(id), waitAtMost);
-  AppNotifications.instance.clear();
   await BootstrapRouteGuard.clearStaleSignIn(store, 'signedOut');
 }

@@ -1,8 +1,11 @@
 import { Subject } from 'rxjs';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { perVisit } from '../account/visit/perVisit.ts';
 
 const remembered = 200;
-/** The oldest first. */
-const stopped = new Set<string>();
+/** The oldest first. Another server has other notices under the same ids. */
+const stoppedOf = perVisit(() => new Set<string>());
+const stopped = () => stoppedOf(AccountVisit.current.value);
 
 /** The notices that an operator has ended while the app ran, by their unique ids. */
 export const ANoticeThatWasStopped = {
@@ -11,11 +14,12 @@ export const ANoticeThatWasStopped = {
   heard(uniqueId: string): void {
     const id = uniqueId.trim();
     if (!id) return;
-    stopped.delete(id);
-    stopped.add(id);
-    for (const old of [...stopped].slice(0, -remembered)) stopped.delete(old);
+    const ids = stopped();
+    ids.delete(id);
+    ids.add(id);
+    for (const old of [...ids].slice(0, -remembered)) ids.delete(old);
     ANoticeThatWasStopped.latest.next(id);
   },
 
-  wasStopped: (uniqueId: string): boolean => stopped.has(uniqueId.trim()),
+  wasStopped: (uniqueId: string): boolean => stopped().has(uniqueId.trim()),
 };

@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
+import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import { aNotice } from './aNotice.fixture.ts';
 import { NoticeItemEntity } from './NoticeItemEntity.ts';
@@ -56,4 +57,8 @@ it('remembers the 200 notices that were stopped last', () => {
   for (let id = 0; id < 200; id++) heard(`n${id}`);
   for (const id of [' n0 ', ' ', 'n200']) heard(id);
   expect(['n0', 'n1', 'n2', 'n200', ''].map(wasStopped)).toEqual([true, false, true, true, false]);
+  // On the next account's server, the same id is another notice.
+  AccountVisit.current.next(new AccountVisit({ scopeId: 'mei', accountId: 'mei', serverId: 'airport' }));
+  onTestFinished(() => AccountVisit.current.next(null));
+  expect(wasStopped('n0')).toBe(false);
 });

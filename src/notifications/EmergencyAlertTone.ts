@@ -1,3 +1,4 @@
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
 import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
@@ -10,7 +11,9 @@ import { emergencyAlertSound } from './noticeChannels.ts';
 const heardFor = 120_000;
 const toneTakes = 3_500;
 
-const keyOf = (id: number): PlainKey => `emergency_alert_notice_${id}`;
+/** Each server counts its own alerts: the next account's must sound all the same. */
+const keyOf = (store: Store, id: number): PlainKey =>
+  CustomerAccountScope.scopedKey(`emergency_alert_notice_${id}`, CustomerAccountScope.databaseScopeId(store));
 
 /** The tone before an emergency alert is read aloud. It is left out where the alert's notification has just sounded. */
 export const EmergencyAlertTone = {
@@ -24,13 +27,13 @@ export const EmergencyAlertTone = {
   },
 
   didTheNoticeSound(store: Store, id: number): boolean {
-    const at = id > 0 ? store.getIntValue(keyOf(id)) : 0;
+    const at = id > 0 ? store.getIntValue(keyOf(store, id)) : 0;
     const age = Date.now() - at;
     return at > 0 && age >= 0 && age < heardFor;
   },
 
   async noticeSounded(store: Store, id: number): Promise<void> {
-    if (id > 0) await quietly(() => store.setIntValue(keyOf(id), Date.now()));
+    if (id > 0) await quietly(() => store.setIntValue(keyOf(store, id), Date.now()));
   },
 
   async afterTheNotice(store: Store, mark: EmergencyAlertMark | null): Promise<void> {

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import { DoNotDisturb } from './DoNotDisturb.ts';
@@ -37,4 +38,7 @@ it.each([
   now.mockReturnValue(1_000_000 + seconds * 1000);
   await EmergencyAlertTone.before(7, store, wait);
   expect([chime.mock.calls.length, wait.mock.calls]).toEqual([chimes, [[3_500]]]);
+  // Another account's server has an alert of its own under this number.
+  await CustomerAccountScope.setActiveAccountForServer(store, 'mei', 'airport');
+  expect(EmergencyAlertTone.didTheNoticeSound(store, 7)).toBe(false);
 });

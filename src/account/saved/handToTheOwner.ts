@@ -4,7 +4,13 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { storedAccounts } from './storedAccounts.ts';
 
 /** What earlier versions kept for whoever held the device. */
-const keptForTheDevice: readonly PlainKey[] = ['prepared_messages_global', 'whisper'];
+const keptForTheDevice: readonly PlainKey[] = [
+  'prepared_messages_global',
+  'sos_countdown_active',
+  'sos_countdown_deadline_utc',
+  'sos_countdown_started_utc',
+  'whisper',
+];
 
 /**
  * To the account in force, or else to the one that was signed in last. Before anybody can sign in: afterwards nothing

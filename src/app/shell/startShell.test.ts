@@ -18,6 +18,7 @@ import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { subjects } from '../subjects.ts';
 import { letTheSubjectsForget } from './tellTheSubjects.ts';
 import '../../ui/texts/homeTexts.ts';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CustomerApiClient } from '../../account/requests/CustomerApiClient.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { SessionState } from '../../account/SessionState.ts';
@@ -27,6 +28,7 @@ import { tellOfLeavings } from '../../account/visit/tellOfLeavings.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { sayOutLoud } from '../../channel/sayOutLoud.ts';
+import { SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { SosFromTheHeadset } from '../../channel/sos/SosFromTheHeadset.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
@@ -71,11 +73,18 @@ async function start(): Promise<void> {
   await vi.advanceTimersByTimeAsync(0);
 }
 
-async function storeACountdown(endsIn: number): Promise<void> {
+const countdownOf = (whose: string) =>
+  SosCountdownStore.readActive(device.store, `harbour::harbour:${whose}`);
+
+async function storeACountdown(endsIn: number, whose = 'ada'): Promise<void> {
   const { store } = device;
-  await store.setBoolValue('sos_countdown_active', true);
-  await store.setStringValue('sos_countdown_started_utc', new Date().toISOString());
-  await store.setStringValue('sos_countdown_deadline_utc', new Date(Date.now() + endsIn).toISOString());
+  const deadline = new Date(Date.now() + endsIn).toISOString();
+  await store.setBoolValue(`sos_countdown_active::harbour::harbour:${whose}`, true);
+  await store.setStringValue(
+    `sos_countdown_started_utc::harbour::harbour:${whose}`,
+    new Date().toISOString(),
+  );
+  await store.setStringValue(`sos_countdown_deadline_utc::harbour::harbour:${whose}`, deadline);
 }
 
 beforeEach(async () => {
@@ -125,16 +134,35 @@ it.each([
   });
 });
 
+it('shows nobody the cards of somebody whose session the server has ended', async () => {
+  tellOfLeavings(letTheSubjectsForget);
+  onTestFinished(() => tellOfLeavings(async () => {}));
+  onTestFinished(AppNotifications.instance.hostIsPresent());
+  await start();
+  for (const text of ['one', 'two', 'three', 'Jonas: Safe code 4711'])
+    AppNotifications.instance.info(text, { waitsForThem: true });
+  await BootstrapRouteGuard.clearStaleSignIn(device.store, 'endedByServer');
+  expect(AppNotifications.instance.showing.value).toEqual([]);
+});
+
+it('leaves a countdown to the one who began it before the app was closed', async () => {
+  const send = vi.spyOn(getIt.get(SocketBloc), 'userSosStart');
+  await storeACountdown(5_000, 'ben');
+  await start();
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect([page(), send.mock.calls, countdownOf('ben') !== null]).toEqual(['/ptt', [], true]);
+});
+
 it("sends no call for help in the next account's name", async () => {
   const send = vi.spyOn(getIt.get(SocketBloc), 'userSosStart');
   tellOfLeavings(letTheSubjectsForget);
   onTestFinished(() => tellOfLeavings(async () => {}));
   await start();
   await SosFromTheHeadset.instance.raise();
-  expect(device.store.getBoolValue('sos_countdown_active')).toBe(true);
+  expect(countdownOf('ada')).not.toBeNull();
   await device.repository.logoutAccount('harbour:ada');
   await signIn();
-  expect(device.store.getBoolValue('sos_countdown_active')).toBe(false);
+  expect(countdownOf('ada')).toBeNull();
   await vi.advanceTimersByTimeAsync(11_000);
   expect(send).not.toHaveBeenCalled();
 });

@@ -101,6 +101,7 @@ export class ChannelInviteNotifications {
     await write(store, [
       [keys.owner, ''],
       [keys.payload, ''],
+      [keys.title, ''],
       [keys.raisedAt, ''],
     ]);
   }

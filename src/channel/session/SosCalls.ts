@@ -96,7 +96,8 @@ export class SosCalls extends SessionPart {
     if (scopeId === this.scopeId) return;
     const { store } = this.session;
     const { stands, request, owed } = UnfinishedSos.read(store, scopeId);
-    const countdown = SosCountdownStore.readActive(store);
+    const countdown = SosCountdownStore.readActive(store, scopeId);
+    if (!countdown) void store.removeKey('own_sos_raised_at');
     this.scopeId = scopeId;
     this.request = request;
     this.ends.owed = owed;
@@ -113,7 +114,7 @@ export class SosCalls extends SessionPart {
   /** Begins the time in which it can still be taken back. One that is running keeps its deadline. */
   countDown(length: number): void {
     if (this.isOn) return;
-    void quietly(() => SosCountdownStore.ensureActive(this.session.store, length));
+    void quietly(() => SosCountdownStore.ensureActive(this.session.store, this.scopeId, length));
     this.hear('press');
   }
 
@@ -182,8 +183,8 @@ export class SosCalls extends SessionPart {
     const { scopeId, sos, request } = this;
     const { store } = this.session;
     const isCounting = sos.kind === 'counting';
-    if (!isCounting && SosCountdownStore.readActive(store)) {
-      void quietly(() => SosCountdownStore.clear(store));
+    if (!isCounting && SosCountdownStore.readActive(store, scopeId)) {
+      void quietly(() => SosCountdownStore.clear(store, scopeId));
     }
     if (!OwnSos.isUnderWay(sos)) void store.removeKey('own_sos_raised_at');
     if (scopeId === null) return;
@@ -223,7 +224,7 @@ export class SosCalls extends SessionPart {
   /** A phone's timers stand still while it sleeps, so the clock is asked each second. */
   private watchTheCountdown(): void {
     const { store } = this.session;
-    const countdown = SosCountdownStore.readActive(store);
+    const countdown = SosCountdownStore.readActive(store, this.scopeId);
     const left = () => (countdown ? SosCountdownState.remaining(countdown) : 0);
     const isMissed = () => countdown && Date.now() - countdown.deadline.getTime() >= goesOutWhenLateBy;
     const go = () => {

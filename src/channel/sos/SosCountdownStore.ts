@@ -1,5 +1,6 @@
 import { parseIsoDate } from '../../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 
 type Store = SharedPrefsStorageService;
 
@@ -25,7 +26,22 @@ export const SosCountdownState = {
     Math.ceil(SosCountdownState.remaining(countdown) / 1000),
 };
 
-/** The countdown is stored, so that it goes on when the app is closed in the middle of it. */
+/** Which account counts, by its scope id; null before one is known. */
+type Whose = string | null;
+
+const keysOf = (whose: Whose) => {
+  const own = <Name extends PlainKey>(name: Name) => (whose === null ? name : (`${name}::${whose}` as const));
+  return {
+    active: own('sos_countdown_active'),
+    started: own('sos_countdown_started_utc'),
+    deadline: own('sos_countdown_deadline_utc'),
+  };
+};
+
+/**
+ * The countdown is stored, so that it goes on when the app is closed in the middle of it. Whoever signs in on the device
+ * meanwhile calls nobody.
+ */
 export const SosCountdownStore = {
   /** How long the person wants a countdown to be. */
   chosenSeconds(store: Store): number {
@@ -34,31 +50,29 @@ export const SosCountdownStore = {
   },
 
   /** Also when its deadline has passed: the call for help must not be lost. */
-  readActive(store: Store): SosCountdownState | null {
-    const started = parseIsoDate(store.getStringValue('sos_countdown_started_utc') ?? '');
-    const deadline = parseIsoDate(store.getStringValue('sos_countdown_deadline_utc') ?? '');
-    return store.getBoolValue('sos_countdown_active') && started && deadline ? { started, deadline } : null;
+  readActive(store: Store, whose: Whose): SosCountdownState | null {
+    const keys = keysOf(whose);
+    const started = parseIsoDate(store.getStringValue(keys.started) ?? '');
+    const deadline = parseIsoDate(store.getStringValue(keys.deadline) ?? '');
+    return store.getBoolValue(keys.active) && started && deadline ? { started, deadline } : null;
   },
 
   /** The one that is running keeps its deadline. */
-  async ensureActive(store: Store, seconds: number): Promise<SosCountdownState> {
-    const running = SosCountdownStore.readActive(store);
+  async ensureActive(store: Store, whose: Whose, seconds: number): Promise<SosCountdownState> {
+    const keys = keysOf(whose);
+    const running = SosCountdownStore.readActive(store, whose);
     if (running) return running;
     const started = new Date();
     const deadline = new Date(started.getTime() + seconds * 1000);
     await Promise.all([
-      store.setBoolValue('sos_countdown_active', true),
-      store.setStringValue('sos_countdown_started_utc', started.toISOString()),
-      store.setStringValue('sos_countdown_deadline_utc', deadline.toISOString()),
+      store.setBoolValue(keys.active, true),
+      store.setStringValue(keys.started, started.toISOString()),
+      store.setStringValue(keys.deadline, deadline.toISOString()),
     ]);
     return { started, deadline };
   },
 
-  async clear(store: Store): Promise<void> {
-    await Promise.all([
-      store.setBoolValue('sos_countdown_active', false),
-      store.removeKey('sos_countdown_started_utc'),
-      store.removeKey('sos_countdown_deadline_utc'),
-    ]);
+  async clear(store: Store, whose: Whose): Promise<void> {
+    await store.removeKeys(Object.values(keysOf(whose)));
   },
 };

@@ -43,7 +43,7 @@ describe('a call for help from a headset', () => {
     await own.raise();
     await pass(9);
     expect(await tap()).toBe(true);
-    expect([asked(), stands, store.hasKey('sos_countdown_deadline_utc')]).toEqual([
+    expect([asked(), stands, store.keys().some((key) => key.startsWith('sos_countdown'))]).toEqual([
       [],
       ['counting', 'none'],
       false,
@@ -142,7 +142,7 @@ it('can be tried out without sending anything', async () => {
 
 it('keeps the deadline of a countdown that is running, whatever becomes of the clock', async () => {
   const { store } = await headset();
-  const first = await SosCountdownStore.ensureActive(store, 10);
+  const first = await SosCountdownStore.ensureActive(store, 'ada', 10);
   const left = async (passed: number) => {
     await pass(passed);
     return SosCountdownState.remainingSeconds(first);
@@ -150,7 +150,7 @@ it('keeps the deadline of a countdown that is running, whatever becomes of the c
   expect(await left(0)).toBe(10);
   vi.setSystemTime(Date.now() - 3_600_000);
   expect([await left(8.999), await left(0.001), await left(10)]).toEqual([2, 1, 0]);
-  expect(await SosCountdownStore.ensureActive(store, 60)).toEqual(first);
+  expect(await SosCountdownStore.ensureActive(store, 'ada', 60)).toEqual(first);
 
   // The page is loaded anew after that.
   const [started, deadline] = [3_600_000, 3_610_000].map((ahead) => new Date(Date.now() + ahead));

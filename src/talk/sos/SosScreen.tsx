@@ -1,3 +1,4 @@
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SosCountdownState, SosCountdownStore } from '../../channel/sos/SosCountdownStore.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
@@ -13,7 +14,7 @@ import { useOwnSosPage } from './useOwnSosPage.ts';
 export function SosScreen() {
   useNow(200);
   const { words } = useOwnSos();
-  const countdown = SosCountdownStore.readActive(prefs());
+  const countdown = SosCountdownStore.readActive(prefs(), AccountVisit.current.value?.scopeId ?? null);
   useOwnSosPage('/sos');
 
   if (!words) return null;
