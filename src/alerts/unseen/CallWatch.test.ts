@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { CallWatchService } from '../../calls/CallWatchService.ts';
-import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
+import { pressesTakenUp } from '../../calls/notices/pressesTakenUp.fixture.ts';
 import { callsInTest, wireCall } from '../../calls/screen/CallsInTest.fixture.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -103,7 +103,7 @@ it('keeps a decline that the server missed for the app, and does not ring for th
   here.api.answer = answer;
   await watch.pass();
   expect([titles(), here.held()]).toEqual([[], ['free']]);
-  expect(await CallNotifications.instance.pressedWhileAway()).toEqual({ action: 'decline', callId: '7' });
+  expect(await pressesTakenUp()).toEqual([{ action: 'decline', callId: '7' }]);
 });
 
 it('tells a slow server of a decline before it ends, since the phone then closes the page', async () => {
@@ -112,5 +112,5 @@ it('tells a slow server of a decline before it ends, since the phone then closes
   const pressed = callNoticePressedInBackground({ payload: '7', actionId: 'decline' }, prefs());
   await here.pass(8_000);
   await pressed;
-  expect(await CallNotifications.instance.pressedWhileAway()).toBeNull();
+  expect(await pressesTakenUp()).toEqual([]);
 });

@@ -99,31 +99,19 @@ export class CallNotifications {
     trace(`said a call from ${call?.peerName || 'somebody'} was missed`);
   }
 
-  /** The press that opened the app, or that was made while nothing here listened for it. It is given once. */
-  async pressedWhileAway(store = prefs()): Promise<CallNoticePress | null> {
-    const [launch, onThePanel] = await Promise.all([
-      LocalNotifications.takeLaunchPress(isOfACall),
-      firstFrameOverKeyguardChannel.takePressed(),
+  /**
+   * Presses that opened the app, or were made while nothing here listened for them. Each is given once, as soon as
+   * whoever kept it tells: the others may take half a minute. On some phones, that the app opens for a call is one too.
+   */
+  async takeUpAnyPressThatDidNotLand(store = prefs()): Promise<void> {
+    const take = (press: CallNoticePress | null) => press && this.pressed.next(press);
+    await Promise.all([
+      pressThatOpenedTheApp().then(take),
+      pressOnThePanel(store).then(take),
+      takePendingPress(store)
+        .catch(() => null)
+        .then(take),
     ]);
-    // The panel is for invitations too, and gives a press once.
-    if (onThePanel?.kind === 'invite') {
-      await ChannelInviteNotifications.instance.takePress(onThePanel.id, onThePanel.action, store);
-    }
-    const pending = await takePendingPress(store).catch(() => null);
-    const presses = [
-      launch ? pressOf(launch.actionId, launch.payload.trim()) : null,
-      onThePanel?.kind === 'call' && onThePanel.id ? pressOf(onThePanel.action, onThePanel.id) : null,
-      pending,
-    ].filter((press) => press !== null);
-    const [first = null] = presses;
-    // On some phones, that the app opens for a call counts as a press too.
-    const reply = presses.find(({ action, callId }) => action !== 'open' && callId === first?.callId);
-    return reply ?? first;
-  }
-
-  async takeUpAnyPressThatDidNotLand(): Promise<void> {
-    const press = await this.pressedWhileAway();
-    if (press) this.pressed.next(press);
   }
 
   /** They would stay listed in the phone's settings for ever. */
@@ -145,6 +133,20 @@ const pressOf = (actionId: string | null | undefined, callId: string): CallNotic
 
 export const isOfACall = ({ payload }: NotificationPress) =>
   payload.trim() !== '' && !payload.trim().startsWith('invite|') && !NoticeRoute.decode(payload);
+
+async function pressThatOpenedTheApp(): Promise<CallNoticePress | null> {
+  const press = await LocalNotifications.takeLaunchPress(isOfACall);
+  return press && pressOf(press.actionId, press.payload.trim());
+}
+
+/** The panel is for invitations too. */
+async function pressOnThePanel(store: SharedPrefsStorageService): Promise<CallNoticePress | null> {
+  const press = await firstFrameOverKeyguardChannel.takePressed();
+  if (press?.kind === 'invite') {
+    await ChannelInviteNotifications.instance.takePress(press.id, press.action, store);
+  }
+  return press?.kind === 'call' && press.id ? pressOf(press.action, press.id) : null;
+}
 
 async function takePendingPress(store: SharedPrefsStorageService): Promise<CallNoticePress | null> {
   await store.reload();

@@ -14,6 +14,7 @@ import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
 import { WhereALaunchLands } from '../WhereALaunchLands.ts';
 import { CallNotifications } from './CallNotifications.ts';
 import { IncomingCallWatch } from './IncomingCallWatch.ts';
+import { pressesTakenUp } from './pressesTakenUp.fixture.ts';
 
 let here: Awaited<ReturnType<typeof callsInTest>>;
 beforeEach(async () => {
@@ -192,37 +193,49 @@ it('opens the app on a ring for a minute, and takes a written press up once', as
   await here.pass(1);
   expect(await WhereALaunchLands.onTheCall(store)).toBe(false);
 
-  const presses = { 'decline|7': { action: 'decline', callId: '7' }, 'answer| ': null, 'answer|7|8': null };
-  for (const [text, press] of Object.entries(presses)) {
+  const presses = { 'decline|7': [{ action: 'decline', callId: '7' }], 'answer| ': [], 'answer|7|8': [] };
+  for (const [text, taken] of Object.entries(presses)) {
     await store.setStringValue('call_notice_pending_action', text);
-    expect([await notices.pressedWhileAway(), await notices.pressedWhileAway()]).toEqual([press, null]);
+    expect([await pressesTakenUp(), await pressesTakenUp()]).toEqual([taken, []]);
   }
 });
 
-it.each<[string, string | null, string]>([
-  ['7', null, 'answer'],
-  ['7', 'decline', 'decline'],
-  // Somebody else calls by now.
-  ['8', null, 'open'],
+it.each<[string, string | null, string, string[]]>([
+  ['7', null, 'answered', ['microphone', 'inCall']],
+  ['7', 'decline', 'ringing', ['free']],
+  // Somebody else called meanwhile.
+  ['8', null, 'answered', ['microphone', 'inCall']],
 ])(
-  'goes by the reply on the lock screen, not by a press that only opened the app: call %s, %s',
-  async (payload, actionId, action) => {
-    const notices = CallNotifications.instance;
-    const launched = vi
-      .spyOn(LocalNotifications, 'takeLaunchPress')
-      .mockResolvedValueOnce({ payload, actionId });
-    const replied = vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed');
-    replied.mockResolvedValueOnce({ kind: 'call', id: '7', action: 'answer' });
-    expect(await notices.pressedWhileAway()).toEqual({ action, callId: payload });
-    launched.mockRestore();
-    replied.mockRestore();
+  'goes by the first reply, not by a press that only opened the app: call %s, %s',
+  async (payload, actionId, status, held) => {
+    here.call = wireCall(status);
+    await CallNotifications.instance.showIncoming(
+      CallState.fromJson(wireCall('ringing')) ?? expect.unreachable(),
+    );
+    vi.spyOn(LocalNotifications, 'takeLaunchPress').mockResolvedValueOnce({ payload, actionId });
+    const onThePanel = vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed');
+    onThePanel.mockResolvedValueOnce({ kind: 'call', id: '7', action: 'answer' });
+    await comeUp('resumed');
+    await here.pass(700);
+    expect(here.held()).toEqual(held);
   },
 );
+
+it('answers at once, though the phone takes long to say that nothing else was pressed', async () => {
+  await CallNotifications.instance.showIncoming(CallState.fromJson(here.call) ?? expect.unreachable());
+  here.call = wireCall('answered');
+  const press = { payload: '7', actionId: 'answer' };
+  vi.spyOn(LocalNotifications, 'takeLaunchPress').mockResolvedValueOnce(press);
+  vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed').mockReturnValueOnce(new Promise(() => {}));
+  await comeUp('resumed');
+  await here.pass(0);
+  expect(here.held()).toEqual(['microphone', 'inCall']);
+});
 
 it('keeps an answer to an invitation that was given on the lock screen while the app was opening', async () => {
   const press = { kind: 'invite', id: 'invite|31|12', action: 'invite-join' };
   vi.spyOn(firstFrameOverKeyguardChannel, 'takePressed').mockResolvedValueOnce(press);
-  expect(await CallNotifications.instance.pressedWhileAway()).toBeNull();
+  expect(await pressesTakenUp()).toEqual([]);
   expect(InvitePress.waiting(here.api.store)).toEqual({
     action: 'invite-join',
     invitationId: 31,
