@@ -21,6 +21,8 @@ import { LeavingTheChannelNotice } from './LeavingTheChannelNotice.tsx';
 import { StatusChip } from './StatusChip.tsx';
 import { useCallSituation } from './useCallSituation.ts';
 
+/** From these heights on, a large face has room for its rings. */
+const tall = { usually: 620, withAListAndASlide: 780 };
 const faceRadius = { watch: 30, regular: 46, tall: 64 };
 
 /** One call, from the first ring to the end. `CallPage` opens it. */
@@ -32,9 +34,10 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
   useBackStop(() => !flow.mayBeLeft);
 
   const { call } = now;
-  const size = isWatch ? 'watch' : height / textScale > 620 ? 'tall' : 'regular';
   const isAnswered = CallState.isAnswered(call);
   const ringsHere = flow.incoming && CallState.isRinging(call);
+  const isTall = height / textScale > (ringsHere && call.isGroup ? tall.withAListAndASlide : tall.usually);
+  const size = isWatch ? 'watch' : isTall ? 'tall' : 'regular';
   const notHeard = microphoneLine(now);
   return (
     <main className={CallPalette.page} aria-label={callTitle(call)} data-testid="call-screen">
