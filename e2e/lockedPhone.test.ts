@@ -43,7 +43,7 @@ it('shows nothing on a locked phone but an invitation, an SOS and a call', async
   await sees(page, 'Say no, and say why');
   await press(page, 'I am on a call.');
   await isCovered();
-  expect(invitation.status).toBe('declined');
+  await eventually(() => invitation.status).toBe('declined');
 
   await host.talkService.press('sosHotkey');
   await page.getByRole('timer').waitFor();
