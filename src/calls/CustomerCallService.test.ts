@@ -102,7 +102,7 @@ it.each<[FakeAnswer, string, boolean]>([
   [answerWith({ call: { call_id: 7, status: 'cancelled' } }), '7 cancelled', true],
   [answerWith({ call: { peer_id: 'x' } }), 'could not ask (unreadable)', false],
   [{ status: 500 }, 'could not ask (bad answer 500)', false],
-  [noNetwork, 'could not ask (network)', false],
+  [noNetwork, 'could not ask (noNetwork)', false],
 ])('says that nothing rings only when the server does (%#)', async (answer, text, isQuiet) => {
   api.answer = () => answer;
   const who = await service.incoming();

@@ -6,7 +6,6 @@ import { traceOnDevice } from '../host/traceOnDevice.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
-import { NetworkInfo } from '../network/NetworkInfo.ts';
 import { readOnce } from '../network/readOnce.ts';
 import { bodyOfSuccess, mayHaveBeenDone, type ServerAnswer } from '../network/ServerAnswer.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
@@ -162,7 +161,7 @@ const callIn = (answer: ServerAnswer) => CallState.fromJson(dataOf(answer));
 function errorOf(answer: ServerAnswer): string | null {
   if (bodyOfSuccess(answer)) return null;
   if (hasNoSession(answer)) return 'not_signed_in';
-  if (mayHaveBeenDone(answer) && NetworkInfo.isConnected()) return nobodyKnows;
+  if (mayHaveBeenDone(answer)) return nobodyKnows;
   return ('status' in answer && textForm(readObject(answer.body.error)?.code)) || 'call_failed';
 }
 
