@@ -12,12 +12,21 @@ class AskedFile {
   }
 }
 
-/** What the browser keeps for the app: one version of it. */
-const kept = new Map<string, string>();
-const cache = {
-  match: async (path: string) => (kept.has(path) ? new Response(kept.get(path)) : undefined),
-  add: async ({ path }: AskedFile) => void kept.set(path, `kept ${path}`),
-  put: async (path: string, response: Response) => void kept.set(path, await response.text()),
+/** What the browser keeps for the app, by the names of its caches. */
+const kept = new Map<string, Map<string, string>>();
+const page1 = '<script src="/assets/index-1.js">';
+const caches = {
+  keys: async () => [...kept.keys()],
+  async open(name: string) {
+    const files = kept.get(name) ?? new Map<string, string>();
+    kept.set(name, files);
+    return {
+      match: async (path: string) => (files.has(path) ? new Response(files.get(path)) : undefined),
+      add: async ({ path }: AskedFile) => void files.set(path, `kept ${path}`),
+      put: async (path: string, response: Response) => void files.set(path, await response.text()),
+      delete: async (path: string) => files.delete(path),
+    };
+  },
 };
 
 beforeAll(async () => {
@@ -27,15 +36,17 @@ beforeAll(async () => {
   });
   vi.stubGlobal('self', { addEventListener: listeners.set.bind(listeners) });
   vi.stubGlobal('location', { origin });
-  vi.stubGlobal('caches', { open: async () => cache, keys: async () => ['corvane-app:/assets/index-1.js'] });
+  vi.stubGlobal('caches', caches);
   vi.stubGlobal('fetch', network);
   vi.stubGlobal('Request', AskedFile);
   await import('./serviceWorker.ts');
-  network.mockResolvedValue(new Response('<script src="/assets/index-1.js">'));
+  network.mockResolvedValue(new Response(page1));
   await new Promise((waitUntil) => listeners.get('install')?.({ waitUntil }));
 });
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
+
+const underWay: Promise<unknown>[] = [];
 
 /** The worker's answer; undefined when it leaves the request to the browser. */
 function open(path: string, mode = 'navigate'): Promise<Response> | undefined {
@@ -45,7 +56,7 @@ function open(path: string, mode = 'navigate'): Promise<Response> | undefined {
     respondWith: (response: Promise<Response>) => {
       answer = response;
     },
-    waitUntil() {},
+    waitUntil: (work: Promise<unknown>) => void underWay.push(work),
   });
   return answer;
 }
@@ -71,4 +82,22 @@ it('waits once in a dead spot, and not for each file again', async () => {
   network.mockImplementation(async () => new Response('newest'));
   expect(await (await open('/ptt'))?.text()).toBe('newest');
   expect(await (await open('/deviceTheme.js', 'no-cors'))?.text()).toBe('newest');
+});
+
+it.each([
+  [
+    'a newer version was withdrawn',
+    () => kept.set('corvane-app:/assets/index-2.js', new Map([['/', 'withdrawn']])),
+  ],
+  ['the browser has lost what it kept', () => kept.clear()],
+])('opens the version that was served last without a network, also after %s', async (_what, happens) => {
+  happens();
+  // As the newer version left it when it was kept.
+  kept.get('corvane-app:/assets/index-1.js')?.delete('/');
+  network.mockImplementation(async () => new Response(page1));
+  await open('/ptt');
+  await Promise.all(underWay.splice(0));
+  network.mockRejectedValue(new TypeError('Failed to fetch'));
+  expect(await (await open('/ptt'))?.text()).toBe(page1);
+  expect(await (await open('/deviceTheme.js', 'no-cors'))?.text()).toBe('kept /deviceTheme.js');
 });

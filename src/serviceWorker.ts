@@ -85,12 +85,18 @@ self.addEventListener('fetch', (event) => {
 });
 
 async function keepThisVersion(): Promise<void> {
-  const cache = await caches.open(thisVersion);
   const response = await fetch(page, { cache: 'no-store' });
   if (!(await isOfThisVersion(response))) throw new Error('The server has a newer version already.');
+  await keepWith(response);
+}
+
+async function keepWith(response: Response): Promise<void> {
+  const cache = await caches.open(thisVersion);
   await Promise.all(Object.entries(built.files).map((file) => keepFile(cache, file)));
   // The last one: where there is a page, there is all that it needs.
   await cache.put(page, response);
+  // Only the version that was served last opens, also when that is an earlier one again.
+  for (const name of await otherVersions()) await (await caches.open(name)).delete(page);
 }
 
 /** Only what its name says: a server that is being updated, or that knows no such file, may answer with something else. */
@@ -103,8 +109,7 @@ async function keepFile(cache: Cache, [path, integrity]: [string, string]): Prom
 
 /** Runs once no window of an earlier version is open. */
 async function forgetOtherVersions(): Promise<void> {
-  const others = (await versions()).filter((name) => name !== thisVersion);
-  await Promise.all(others.map((name) => caches.delete(name)));
+  await Promise.all((await otherVersions()).map((name) => caches.delete(name)));
   await self.clients.claim();
 }
 
@@ -121,34 +126,38 @@ async function newestPage(event: FetchEvent): Promise<Response> {
     event.waitUntil(keepThePage(response.clone()));
     return response;
   }
-  const kept = await fromTheNewestVersion(page);
+  const kept = await fromTheLastVersion(page);
   isPageFromHere = kept !== undefined;
   return kept ?? response ?? answer;
 }
 
 /** These files have no version in their names, so they come from where the page did. Nobody waits a second time. */
 async function besideThePage(request: Request, path: string): Promise<Response> {
-  return (isPageFromHere && (await fromTheNewestVersion(path))) || fetch(request);
+  return (isPageFromHere && (await fromTheLastVersion(path))) || fetch(request);
 }
 
 /** The server may have changed the settings in it. */
 async function keepThePage(response: Response): Promise<void> {
+  if (!(await isOfThisVersion(response))) return;
   const cache = await caches.open(thisVersion);
-  if ((await cache.match(page)) && (await isOfThisVersion(response))) await cache.put(page, response);
+  if (await cache.match(page)) await cache.put(page, response);
+  // Another version was served meanwhile, or the browser has lost what it kept.
+  else await keepWith(response).catch(() => {});
 }
 
-async function fromTheNewestVersion(path: string): Promise<Response | undefined> {
-  for (const name of (await versions()).reverse()) {
+async function fromTheLastVersion(path: string): Promise<Response | undefined> {
+  for (const name of await versions()) {
     const cache = await caches.open(name);
     if (await cache.match(page)) return cache.match(path, { ignoreVary: true });
   }
   return undefined;
 }
 
-/** The oldest first. */
 async function versions(): Promise<string[]> {
   return (await caches.keys()).filter((name) => name.startsWith(ofTheApp));
 }
+
+const otherVersions = async () => (await versions()).filter((name) => name !== thisVersion);
 
 async function kept(request: Request): Promise<Response> {
   const answer = (await caches.match(request, { ignoreVary: true })) ?? (await fetch(request));

@@ -1,3 +1,4 @@
+import { mayBeOfAnAccount } from '../account/saved/mayBeOfAnAccount.ts';
 import { hasSignedOut } from '../account/visit/AccountLeaving.ts';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
@@ -10,6 +11,10 @@ export const media: SubjectStart = {
   atStart: {
     leftTransferNotices: () => SystemNotices.instance.clearTransfers(),
     voicePlayback: () => VoicePlayback.instance.pickUpWhatIsPlaying(),
+  },
+
+  later: {
+    filesOfNobody: ({ store }) => KeptFiles.removeAllUnless((scopeId) => mayBeOfAnAccount(store, scopeId)),
   },
 
   accountCame: { videoQuality: (visit) => visit.add(VideoQuality.instance.begin(prefs())) },

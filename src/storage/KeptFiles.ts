@@ -16,6 +16,16 @@ export class KeptFiles {
     });
   }
 
+  /** What is left of accounts that the device knows no more: the browser may lose the settings and keep the files. */
+  static async removeAllUnless(isWanted: (scopeId: string) => boolean): Promise<void> {
+    await orElse(undefined, async () => {
+      for await (const name of (await folderAt([top])).keys()) {
+        const scopeId = scopeIdOf(name);
+        if (scopeId !== null && !isWanted(scopeId)) await KeptFiles.removeAllOf(scopeId);
+      }
+    });
+  }
+
   private readonly scopeId: string;
   private readonly path: readonly string[];
 
@@ -64,7 +74,10 @@ export class KeptFiles {
   }
 }
 
-const folderNameOf = (scopeId: string) => `account-${encodeURIComponent(scopeId)}`;
+const nameStart = 'account-';
+const folderNameOf = (scopeId: string) => nameStart + encodeURIComponent(scopeId);
+const scopeIdOf = (folderName: string) =>
+  folderName.startsWith(nameStart) ? decodeURIComponent(folderName.slice(nameStart.length)) : null;
 
 async function folderAt(path: readonly string[], create = false): Promise<FileSystemDirectoryHandle> {
   let folder = await navigator.storage.getDirectory();

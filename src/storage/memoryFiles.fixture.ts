@@ -21,7 +21,7 @@ export function memoryFiles(): Map<string, File> {
       }
       return fileAt(`${path}/${name}`, name);
     },
-    keys: () => below(path).map((one) => one.slice(path.length + 1)),
+    keys: () => new Set(below(path).map((one) => one.slice(path.length + 1).replace(/\/.*/, ''))),
     async removeEntry(name: string) {
       for (const one of below(`${path}/${name}`)) files.delete(one);
     },
