@@ -6,6 +6,8 @@ declare module 'axios' {
     corvane_skip_retry?: boolean;
     /** How many times it was sent again already. */
     corvane_retry_attempt?: number;
+    /** The time that a request sent again has, where it differs from the first one's. */
+    corvane_retry_timeout?: number;
   }
 }
 

@@ -22,6 +22,11 @@ export class CustomerRetryInterceptor {
     const wait = CustomerHttpPolicy.waitFor(error) ?? this.delays[attempt] ?? this.delays.at(-1) ?? 0;
     // A request that is cancelled doesn't wait for its turn: the client refuses it at once.
     await pause(wait, error.config.signal);
-    return this.client.request({ ...error.config, corvane_retry_attempt: attempt + 1 });
+    const { corvane_retry_timeout: timeout = error.config.timeout } = error.config;
+    return this.client.request({
+      ...error.config,
+      ...(timeout !== undefined && { timeout }),
+      corvane_retry_attempt: attempt + 1,
+    });
   };
 }

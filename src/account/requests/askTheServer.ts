@@ -1,5 +1,6 @@
 import { type AxiosRequestConfig, type AxiosResponse, isAxiosError } from 'axios';
 import { Connectivity } from '../../network/Connectivity.ts';
+import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { type ServerAnswer, whatCameBack } from '../../network/ServerAnswer.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -19,7 +20,7 @@ export interface Question {
   token?: 'body' | 'bearer' | 'both';
   /** False: without a session it goes all the same, as a stranger's. */
   needsSession?: boolean;
-  /** Milliseconds until the answer begins, and then for each pause in it. */
+  /** Milliseconds until the answer begins, and then for each pause in it. What is sent again has the usual time. */
   timeout?: number;
   /** True: what fails in passing is sent again, twice at most. */
   retries?: boolean;
@@ -88,6 +89,7 @@ async function send(
     params: question.query,
     headers: { ...question.headers, ...(token && place !== 'body' && { Authorization: `Bearer ${token}` }) },
     corvane_skip_retry: !question.retries,
+    corvane_retry_timeout: CustomerHttpPolicy.baseOptions().timeout,
     corvane_session_tried: question.renews === false,
     ...(timeout !== undefined && { timeout }),
     ...(onProgress && { onUploadProgress: ({ progress = 0 }) => onProgress(progress) }),

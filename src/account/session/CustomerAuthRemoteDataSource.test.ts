@@ -1,4 +1,4 @@
-import axios from 'axios';
+import axios, { type AxiosResponse, type InternalAxiosRequestConfig } from 'axios';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { ActiveRestrictionStore } from '../rights/ActiveRestriction.ts';
@@ -134,6 +134,28 @@ describe('an admission to voice', () => {
     await isLost;
     await vi.advanceTimersByTimeAsync(11_000);
     expect(await admission).toMatchObject({ decision: 'granted' });
+  });
+
+  it('is granted by a server that takes 12 seconds, since the second try waits for longer', async () => {
+    await signInAs('ada');
+    const { adapter } = axios.defaults;
+    onTestFinished(() => void Object.assign(axios.defaults, { adapter }));
+    const slowly = (config: InternalAxiosRequestConfig): Promise<AxiosResponse> =>
+      new Promise((resolve, reject) => {
+        config.signal?.addEventListener?.('abort', reject);
+        const answer = { data: granted, status: 200, statusText: 'OK', headers: {}, config };
+        setTimeout(() => resolve(answer), 12_000);
+      });
+    axios.defaults.adapter = slowly;
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const admission = device.remote.requestRtcAdmission('7');
+    const isGranted = expect(admission).resolves.toMatchObject({ decision: 'granted' });
+    for (let second = 0; second < 40; second++) {
+      await vi.advanceTimersByTimeAsync(1_000);
+      await new Promise((resolve) => setImmediate(resolve));
+    }
+    await isGranted;
   });
 
   it('for somebody who has left goes to nobody', async () => {

@@ -36,7 +36,7 @@ export interface ConnectActionDetails {
   panelCode?: string;
 }
 
-/** As long as the connection that it opens. Nobody gets back on their channel before one that got lost is given up. */
+/** As long as the connection that it opens. Nobody gets back on their channel before one that got lost is asked for again. */
 const admissionTakesAtMost = 10_000;
 
 /** The requests and reports to the customer's server that need the signed-in account's session. */
