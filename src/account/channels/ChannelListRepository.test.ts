@@ -98,6 +98,15 @@ describe('the channel list', () => {
     if (expected.length > 0) expect(await ask(offline)).toEqual(expected);
   });
 
+  it('has a channel that was gone for a moment where it stood', async () => {
+    const { ask } = await signedIn();
+    await ask(answerWith('a Dock', 'b Gate', 'c Yard'));
+    expect(await ask(answerWith('a Dock', 'c Yard'))).toEqual(['a Dock', 'c Yard']);
+    await ask(answerWith('c Yard', 'd Pier'));
+    const all = answerWith('a Dock', 'b Gate', 'c Yard', 'd Pier');
+    expect(await ask(all)).toEqual(['a Dock', 'b Gate', 'c Yard', 'd Pier']);
+  });
+
   it('keeps a row without a server id until its name is needed, and the rows of others', async () => {
     const { ask, localStore, stores } = await signedIn();
     const row =

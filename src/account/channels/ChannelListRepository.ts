@@ -5,13 +5,14 @@ import type { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemote
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { ChannelEntity } from './ChannelEntity.ts';
 import type { ChannelsLocalDataSource } from './ChannelsLocalDataSource.ts';
-import { inTheKnownOrder } from './inTheKnownOrder.ts';
+import { type ChannelPlace, inTheKnownOrder } from './inTheKnownOrder.ts';
 import type { WhoseChannels } from './replaceChannels.ts';
 
 /** The channels the signed-in person may use: as the server says, and without a network as it said last. */
 export class ChannelListRepository {
   private readonly local: ChannelsLocalDataSource;
   private readonly remote: Pick<CustomerAuthRemoteDataSource, 'listChannels'>;
+  private last: { readonly scopeId: string; readonly places: readonly ChannelPlace[] } | null = null;
 
   constructor(local: ChannelsLocalDataSource, remote: Pick<CustomerAuthRemoteDataSource, 'listChannels'>) {
     this.local = local;
@@ -38,7 +39,9 @@ export class ChannelListRepository {
       const known = await stored;
       // A long answer keeps the page busy at each step. It may draw in between.
       await aMoment();
-      const channels = inTheKnownOrder(answer.channels, known.ok ? known.value : []);
+      const before = this.last?.scopeId === whose.scopeId ? this.last.places : known.ok ? known.value : [];
+      const { channels, places } = inTheKnownOrder(answer.channels, before);
+      this.last = { scopeId: whose.scopeId, places };
       const list = { ...answer, channels };
       await aMoment();
       // Whoever is leaving must not leave them to the next account.
