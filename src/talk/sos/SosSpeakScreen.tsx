@@ -1,5 +1,8 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import WarningIcon from '~icons/material-symbols/warning-rounded';
+import { usePermissions } from '../../account/rights/usePermissions.ts';
+import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
@@ -9,7 +12,8 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { callAgain } from './openSOS.ts';
+import { hasAWayToAChannel } from './hasAWayToAChannel.ts';
+import { callAgain, mayAskInTheBranch } from './openSOS.ts';
 import { endOwnSos } from './ownSosActions.ts';
 import { placeInWords } from './placeInWords.ts';
 import styles from './SosPage.module.css';
@@ -24,17 +28,24 @@ export function SosSpeakScreen() {
   const isOut = OwnSos.isOut(sos);
   const place = useValue(getIt.get(SocketRepository).ownSosPlace);
   useOwnSosPage('/sos_speak');
+  usePermissions();
+  useValue(getIt.get(ChannelListBloc).state);
+  useValue(getIt.get(SocketBloc).channelLink);
+  const mayGoOut = hasAWayToAChannel();
 
   if (!words) return null;
   const whereTheyAre = place ? ownPlaceInWords(place) : undefined;
   const note = OwnSos.hasFailed(sos) && leavesItsAlert ? t('sos.leavesItsAlert') : whereTheyAre;
+  const hint = OwnSos.hasFailed(sos) && !mayGoOut ? t('sos.noWayToAChannel') : words.hint;
   return (
-    <SosPage {...words} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
+    <SosPage {...words} hint={hint} mark={<Mark sos={sos} />} note={note} isOut={isOut}>
       {OwnSos.hasFailed(sos) ? (
         <>
-          <Button big wide onClick={callAgain}>
-            {t('action.tryAgain')}
-          </Button>
+          {(mayGoOut || mayAskInTheBranch()) && (
+            <Button big wide onClick={callAgain}>
+              {t(mayGoOut ? 'action.tryAgain' : 'sos.askInTheBranch')}
+            </Button>
+          )}
           <Button big wide kind="outlined" onClick={endOwnSos}>
             {t('sos.close')}
           </Button>

@@ -2,7 +2,6 @@ import SosIcon from '~icons/material-symbols/sos-rounded';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { ChannelListBloc, isRead } from '../../channel/bloc/ChannelListBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { currentOrNextChannel } from '../../channel/currentOrNextChannel.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -16,6 +15,7 @@ import { getIt } from '../../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { hasAWayToAChannel } from './hasAWayToAChannel.ts';
 import { closeTheFailedSos, joinTheChannel, showOwnSos } from './ownSosActions.ts';
 
 /**
@@ -42,12 +42,13 @@ export async function openSOS(): Promise<void> {
   await askForHelp(conversation, { whenSure: closeTheFailedSos });
 }
 
-/** After one that has failed. Whoever has no channel any more still has a chat, and is asked about that first. */
+/** After one that has failed. Who has no way to a channel still has a chat, and is asked about that first. */
 export function callAgain(): void {
-  const list = getIt.get(ChannelListBloc).state.value;
-  if (isRead(list) && list.failure === null && list.channels.length === 0) void openSOS();
-  else getIt.get(SocketBloc).userSosStart({ join: joinTheChannel });
+  if (hasAWayToAChannel()) getIt.get(SocketBloc).userSosStart({ join: joinTheChannel });
+  else void openSOS();
 }
+
+export const mayAskInTheBranch = (): boolean => openChat('branch') !== undefined;
 
 function whyNot(store: SharedPrefsStorageService): string | null {
   const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('sos');

@@ -34,6 +34,9 @@ export const sos = {
   stopped: 'Your SOS has stopped',
   stoppedHint: 'Nobody hears you any more. If you still need help, send it again or get help another way.',
   leavesItsAlert: 'Others may still see your SOS until you are back on that channel, also if you close this.',
+  noWayToAChannel:
+    'No channel is open to you now, so your SOS cannot be sent again. If you still need help, get it another way.',
+  askInTheBranch: 'Ask in the branch chat',
   stoppedSignIn: 'Nobody hears you any more. Sign in to send it again, or get help another way.',
   joinFirst: 'From here, an SOS would reach nobody. Join a channel and press SOS there.',
   speakInstead:
