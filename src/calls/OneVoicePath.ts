@@ -1,5 +1,8 @@
 import { BehaviorSubject } from 'rxjs';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
+import { type LostChannel, lostChannel } from '../channel/list/lostChannel.ts';
+import { somebodyLooks } from '../host/somebodyLooks.ts';
+import { quietly } from '../network/quietly.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
@@ -11,12 +14,12 @@ export interface TalkChannelHooks {
   /** The one with this id, or else the one that the dial stands on. */
   joinTheChannel(id?: string): unknown;
   leaveTheChannel(): unknown;
+  /** For somebody with the phone in their pocket. Over as soon as the phone keeps the app awake for it, or it can't be. */
+  comeBackTo(channel: LostChannel): Promise<unknown>;
 }
 
-export interface ChannelLeft {
-  readonly id: string;
-  readonly name: string;
-}
+const channelOffer = 'offer-channel-back';
+const thePhoneIsWaitedFor = 3_000;
 
 /** Keeps a call and a talk channel from holding the voice at the same time. */
 export class OneVoicePath {
@@ -35,7 +38,6 @@ export class OneVoicePath {
 
   /** Null until there is a talk screen. */
   hooks: TalkChannelHooks | null = null;
-  private channelLeft: ChannelLeft | null = null;
 
   get isOnAChannel(): boolean {
     return this.hooks?.isOnAChannel() ?? false;
@@ -47,43 +49,47 @@ export class OneVoicePath {
   }
 
   /** Leaves the channel, if there is one, and tells the person so. `placed` for a call of their own. */
-  async takeTheVoiceForACall({ placed = false } = {}): Promise<ChannelLeft | null> {
+  async takeTheVoiceForACall({ placed = false } = {}): Promise<void> {
     const { hooks } = this;
     const id = hooks?.isOnAChannel() ? hooks.channelId().trim() : '';
-    if (!hooks || !id) return null;
-    const left = { id, name: hooks.channelName().trim() || id };
-    this.channelLeft = left;
+    if (!hooks || !id) return;
+    const name = hooks.channelName().trim() || id;
     await hooks.leaveTheChannel();
-    AppNotifications.instance.show(
-      t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: left.name }),
-      {
-        icon: ChannelIcon,
-        dedupeKey: 'left-channel-for-call',
-        whenLocked: true,
-      },
-    );
-    return left;
+    lostChannel().next({ id, name, to: 'aCall' });
+    AppNotifications.instance.show(t(placed ? 'oneVoice.leftToCall' : 'oneVoice.left', { channel: name }), {
+      icon: ChannelIcon,
+      dedupeKey: 'left-channel-for-call',
+      whenLocked: true,
+    });
   }
 
-  /** Offers the channel back, once. Also for a call that the server refused to start. */
-  theCallEnded(): ChannelLeft | null {
-    const left = this.channelLeft;
-    this.channelLeft = null;
-    if (!left) return null;
-    AppNotifications.instance.show(t('oneVoice.goBack', { channel: left.name }), {
+  /**
+   * Offers the channel back, once. Also for a call that the server refused to start. Where nobody looks, the app goes back
+   * by itself, and the offer stands until it is there.
+   */
+  async theCallEnded(): Promise<void> {
+    const lost = lostChannel().value;
+    if (lost?.to !== 'aCall') return;
+    this.forgetTheChannelLeft();
+    AppNotifications.instance.show(t('oneVoice.goBack', { channel: lost.name }), {
       icon: ChannelIcon,
-      dedupeKey: 'offer-channel-back',
+      dedupeKey: channelOffer,
       duration: 8000,
       waitsForThem: true,
       actionLabel: t('oneVoice.rejoin'),
-      onAction: () => offerChannelBack.next(left.id),
+      onAction: () => offerChannelBack.next(lost.id),
     });
-    return left;
+    if (!somebodyLooks()) await quietly(async () => this.hooks?.comeBackTo(lost), thePhoneIsWaitedFor);
+  }
+
+  /** They are on a channel again. */
+  takeBackTheOffer(): void {
+    AppNotifications.instance.takeBack(channelOffer);
   }
 
   /** The person hangs up to go on a channel, so the one that they left for the call is not offered back. */
   forgetTheChannelLeft(): void {
-    this.channelLeft = null;
+    if (lostChannel().value?.to === 'aCall') lostChannel().next(null);
   }
 }
 

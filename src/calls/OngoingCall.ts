@@ -113,7 +113,8 @@ export class OngoingCall {
     this.muted.next(false);
     guard.ended(callId);
     this.endings.next(callId);
-    if (guard.canStartCall) OneVoicePath.instance.theCallEnded();
+    // A phone lets nothing begin in a pocket where nothing runs any more.
+    if (guard.canStartCall) await OneVoicePath.instance.theCallEnded();
     await Promise.all([stopped, callServiceChannel.stopCall()]);
   }
 

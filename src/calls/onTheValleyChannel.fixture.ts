@@ -6,4 +6,5 @@ export const onTheValleyChannel: TalkChannelHooks = {
   channelName: () => 'Valley',
   joinTheChannel() {},
   leaveTheChannel() {},
+  async comeBackTo() {},
 };

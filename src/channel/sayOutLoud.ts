@@ -1,3 +1,4 @@
+import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { PttLocalizations, t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 
@@ -22,6 +23,11 @@ export function sayOutLoud(key: TextKey, languageTag?: string): Promise<void> {
 }
 
 export const sayWhoCalls = (name: string): Promise<void> => say(t('call.beside', { name }));
+
+/** What stands on the screen in the same words. */
+export function sayToWhoeverDoesNotLook(words: string): void {
+  if (!somebodyLooks()) void say(words);
+}
 
 async function say(words: string, isSos = false, languageTag?: string): Promise<void> {
   const spoken = PttLocalizations.of().language === 'fa' ? 'fa-IR' : 'en-US';

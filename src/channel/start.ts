@@ -2,6 +2,7 @@ import { skip } from 'rxjs';
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
 import { CustomerApiClient } from '../account/requests/CustomerApiClient.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
 import { handedToTheAccount } from '../account/session/handedToTheAccount.ts';
 import { isSignedIn } from '../account/session/isSignedIn.ts';
@@ -23,6 +24,7 @@ import { SocketBloc } from './bloc/SocketBloc.ts';
 import { followTheRights } from './followTheRights.ts';
 import { KnownRanks } from './KnownRanks.ts';
 import { leaveChannelThatWasTakenAway } from './list/leaveChannelThatWasTakenAway.ts';
+import { ownSosIsOver } from './list/ownSosIsOver.ts';
 import { AccountLiveLink } from './live/AccountLiveLink.ts';
 import { LiveStateService } from './live/LiveStateService.ts';
 import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
@@ -31,6 +33,7 @@ import { SocketRepository } from './SocketRepository.ts';
 import { sayWhenOffline } from './sayWhenOffline.ts';
 import { sessionHooks } from './session/SessionHooks.ts';
 import { showChannelNotices } from './showChannelNotices.ts';
+import { OwnSos } from './sos/OwnSos.ts';
 import { SosFromTheHeadset } from './sos/SosFromTheHeadset.ts';
 
 const holdSomethingOfTheAccount = [
@@ -61,14 +64,22 @@ export const channel: SubjectStart = {
     stateHolders: () => [getIt.get(MessageBloc), getIt.get(MapBloc), getIt.get(ParticipantsBloc)],
     // A channel stays open while the app is stopped for a newer version, so this outlasts the shell as well.
     leaveWhenSignedOut: () => LeaveTheChannelWhenSignedOut.follow(leave),
-    lostRights({ store }) {
+    lostRights({ store, running }) {
       const permissions = AppPermissionsController.instance;
-      const leaveWhatWasTakenAway = () => leaveChannelThatWasTakenAway(store, leave);
+      const { ownSos } = getIt.get(SocketBloc);
+      // No right that is withdrawn ends a call for help. By the time that is over, they may have it again.
+      const leaveWhatIsClosed = () => {
+        if (OwnSos.isUnderWay(ownSos.value) || AppPermissions.of(store).channelJoin) return;
+        leaveChannelThatWasTakenAway(store, leave);
+      };
       // A talk by a headset has no button on the screen that would end it.
       permissions.stopWhenLost('ptt', () => getIt.get(SocketBloc).stopRecord('service'));
       permissions.stopWhenLost('whisper', () => getIt.get(SocketRepository).endPttWhispering());
-      permissions.stopWhenLost('channel_join', leaveWhatWasTakenAway);
-      getIt.get(SocketRepository).onRejoinRefused = leaveWhatWasTakenAway;
+      permissions.stopWhenLost('channel_join', leaveWhatIsClosed);
+      running.add(ownSosIsOver(ownSos).subscribe(leaveWhatIsClosed));
+      // That is the service's own decision, which no SOS can change.
+      getIt.get(SocketRepository).onRejoinRefused = () =>
+        leaveChannelThatWasTakenAway(store, leave, 'aRefusal');
     },
     network({ running }) {
       running.add(() => NetworkChangeWatch.instance.stop());

@@ -1,25 +1,38 @@
-import { BehaviorSubject } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
+import type { Turn } from '../calls/interruptions/turnOf.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
 import { type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';
 import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
 import type { SocketState } from '../channel/bloc/SocketBloc.ts';
+import { leaveChannelThatWasTakenAway } from '../channel/list/leaveChannelThatWasTakenAway.ts';
+import { lostChannel } from '../channel/list/lostChannel.ts';
+import { speakCuesWith } from '../channel/sayOutLoud.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { type AudioOutputOption, builtIn } from '../voice/AudioOutputOption.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
 import { ChannelTuning } from './ChannelTuning.ts';
 
-const channel = (id: number, name: string, canListen = 1) =>
-  ChannelEntity.fromRow({ id, name, remote_channel_id: `c${id}`, can_listen: canListen });
+const channel = (id: number, name: string, canListen = 1, canSpeak = 1) =>
+  ChannelEntity.fromRow({
+    id,
+    name,
+    remote_channel_id: `c${id}`,
+    can_listen: canListen,
+    can_speak: canSpeak,
+  });
 const loaded = (...channels: ChannelEntity[]): ChannelListState => ({
   channels,
   isLoading: false,
@@ -35,6 +48,7 @@ let microphone: PermissionStatus;
 let agrees: boolean;
 let asked: string[];
 let tuning: ChannelTuning;
+let newTuning: () => ChannelTuning;
 const remote = { reportConnectAction: vi.fn(async () => {}) };
 
 /** Does at once what it is told, as far as the test lets it. */
@@ -42,7 +56,10 @@ class Session {
   readonly state = new BehaviorSubject<SocketState>({ kind: 'SocketInitial' });
   readonly channelLink = new BehaviorSubject<ChannelLink>('notOnAChannel');
   readonly log: string[] = [];
+  readonly ownSos = new BehaviorSubject(OwnSos.none);
   answersJoins = true;
+  /** The phone's service does. */
+  staysAwake = true;
 
   tell(state: SocketState) {
     this.channelLink.next(nextChannelLink(this.channelLink.value, state));
@@ -68,9 +85,20 @@ class Session {
     void store.removeKey('room_name');
     this.tell({ kind: 'LeaveState' });
   }
+  lookForTheChannel() {
+    this.log.push(`look for ${store.getStringValue('active_channel_id')}`);
+    void store.setStringValue('room_name', store.getStringValue('active_channel_id') ?? '');
+    this.tell({ kind: 'SocketReconnecting' });
+  }
+  async keepTheAppAwake() {
+    return this.staysAwake;
+  }
   async restoreJoinedSession() {}
 }
 let session: Session;
+let turn: Subject<Turn>;
+let turnNow: Turn;
+let outputs: AudioOutputOption[];
 
 const told = () => AppNotifications.instance.showing.value.map(({ message }) => message);
 const shown = () => `${tuning.state.value.selected}, ${tuning.state.value.link}`;
@@ -105,18 +133,31 @@ beforeEach(async () => {
     request: async () => microphone,
     openSettings: async () => {},
   };
-  tuning = new ChannelTuning({
-    store,
-    list: { state: list },
-    session,
-    remote,
-    questions,
-    permissions,
+  turn = new Subject();
+  turn.subscribe((now) => {
+    turnNow = now;
   });
+  turn.next('now');
+  outputs = [builtIn('earpiece'), { ...builtIn('bluetooth'), deviceId: '21' }];
+  lostChannel().next(null);
+  newTuning = () =>
+    new ChannelTuning({
+      store,
+      list: { state: list },
+      session,
+      remote,
+      questions,
+      permissions,
+      turns: { turnOf: () => turnNow, turnsOf: () => turn },
+      sound: { availableOutputs: async () => outputs },
+    });
+  tuning = newTuning();
   tuning.open();
 });
 afterEach(() => {
   tuning.close();
+  appLifecycle.next('resumed');
+  speakCuesWith(null);
   ActiveCallGuard.instance.reset();
   vi.useRealTimers();
   vi.restoreAllMocks();
@@ -220,7 +261,7 @@ it('leaves the channel for a call, and goes back when that is asked for afterwar
   OneVoicePath.instance.theCallEnded();
   AppNotifications.instance.showing.value.at(-1)?.action?.run();
   await settle();
-  expect([shown(), OneVoicePath.instance.theCallEnded()]).toEqual(['Harbour, onTheChannel', null]);
+  expect(shown()).toBe('Harbour, onTheChannel');
 });
 
 it('gives up after twelve seconds', async () => {
@@ -302,13 +343,7 @@ describe('when the list of channels changes', () => {
   it('stands where it stood as long as the list is not known', async () => {
     await store.setStringValue('active_channel_name', 'Gate');
     await store.setStringValue('active_channel_id', 'c3');
-    const later = new ChannelTuning({
-      store,
-      list: { state: list },
-      session,
-      remote,
-      questions: { leaveTheChannel: vi.fn(), switchTo: vi.fn(), endTheCall: vi.fn() },
-    });
+    const later = newTuning();
     later.open();
     list.next({
       channels: [],
@@ -374,4 +409,143 @@ it('says that there are no channels only once it knows, not to somebody whose se
   expect(tuning.state.value.isLoading).toBe(false);
   list.next(notReadYet);
   expect(tuning.state.value.isLoading).toBe(true);
+});
+
+describe('whoever has lost their channel', () => {
+  const spoken: string[] = [];
+  beforeEach(() => {
+    spoken.length = 0;
+    speakCuesWith(async (words) => spoken.push(words));
+  });
+  const weather = channel(1, 'Weather', 1, 0);
+  const movedOn = 'You were taken off Harbour. You join Gate instead.';
+
+  it('hears on which they are now, and is brought back, once a minute at most and not out of a talk', async () => {
+    list.next(loaded(weather, harbour, gate));
+    await tuning.connect('c2');
+    appLifecycle.next('paused');
+    list.next(loaded(weather, gate));
+    await settle(900);
+    expect([shown(), spoken]).toEqual(['Gate, onTheChannel', [movedOn]]);
+
+    turn.next('later');
+    list.next(loaded(weather, harbour, gate));
+    await settle(5_000);
+    expect(shown()).toBe('Gate, onTheChannel');
+    turn.next('now');
+    await settle(900);
+    expect([shown(), spoken.at(-1)]).toEqual(['Harbour, onTheChannel', 'You go back to Harbour.']);
+
+    appLifecycle.next('resumed');
+    list.next(loaded(weather, gate));
+    await settle(900);
+    expect([shown(), told(), spoken.length]).toEqual(['Gate, onTheChannel', [movedOn], 2]);
+    list.next(loaded(weather, harbour, gate));
+    await settle(50_000);
+    expect(shown()).toBe('Gate, onTheChannel');
+    await settle(10_000);
+    expect(shown()).toBe('Harbour, onTheChannel');
+  });
+
+  it.each<[string, () => unknown, string]>([
+    ['chosen another', () => tuning.pick('Gate'), 'Gate, onTheChannel'],
+    ['disconnected', () => tuning.disconnect(), 'Weather, notOnAChannel'],
+    ["left by the phone's notice", () => session.leave(), 'Weather, notOnAChannel'],
+  ])('stays where they are when they have %s since', async (_what, choose, expected) => {
+    await joinHarbour();
+    list.next(loaded(weather));
+    await settle(900);
+    list.next(loaded(weather, gate));
+    await choose();
+    await settle(900);
+    list.next(loaded(weather, harbour, gate));
+    await settle(900);
+    expect(shown()).toBe(expected);
+  });
+
+  it('comes back from nowhere too, and where the service refused it before the list knew', async () => {
+    await joinHarbour();
+    list.next(loaded());
+    expect(shown()).toBe(', notOnAChannel');
+    list.next(loaded(harbour));
+    await settle();
+    expect(shown()).toBe('Harbour, onTheChannel');
+
+    leaveChannelThatWasTakenAway(store, () => session.leave(), 'aRefusal');
+    list.next(loaded(harbour, gate));
+    await settle(60_000);
+    expect(shown()).toBe('Harbour, notOnAChannel');
+    list.next(loaded(gate));
+    await settle();
+    expect(shown()).toBe('Gate, onTheChannel');
+    list.next(loaded(harbour, gate));
+    await settle(900);
+    expect(shown()).toBe('Harbour, onTheChannel');
+  });
+
+  it('keeps it for as long as they call for help there, and then gets one that takes an SOS', async () => {
+    await joinHarbour();
+    session.ownSos.next({ kind: 'counting' });
+    const takesSos = { ...channel(4, 'Summit'), canSendSos: true };
+    list.next(loaded(weather, gate, takesSos));
+    for (const kind of ['sending', 'live', 'unconfirmed'] as const) session.ownSos.next({ kind });
+    await settle(5_000);
+    expect([shown(), session.log]).toEqual(['Harbour, onTheChannel', []]);
+    session.ownSos.next({ kind: 'stopped' });
+    await settle(1_900);
+    expect(shown()).toBe('Summit, onTheChannel');
+  });
+
+  it.each<[string, () => unknown, string, number]>([
+    ['goes back by itself from the pocket', () => {}, 'Harbour, onTheChannel', 0],
+    ['offers it to somebody who looks', () => appLifecycle.next('resumed'), 'Harbour, notOnAChannel', 1],
+    ['offers it where no headset is on', () => outputs.pop(), 'Harbour, notOnAChannel', 1],
+    [
+      'offers it where the phone does not stay awake',
+      () => Object.assign(session, { staysAwake: false }),
+      'Harbour, notOnAChannel',
+      1,
+    ],
+    ['offers it where another call rings', () => turn.next('later'), 'Harbour, notOnAChannel', 1],
+  ])('to a call, %s', async (_what, before, expected, offers) => {
+    await joinHarbour();
+    appLifecycle.next('paused');
+    await OneVoicePath.instance.takeTheVoiceForACall();
+    list.next(loaded(yard, harbour, gate));
+    await settle(60_000);
+    expect(shown()).toBe('Harbour, notOnAChannel');
+    before();
+    await OneVoicePath.instance.theCallEnded();
+    await settle();
+    appLifecycle.next('resumed');
+    expect(shown()).toBe(expected);
+    expect(told().filter((words) => words === 'Go back to Harbour?')).toHaveLength(offers);
+  });
+});
+
+it.each<[string, () => Promise<unknown>]>([
+  [
+    'was on a channel',
+    async () => {
+      await joinHarbour();
+      session.answersJoins = false;
+      await tuning.pick('Gate');
+      await settle(900);
+    },
+  ],
+  [
+    'calls for help',
+    async () => {
+      session.answersJoins = false;
+      list.next(loaded(gate));
+      await tuning.connect();
+      session.ownSos.next({ kind: 'sending' });
+    },
+  ],
+])('is brought to the channel as after a break, who %s', async (_who, setOut) => {
+  await setOut();
+  await settle(12_000);
+  expect([shown(), session.log.at(-1), told()]).toEqual(['Gate, reconnecting', 'look for c3', []]);
+  tuning.disconnect();
+  expect(shown()).toBe('Gate, notOnAChannel');
 });

@@ -11,7 +11,6 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 import { useToastsStandAside } from '../ui/toasts/useToastsStandAside.ts';
 import { useValue } from '../ui/useValue.ts';
 import { talkButtonZoom } from './button/talkButtonSize.ts';
-import { TuningState } from './ChannelTuning.ts';
 import { fanFor } from './controls/fanFor.ts';
 import { PttControlsSpeedDial } from './controls/PttControlsSpeedDial.tsx';
 import { SosButton } from './controls/SosButton.tsx';
@@ -25,6 +24,7 @@ import { FloatingReactionsOverlay } from './reactions/FloatingReactionsOverlay.t
 import { ReactionTray } from './reactions/ReactionTray.tsx';
 import { ReconnectingDialog } from './reconnecting/ReconnectingDialog.tsx';
 import { SosOnTheChannel } from './sos/SosOnTheChannel.tsx';
+import { TuningState } from './tuning/TuningState.ts';
 import { type TalkScreen, useTalkScreen } from './useTalkScreen.ts';
 
 /** Tune to a channel, join it, hold the button and talk. */

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { CustomerAuthRemoteDataSource } from '../account/session/CustomerAuthRemoteDataSource.ts';
+import { turnOf, turnsOf } from '../calls/interruptions/turnOf.ts';
 import { ChannelListBloc } from '../channel/bloc/ChannelListBloc.ts';
 import { MessageBloc } from '../channel/bloc/MessageBloc.ts';
 import { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
@@ -56,6 +57,8 @@ function make(): TalkScreen {
     session,
     remote: getIt.get(CustomerAuthRemoteDataSource),
     questions: channelQuestions,
+    turns: { turnOf, turnsOf },
+    sound: AudioRouteController.instance,
   });
   const participants = getIt.get(ParticipantsBloc);
   const { myLink } = getIt.get(SocketRepository);

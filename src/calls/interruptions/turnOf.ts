@@ -84,6 +84,17 @@ export const rules = {
     inCall: 'beside',
     inASheet: 'now',
   },
+  /** To the channel that they had lost. Whoever hears a call for help, or is heard, stays where they are. */
+  wayBack: {
+    sos: 'later',
+    failedSos: 'now',
+    voiceForHelp: 'now',
+    anybodysSos: 'later',
+    speaking: 'later',
+    ringing: 'later',
+    inCall: 'later',
+    inASheet: 'now',
+  },
   otherAccount: { ...elsewhere, speaking: 'later' },
   otherWindow: elsewhere,
   headsetTest: elsewhere,

@@ -3,7 +3,7 @@ import CallIcon from '~icons/material-symbols/call';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { appCameBack, appLifecycle } from '../../host/appLifecycle.ts';
-import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
+import { somebodyLooks } from '../../host/somebodyLooks.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { LockSafeSurfaces } from '../../ui/pages/LockSafeSurfaces.ts';
@@ -235,6 +235,3 @@ export class IncomingCallWatch {
 
 /** Nobody has answered or declined it here, as far as is known. */
 const isOpen = ({ wasDeclined, flow }: Ring) => !wasDeclined && !flow?.isDealtWith;
-
-/** A call that comes over the lock screen brings the app to the front, whether or not anybody is there. */
-const somebodyLooks = () => appLifecycle.value === 'resumed' && !ThePhoneIsLocked.instance.locked.value;

@@ -112,6 +112,41 @@ describe('joining', () => {
     expect(bloc.channelLink.value).toBe('notOnAChannel');
   });
 
+  it('goes on where somebody must get there, until the channel is refused for good', async () => {
+    const { bloc, session, store, requestRtcAdmission } = await person();
+    session.onRejoinRefused = () => leaveChannelThatWasTakenAway(store, () => bloc.leave());
+    const connect = async (code: string, until = code) => {
+      requestRtcAdmission.mockImplementation(async () => refuse(code));
+      bloc.connectSocket({ mustGetThere: () => true });
+      await pass(20);
+      const meanwhile = bloc.channelLink.value;
+      requestRtcAdmission.mockImplementation(async () => refuse(until));
+      await pass(40);
+      return [meanwhile, bloc.channelLink.value];
+    };
+    expect(await connect('customer_channel_denied')).toEqual(['notOnAChannel', 'notOnAChannel']);
+    expect(await connect('service_unavailable')).toEqual(['reconnecting', 'reconnecting']);
+    expect(await connect('service_unavailable', 'customer_channel_denied')).toEqual([
+      'reconnecting',
+      'notOnAChannel',
+    ]);
+  });
+
+  it('finds the channel that somebody must get to once the service is well again', async () => {
+    const { bloc, requestRtcAdmission, service } = await person();
+    const { getMockImplementation } = requestRtcAdmission;
+    const grant = getMockImplementation.call(requestRtcAdmission);
+    requestRtcAdmission.mockImplementation(async () => refuse('service_unavailable'));
+    bloc.connectSocket({ mustGetThere: () => true });
+    await pass(20);
+    if (grant) requestRtcAdmission.mockImplementation(grant);
+    await pass(40);
+    expect([bloc.channelLink.value, service.all('ptt-join-request')]).toMatchObject([
+      'onTheChannel',
+      [{ room: 'harbour', name: 'Kim' }],
+    ]);
+  });
+
   it('stops where the person has left meanwhile', async () => {
     const { bloc, service, session } = await person();
     bloc.connectSocket();

@@ -6,6 +6,7 @@ import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
@@ -109,8 +110,11 @@ export class SocketBloc {
     return this.presses.pressedElsewhere;
   }
 
-  /** Before a join: connects with an admission for the channel that is stored as the chosen one. */
-  connectSocket(): void {
+  /**
+   * Before a join: connects with an admission for the channel that is stored as the chosen one. For somebody who must get
+   * there, trouble that passes ends nothing.
+   */
+  connectSocket({ mustGetThere }: { mustGetThere?: () => boolean } = {}): void {
     const wish = ++this.wish;
     const isWanted = () => wish === this.wish;
     this.tell({ kind: 'SocketConnecting' });
@@ -121,12 +125,29 @@ export class SocketBloc {
         await this.admitAndConnect(isWanted);
       })
       .then(
-        (): SocketState => ({ kind: 'SocketConnected' }),
-        (error): SocketState => ({ kind: 'SocketError', message: whyNotConnected(error) }),
-      )
-      .then((state) => {
-        if (isWanted()) this.tell(state);
-      });
+        () => isWanted() && this.tell({ kind: 'SocketConnected' }),
+        (error) => {
+          if (!isWanted()) return;
+          if (mustGetThere?.() && passes(error)) this.lookForTheChannel();
+          else this.tell({ kind: 'SocketError', message: whyNotConnected(error) });
+        },
+      );
+  }
+
+  /** The chosen one, as after a break: until the person is there, leaves, or is refused for good. */
+  lookForTheChannel(): void {
+    this.wish += 1;
+    const room = this.stored('active_channel_id');
+    void this.store.setStringValue('room_name', room);
+    void this.keepTheAppAwake();
+    this.takeUp(room);
+    this.tell({ kind: 'SocketReconnecting' });
+  }
+
+  /** On the way to a channel. False where the phone does not, or there is none. */
+  keepTheAppAwake(): Promise<boolean> {
+    const status = NoticeWords.text('notice.onChannel.reconnecting');
+    return PttSessionServiceController.instance.startSession(this.channelName, status);
   }
 
   /** `SocketJoinedRoom` tells when the person is on the channel. */
@@ -179,9 +200,13 @@ export class SocketBloc {
     const isKept = await phone.restoreActiveSession();
     if (wish !== this.wish) return;
     if (!isKept) return this.leave();
-    this.session.restoreJoinedSessionSnapshot(name, room);
-    void this.session.ensureChannelSession();
+    this.takeUp(room);
     this.tell({ kind: 'SocketJoinedRoom', joined: false });
+  }
+
+  private takeUp(room: string): void {
+    this.session.restoreJoinedSessionSnapshot(this.stored('display_name'), room);
+    void this.session.ensureChannelSession();
   }
 
   /** The person looks at the app again. */
@@ -345,6 +370,8 @@ function isExpiredSession(error: unknown): boolean {
   if (!(error instanceof AccountRepositoryException)) return false;
   return error.userState === 'signInAgain' || error.code.includes('invalid_token');
 }
+
+const passes = (error: unknown): boolean => !(error instanceof AccountRepositoryException) || error.retryable;
 
 function whyNotConnected(error: unknown): string {
   return error instanceof AccountRepositoryException ? error.message : t('ptt.voiceUnavailable');

@@ -1,16 +1,20 @@
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 
 /**
- * Somebody was taken off a channel, and there is another one by its name: the organisation has made it anew. Null when
- * they are still on their channel, or have none to go to.
+ * For somebody whose channel is gone: the one of its name, since the organisation has made it anew, or else one on which
+ * they can be heard. Whoever has just called for help needs one that takes an SOS. Null where none is open to them.
  */
 export function channelToMoveToWhenTakenOff(
   channels: readonly ChannelEntity[],
-  selectedName: string,
-  roomTakenAway: string,
+  nameOfTheLost: string,
+  { needsSos = false } = {},
 ): ChannelEntity | null {
-  const [name, room] = [selectedName.trim(), roomTakenAway.trim()];
   const open = channels.filter(ChannelEntity.canJoinForPtt);
-  if (!name || !room || open.some((channel) => ChannelEntity.pttChannelId(channel) === room)) return null;
-  return open.find((channel) => channel.name.trim() === name) ?? null;
+  return (
+    open.find((channel) => channel.name.trim() === nameOfTheLost.trim()) ??
+    open.find((channel) => needsSos && channel.canSendSos) ??
+    open.find((channel) => channel.canSpeak) ??
+    open[0] ??
+    null
+  );
 }

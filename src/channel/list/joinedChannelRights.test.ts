@@ -48,13 +48,23 @@ it.each([
   expect(await rights(channels, stored)).toEqual(expected);
 });
 
-it('finds the channel that stands in for one that was taken away', () => {
-  const row = (id: string, name: string, canListen = 1) =>
-    ChannelEntity.fromRow({ id: 1, name, remote_channel_id: id, can_listen: canListen });
-  const move = (...channels: ChannelEntity[]) =>
-    channelToMoveToWhenTakenOff(channels, ' Harbour ', 'h1')?.serverChannelId;
-  expect(move(row('h2', 'Harbour', 0), row('g1', 'Gate'), row('h3', 'Harbour'))).toBe('h3');
-  expect(move(row('h2', 'Harbour'), row('h1', 'Harbour 1'))).toBeUndefined();
-  expect(move(row('h1', 'Harbour', 0))).toBeUndefined();
-  expect(channelToMoveToWhenTakenOff([row('h2', 'Harbour')], 'Harbour', ' ')).toBeNull();
+it.each([
+  ['the one of its name, though nobody may talk there', ['g1 Gate', 'h2 Harbour listen'], false, 'h2'],
+  ['one to talk on', ['c1 Closed none', 'w1 Weather listen', 'g1 Gate', 'y1 Yard sos'], false, 'g1'],
+  ['one that takes an SOS', ['w1 Weather listen', 'g1 Gate', 'y1 Yard sos'], true, 'y1'],
+  ['one to listen to, where there is no other', ['c1 Closed none', 'w1 Weather listen'], true, 'w1'],
+  ['nothing where none is open', ['c1 Closed none'], false, undefined],
+])('whoever has lost their channel gets %s', (_what, channels, needsSos, expected) => {
+  const list = channels.map((channel, id) => {
+    const [remote_channel_id, name, may = 'talk'] = channel.split(' ');
+    return ChannelEntity.fromRow({
+      id,
+      name,
+      remote_channel_id,
+      can_listen: may !== 'none',
+      can_speak: may === 'talk' || may === 'sos',
+      can_send_sos: may === 'sos',
+    });
+  });
+  expect(channelToMoveToWhenTakenOff(list, ' Harbour ', { needsSos })?.serverChannelId).toBe(expected);
 });

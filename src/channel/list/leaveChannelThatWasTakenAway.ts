@@ -1,11 +1,20 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { activeChannel } from '../activeChannel.ts';
+import { type LostChannel, lostChannel } from './lostChannel.ts';
+import { sayWhereTheyGo } from './sayWhereTheyGo.ts';
 
 /** The organisation has taken the person off the channel: ends whatever was on there, and tells them. */
-export function leaveChannelThatWasTakenAway(store: SharedPrefsStorageService, leave: () => void): void {
-  if (!activeChannel(store)) return;
+export function leaveChannelThatWasTakenAway(
+  store: SharedPrefsStorageService,
+  leave: () => void,
+  to: Exclude<LostChannel['to'], 'aCall'> = 'theManager',
+): void {
+  const id = activeChannel(store);
+  if (!id) return;
+  // Where they were moved from one lost channel to the next, they want the first.
+  const lost = lostChannel().value ?? { id, name: store.getStringValue('active_channel_name')?.trim() || id };
   leave();
-  AppNotifications.instance.warning(t('ptt.takenOffChannel'), { whenLocked: true, waitsForThem: true });
+  lostChannel().next({ ...lost, to });
+  sayWhereTheyGo(t('ptt.takenOffChannel'));
 }

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
-import type { TuningState } from '../ChannelTuning.ts';
+import type { TuningState } from '../tuning/TuningState.ts';
 import { ChannelReactions } from './ChannelReactions.ts';
 import { flightPath } from './flightPath.ts';
 

@@ -3,7 +3,8 @@ import { type PttReaction, pttReactionById } from '../../channel/pttReactions.ts
 import type { SocketService } from '../../channel/SocketService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { type ChannelTuning, TuningState } from '../ChannelTuning.ts';
+import type { ChannelTuning } from '../ChannelTuning.ts';
+import { TuningState } from '../tuning/TuningState.ts';
 import { FloatingReactionsController } from './FloatingReactionsController.ts';
 
 type Session = Pick<SocketService, 'reactions' | 'sendReaction'>;

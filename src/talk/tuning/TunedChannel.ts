@@ -1,0 +1,112 @@
+import { BehaviorSubject, Subscription } from 'rxjs';
+import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import type { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import type { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
+import type { turnOf, turnsOf } from '../../calls/interruptions/turnOf.ts';
+import type { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
+import type { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
+import type { AppToastIcon } from '../../ui/toasts/AppNotifications.ts';
+import { ToastUtils } from '../../ui/toasts/ToastUtils.ts';
+import type { AudioRouteController } from '../../voice/AudioRouteController.ts';
+import type { channelQuestions } from '../channelQuestions.tsx';
+import type { TuningState } from './TuningState.ts';
+
+export interface TuningServices {
+  readonly store: SharedPrefsStorageService;
+  readonly list: Pick<ChannelListBloc, 'state'>;
+  readonly session: Pick<
+    SocketBloc,
+    | 'state'
+    | 'channelLink'
+    | 'ownSos'
+    | 'connectSocket'
+    | 'joinChannel'
+    | 'lookForTheChannel'
+    | 'keepTheAppAwake'
+    | 'closeSocketForSwitch'
+    | 'restoreJoinedSession'
+    | 'leave'
+  >;
+  readonly remote: Pick<CustomerAuthRemoteDataSource, 'reportConnectAction'>;
+  readonly questions: typeof channelQuestions;
+  readonly turns: { readonly turnOf: typeof turnOf; readonly turnsOf: typeof turnsOf };
+  readonly sound: Pick<AudioRouteController, 'availableOutputs'>;
+  readonly permissions?: Pick<typeof PlatformPermissions, 'status' | 'request' | 'openSettings'>;
+}
+
+/** The channel that the dial stands on. The parts of the tuning share it. */
+export class TunedChannel {
+  readonly services: TuningServices;
+  readonly state: BehaviorSubject<TuningState>;
+  /** Ends with the talk screen. */
+  readonly following = new Subscription();
+
+  constructor(services: TuningServices) {
+    this.services = services;
+    this.state = new BehaviorSubject<TuningState>({
+      channels: [],
+      isLoading: true,
+      failure: null,
+      selected: this.stored('active_channel_name'),
+      selectedId: this.stored('active_channel_id'),
+      link: services.session.channelLink.value,
+    });
+  }
+
+  get name(): string {
+    return this.state.value.selected.trim();
+  }
+
+  /** As the list has it. Undefined where it is not open to the person. */
+  get entity(): ChannelEntity | undefined {
+    return this.find({ id: this.state.value.selectedId, name: this.name });
+  }
+
+  /** By its id first: it may have another name by now. */
+  find({ id, name = '' }: { id: string; name?: string }): ChannelEntity | undefined {
+    const open = this.state.value.channels.filter(ChannelEntity.canJoinForPtt);
+    return (
+      open.find((channel) => ChannelEntity.pttChannelId(channel) === id) ??
+      open.find((channel) => channel.name.trim() === name.trim())
+    );
+  }
+
+  /** The session asks for the stored one. */
+  select(channel: ChannelEntity): void {
+    const { store } = this.services;
+    const { selected, selectedId } = this.state.value;
+    const room = ChannelEntity.pttChannelId(channel) ?? '';
+    if (channel.name !== selected || room !== selectedId) {
+      this.change({ selected: channel.name, selectedId: room });
+    }
+    if (room && room !== this.stored('active_channel_id')) {
+      void store.setStringValue('active_channel_id', room);
+    }
+    if (channel.name !== this.stored('active_channel_name')) {
+      void store.setStringValue('active_channel_name', channel.name);
+    }
+  }
+
+  /** The next account finds its own there. */
+  takeTheStored(): void {
+    this.change({
+      selected: this.stored('active_channel_name'),
+      selectedId: this.stored('active_channel_id'),
+    });
+  }
+
+  refuse(why: string, icon: AppToastIcon): false {
+    if (!this.following.closed) ToastUtils.showCustomPositionedToast(why, icon);
+    return false;
+  }
+
+  stored(key: PlainKey): string {
+    return this.services.store.getStringValue(key)?.trim() ?? '';
+  }
+
+  change(change: Partial<TuningState>): void {
+    this.state.next({ ...this.state.value, ...change });
+  }
+}

@@ -1,0 +1,145 @@
+import { delay } from 'rxjs';
+import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { activeChannel } from '../../channel/activeChannel.ts';
+import { type ChannelListState, isRead } from '../../channel/bloc/ChannelListBloc.ts';
+import { channelToMoveToWhenTakenOff } from '../../channel/list/channelToMoveToWhenTakenOff.ts';
+import { leaveChannelThatWasTakenAway } from '../../channel/list/leaveChannelThatWasTakenAway.ts';
+import { type LostChannel, lostChannel } from '../../channel/list/lostChannel.ts';
+import { ownSosIsOver } from '../../channel/list/ownSosIsOver.ts';
+import { sayWhereTheyGo } from '../../channel/list/sayWhereTheyGo.ts';
+import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { isAccessory } from '../../voice/AudioOutputOption.ts';
+import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import type { TunedChannel } from './TunedChannel.ts';
+import { TuningState } from './TuningState.ts';
+import type { WayToAChannel } from './WayToAChannel.ts';
+
+/** A channel that comes and goes must not take them along each time. */
+const oneReturnIn = 60_000;
+
+/** What the app does by itself for somebody who has lost their channel: it goes to another one, and back when it can. */
+export class WayBack {
+  private readonly tuned: TunedChannel;
+  private readonly way: WayToAChannel;
+  private cameBackAt = Number.NEGATIVE_INFINITY;
+  private later: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(tuned: TunedChannel, way: WayToAChannel) {
+    this.tuned = tuned;
+    this.way = way;
+  }
+
+  follow(): void {
+    const { following, services } = this.tuned;
+    const { list, session, turns } = services;
+    following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
+    following.add(ownSosIsOver(session.ownSos).subscribe(() => this.hearOfTheChannels(list.state.value)));
+    // Not within the release of the talk button.
+    following.add(
+      turns
+        .turnsOf('wayBack')
+        .pipe(delay(0))
+        .subscribe(() => this.comeBack()),
+    );
+    following.add(() => clearTimeout(this.later));
+  }
+
+  /** After a call that was taken from the pocket. Whatever keeps them from it leaves them the offer. */
+  async comeBackTo(lost: LostChannel): Promise<void> {
+    const { sound, session } = this.tuned.services;
+    const outputs = await sound.availableOutputs();
+    const channel = this.mayGoNow && this.tuned.find(lost);
+    if (!channel || !outputs.some(({ route }) => isAccessory(route))) return;
+    this.tuned.select(channel);
+    if (await session.keepTheAppAwake()) this.goBackTo(channel);
+  }
+
+  /** As long as the list is not known, the dial stands where it stood. */
+  private hearOfTheChannels(list: ChannelListState): void {
+    const { tuned } = this;
+    const { channels, failure } = list;
+    const isLoading = !isRead(list);
+    const isKnown = !isLoading && !failure;
+    const id = TuningState.isJoined(tuned.state.value) ? activeChannel(tuned.services.store) : '';
+    const isGone = isKnown && id !== '' && !channels.some((one) => ChannelEntity.pttChannelId(one) === id);
+    // Only the service takes a channel from somebody who calls for help. The list counts once that is over.
+    if (isGone && OwnSos.isUnderWay(tuned.services.session.ownSos.value)) return;
+
+    const { name } = tuned;
+    tuned.change({ channels, isLoading, failure: failure?.message.trim() || null });
+    if (isGone) this.moveOn({ id, name, to: 'theManager' });
+    else if (isKnown) this.stayOn(id);
+  }
+
+  private stayOn(id: string): void {
+    const { tuned } = this;
+    const { channels } = tuned.state.value;
+    const channel = tuned.find({ id }) ?? tuned.entity ?? channels.find(ChannelEntity.canJoinForPtt);
+    if (channel) tuned.select(channel);
+    else tuned.change({ selected: '', selectedId: '' });
+
+    const lost = lostChannel().value;
+    if (lost?.to === 'aRefusal' && !tuned.find(lost)) this.moveOn({ ...lost, to: 'theManager' });
+    else this.comeBack();
+  }
+
+  private moveOn(lost: LostChannel): void {
+    const { tuned, way } = this;
+    const { store, session } = tuned.services;
+    const needsSos = OwnSos.hasFailed(session.ownSos.value);
+    const next = channelToMoveToWhenTakenOff(tuned.state.value.channels, lost.name, { needsSos });
+    if (!next) {
+      tuned.change({ selected: '', selectedId: '' });
+      leaveChannelThatWasTakenAway(store, () => way.end());
+      return;
+    }
+    VoiceTrace.event('channel.moved_off_taken_channel', {
+      from: lost.id,
+      to: ChannelEntity.pttChannelId(next),
+    });
+    if (next.name.trim() !== lost.name) {
+      // Whoever is moved on from there as well still wants the first.
+      const first = lostChannel().value ?? lost;
+      lostChannel().next({ ...first, to: 'theManager' });
+      sayWhereTheyGo(t('ptt.movedOn', { lost: lost.name, channel: next.name }));
+    }
+    this.goTo(next);
+  }
+
+  /** To the channel that a manager had taken from them. */
+  private comeBack(): void {
+    clearTimeout(this.later);
+    const lost = lostChannel().value;
+    const channel = lost?.to === 'theManager' && this.mayGoNow && this.tuned.find(lost);
+    if (!channel) return;
+    const wait = this.cameBackAt + oneReturnIn - Date.now();
+    if (wait > 0) {
+      this.later = setTimeout(() => this.comeBack(), wait);
+      return;
+    }
+    this.cameBackAt = Date.now();
+    this.goBackTo(channel);
+  }
+
+  private get mayGoNow(): boolean {
+    const { state, services } = this.tuned;
+    const { isLoading, failure } = state.value;
+    const isFree = services.turns.turnOf('wayBack') === 'now';
+    return isFree && !isLoading && !failure && AppPermissions.of(services.store).channelJoin;
+  }
+
+  private goBackTo(channel: ChannelEntity): void {
+    lostChannel().next(null);
+    sayWhereTheyGo(t('ptt.goesBack', { channel: channel.name }));
+    this.goTo(channel);
+  }
+
+  private goTo(channel: ChannelEntity): void {
+    this.tuned.select(channel);
+    AudioPlayerHelper.playChannelChg();
+    void this.way.setOut({ isBack: true });
+  }
+}
