@@ -1,10 +1,11 @@
 import { beforeEach, expect, it } from 'vitest';
-import { ChannelDial, type Glide, shortestDelta } from './ChannelDial.ts';
+import { ChannelDial, channelAt, type Glide, shortestDelta } from './ChannelDial.ts';
 
 let asked: number[];
 let ticks: number;
 let answer: (isSwitched: boolean) => void;
 let dial: ChannelDial;
+let count = 5;
 
 /** Passes every channel on the way, and is there at once. */
 const glide: Glide = (_ms, at, end) => {
@@ -28,7 +29,7 @@ const make = (count: number, tuned: number) =>
     count,
     tuned,
   );
-const shown = () => dial.indexOf(dial.state.value.item);
+const shown = () => channelAt(dial.state.value.item, count);
 const answered = async (isSwitched: boolean) => {
   answer(isSwitched);
   await Promise.resolve();
@@ -37,6 +38,7 @@ const answered = async (isSwitched: boolean) => {
 beforeEach(() => {
   asked = [];
   ticks = 0;
+  count = 5;
   dial = make(5, 4);
 });
 
@@ -82,6 +84,7 @@ it('follows a choice that was made elsewhere, but not over an open question', as
   expect(shown()).toBe(2);
   await answered(false);
   dial.follow(3, 0);
+  count = 3;
   expect(shown()).toBe(0);
 });
 

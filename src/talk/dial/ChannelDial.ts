@@ -43,11 +43,6 @@ export class ChannelDial {
     this.state = new BehaviorSubject<DialState>({ item: tuned, isSwitching: false });
   }
 
-  /** Which channel an item of the wheel stands for. */
-  indexOf(item: number): number {
-    return this.count === 0 ? 0 : ((item % this.count) + this.count) % this.count;
-  }
-
   /** The channels are others now, or another one was chosen elsewhere. A question that is open goes first. */
   follow(count: number, tuned: number): void {
     if (this.state.value.isSwitching || (count === this.count && tuned === this.tuned)) return;
@@ -80,7 +75,7 @@ export class ChannelDial {
   }
 
   private async rest(): Promise<void> {
-    const index = this.indexOf(this.state.value.item);
+    const index = channelAt(this.state.value.item, this.count);
     if (this.state.value.isSwitching || index === this.tuned) return;
     this.change({ isSwitching: true });
     const isSwitched = await this.hooks.onSwitchTo(index);
@@ -92,7 +87,7 @@ export class ChannelDial {
   private alignTo(index: number, ms = alignMs): void {
     const { item } = this.state.value;
     this.isAligning = true;
-    this.glideTo(item + shortestDelta(this.indexOf(item), index, this.count), ms, () => {
+    this.glideTo(item + shortestDelta(channelAt(item, this.count), index, this.count), ms, () => {
       this.isAligning = false;
     });
   }
@@ -116,6 +111,10 @@ export class ChannelDial {
     this.state.next({ ...this.state.value, ...change });
   }
 }
+
+/** Which of so many channels an item of the wheel stands for. */
+export const channelAt = (item: number, count: number): number =>
+  count === 0 ? 0 : ((item % count) + count) % count;
 
 /** Half a ring is as far one way as the other; then it goes the way that the numbers say. */
 export function shortestDelta(from: number, to: number, count: number): number {

@@ -9,13 +9,14 @@ import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { useSecondPress } from '../elements/useSecondPress.ts';
 import { PttControlStyle } from '../PttControlStyle.ts';
 import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
-import { ChannelDial } from './ChannelDial.ts';
+import { ChannelDial, channelAt } from './ChannelDial.ts';
 import styles from './ChannelRadioDial.module.css';
 import { DialWheel } from './DialWheel.tsx';
 import { glide } from './glide.ts';
-import { pickAChannel } from './pickAChannel.tsx';
+import { usePickAChannel } from './usePickAChannel.tsx';
 
 export interface ChannelRadioDialProps {
   /** In the list's order: a channel's place in it is its number. */
@@ -36,10 +37,11 @@ export interface ChannelRadioDialProps {
 
 /** The tuner of the talk screen: the channel's name, the way onto it, and a wheel with all the channels. */
 export function ChannelRadioDial(props: ChannelRadioDialProps) {
-  const { channels, selectedName, mayJoinChannels, talkAllowed } = props;
+  const { channels, mayJoinChannels, talkAllowed } = props;
   const dial = useDial(props);
   const { item } = useValue(dial.state);
-  const shown = channels[dial.indexOf(item)] ?? channels[0];
+  const pickAChannel = usePickAChannel(props);
+  const shown = channels[channelAt(item, channels.length)] ?? channels[0];
   if (!shown) return null;
 
   const mayTune = talkAllowed && mayJoinChannels;
@@ -47,8 +49,7 @@ export function ChannelRadioDial(props: ChannelRadioDialProps) {
   const pick = async () => {
     if (!talkAllowed) return;
     if (!mayJoinChannels) return sayTheWayInIsClosed();
-    const name = await pickAChannel(channels, selectedName);
-    if (name !== undefined && name !== selectedName) props.onPick(name);
+    await pickAChannel();
   };
   const colours: Record<`--${string}`, string> = {
     '--dial-surface': PttControlStyle.surface,
@@ -139,8 +140,10 @@ function ConnectButton(props: ChannelRadioDialProps) {
   const { channelJoined, busy, mayJoinChannels, talkAllowed, onConnect, onDisconnect } = props;
   const isClosed = !channelJoined && !mayJoinChannels;
   const Icon = channelJoined ? DisconnectIcon : ConnectIcon;
+  const second = useSecondPress(channelJoined);
   const press = () => {
-    if (busy) return;
+    if (busy || second.isMeantForTheFormer()) return;
+    second.notePress();
     if (isClosed) sayTheWayInIsClosed();
     else if (channelJoined) onDisconnect();
     else onConnect();

@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useRef } from 'react';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { useValue } from '../../ui/useValue.ts';
-import type { ChannelDial } from './ChannelDial.ts';
+import { type ChannelDial, channelAt } from './ChannelDial.ts';
 import styles from './DialWheel.module.css';
 
 /** In pixels. */
@@ -35,7 +35,7 @@ export function DialWheel({ dial, channels }: DialWheelProps) {
       <div ref={strip} className={styles.strip}>
         {Array.from({ length: 2 * itemsAside + 1 }, (_, offset) => {
           const at = item + offset - itemsAside;
-          const index = dial.indexOf(at);
+          const index = channelAt(at, channels.length);
           const channel = channels[index];
           return (
             <div

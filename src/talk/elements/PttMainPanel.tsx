@@ -1,33 +1,59 @@
+import { useRef } from 'react';
 import { useValue } from '../../ui/useValue.ts';
 import { aKeyIsRefused } from '../aKeyIsRefused.ts';
 import { SoundRecordingButton } from '../button/SoundRecordingButton.tsx';
-import { TuningState } from '../ChannelTuning.ts';
+import { TuningState } from '../tuning/TuningState.ts';
 import type { TalkScreen } from '../useTalkScreen.ts';
 import { JoinAChannelFirst } from './JoinAChannelFirst.tsx';
 import { PttFloorStatusPanel } from './PttFloorStatusPanel.tsx';
 import { SpeakerLinkLine } from './SpeakerLinkLine.tsx';
+import { type SecondPress, useSecondPress } from './useSecondPress.ts';
+
+const isHeldAfter = 300;
 
 /** The talk button; until the person is on a channel, the way there. */
 export function PttMainPanel({ tuning, talkButton, compact }: TalkScreen & { compact: boolean }) {
   const now = useValue(tuning.state);
-  if (TuningState.isJoined(now)) return <TalkButton talkButton={talkButton} />;
+  const isJoined = TuningState.isJoined(now);
+  const second = useSecondPress(isJoined);
+  if (isJoined) return <TalkButton talkButton={talkButton} second={second} />;
   if (now.channels.length === 0) return null;
   return (
     <JoinAChannelFirst
       compact={compact}
       busy={now.link === 'connecting'}
-      onJoin={() => void tuning.connect()}
+      onJoin={() => {
+        second.notePress();
+        void tuning.connect();
+      }}
     />
   );
 }
 
-function TalkButton({ talkButton }: Pick<TalkScreen, 'talkButton'>) {
+/** A tap that was meant for what stood there before opens no microphone. Whoever holds the button means it. */
+function TalkButton({ talkButton, second }: Pick<TalkScreen, 'talkButton'> & { second: SecondPress }) {
   const button = useValue(talkButton.button);
+  const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const { press } = talkButton;
+  const start = () => {
+    waiting.current = undefined;
+    press.onPressStart();
+  };
+  const end: typeof press.onPressEnd = (byItself) => {
+    if (waiting.current === undefined) return press.onPressEnd(byItself);
+    clearTimeout(waiting.current);
+    waiting.current = undefined;
+  };
   return (
     <SoundRecordingButton
       {...button}
       isKeyRefused={useValue(aKeyIsRefused)}
-      {...talkButton.press}
+      {...press}
+      onPressStart={() => {
+        if (second.isMeantForTheFormer()) waiting.current = setTimeout(start, isHeldAfter);
+        else start();
+      }}
+      onPressEnd={end}
       onHeldInVain={talkButton.heldInVain}
     />
   );

@@ -3,15 +3,20 @@ import ConnectIcon from '~icons/material-symbols/power-settings-new-rounded';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import type { ChannelRadioDialProps } from '../dial/ChannelRadioDial.tsx';
-import { pickAChannel } from '../dial/pickAChannel.tsx';
+import { usePickAChannel } from '../dial/usePickAChannel.tsx';
+import { useSecondPress } from './useSecondPress.ts';
 import styles from './WatchChannelControl.module.css';
 
 /** The channel's name, which opens the list, and the way onto the channel and off it. */
 export function WatchChannelControl(props: ChannelRadioDialProps) {
   const { channels, selectedName, talkAllowed, mayJoinChannels, channelJoined, busy } = props;
-  const pick = async () => {
-    const name = await pickAChannel(channels, selectedName);
-    if (name !== undefined && name !== selectedName) props.onPick(name);
+  const pick = usePickAChannel(props);
+  const second = useSecondPress(channelJoined);
+  const connect = () => {
+    if (second.isMeantForTheFormer()) return;
+    second.notePress();
+    if (channelJoined) props.onDisconnect();
+    else props.onConnect();
   };
   const Icon = channelJoined ? DisconnectIcon : ConnectIcon;
   return (
@@ -31,7 +36,7 @@ export function WatchChannelControl(props: ChannelRadioDialProps) {
         data-joined={channelJoined || undefined}
         disabled={busy || !(channelJoined || mayJoinChannels)}
         aria-label={t(channelJoined ? 'ptt.disconnect' : 'ptt.connect')}
-        onClick={channelJoined ? props.onDisconnect : props.onConnect}
+        onClick={connect}
       >
         {busy ? <Spinner size={16} /> : <Icon aria-hidden="true" />}
       </button>

@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { Dialog } from '@base-ui/react/dialog';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import { openModals } from '../../ui/layout/modals.ts';
+import { ChannelRadioDial, type ChannelRadioDialProps } from './ChannelRadioDial.tsx';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const named = (...names: string[]) =>
+  names.map((name, id) => ChannelEntity.fromRow({ id, name, remote_channel_id: name, can_listen: true }));
+
+const props: ChannelRadioDialProps = {
+  channels: named('Harbour', 'Gate', 'Yard'),
+  selectedName: 'Gate',
+  onSwitchTo: async () => true,
+  onPick() {},
+  channelJoined: false,
+  busy: false,
+  mayJoinChannels: true,
+  talkAllowed: true,
+  onConnect() {},
+  onDisconnect() {},
+};
+
+it('shows what the channels are now, on the wheel and in the open list', async () => {
+  const { rerender } = render(<ChannelRadioDial {...props} />);
+  const name = () => screen.getByTestId('ptt-channel-quick-pick').textContent;
+  expect(name()).toBe('Gate');
+  fireEvent.click(screen.getByTestId('ptt-channel-quick-pick'));
+  const list = () => {
+    const modal = openModals.value.at(-1) ?? expect.fail('No list is open.');
+    const { container, unmount } = render(<Dialog.Root open>{modal.content}</Dialog.Root>);
+    const rows = [...container.querySelectorAll('li')].map((row) => row.textContent);
+    unmount();
+    return rows;
+  };
+  expect(list()).toHaveLength(3);
+  // The needle stays on the second place.
+  rerender(<ChannelRadioDial {...props} channels={named('Harbour', 'Yard')} selectedName="Yard" />);
+  expect([name(), list()]).toEqual(['Yard', ['HarbourListen only1', 'YardListen only2']]);
+});
+
+it('takes no second press of "Connect" for "Disconnect"', () => {
+  const [onConnect, onDisconnect] = [vi.fn(), vi.fn()];
+  const pressed = () => {
+    fireEvent.click(screen.getByTestId('ptt-connect-button'));
+    return [onConnect.mock.calls.length, onDisconnect.mock.calls.length];
+  };
+  const all = { ...props, onConnect, onDisconnect };
+  const { rerender } = render(<ChannelRadioDial {...all} />);
+  expect(pressed()).toEqual([1, 0]);
+  rerender(<ChannelRadioDial {...all} channelJoined />);
+  expect(pressed()).toEqual([1, 0]);
+  act(() => void vi.advanceTimersByTime(1_000));
+  expect(pressed()).toEqual([1, 1]);
+});
