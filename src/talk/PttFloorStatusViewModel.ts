@@ -123,5 +123,7 @@ function wordsFor(now: TalkSituation): Words {
   if (words !== available) return words;
   if (isMuted) return muted;
   if (!mayTalk) return listening;
+  // Only then: nothing tells when a restriction has run out.
+  if (now.isHeldInVain && now.isRestricted) return notAllowed;
   return wasGivenUp || now.isHeldInVain ? availableAgain : available;
 }

@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ActiveRestriction, ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import '../ui/texts/homeTexts.ts';
 import type { ChannelLink } from '../channel/bloc/nextChannelLink.ts';
@@ -11,8 +12,8 @@ import { LinkReading } from '../network/LinkWatch.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
-import type { TuningState } from './ChannelTuning.ts';
 import { TalkButtonModel } from './TalkButtonModel.ts';
+import type { TuningState } from './tuning/TuningState.ts';
 
 type Floor = Partial<PttFloorControlState>;
 
@@ -112,6 +113,18 @@ it('asks for another press after one that nobody could have heard', () => {
   expect(model.floor.value.hint).toBe('Hold PTT to request the talk floor.');
   model.heldInVain(true);
   expect(model.floor.value.hint).toBe('Release and try again when the channel is free.');
+});
+
+it('tells whoever is restricted in the middle of a talk that they may not, and not to try again', () => {
+  const { instance } = ActiveRestrictionStore;
+  model.heldInVain(true);
+  instance.update(ActiveRestriction.fromJson({ level: 'red', permanent: true, restricts: ['talk'] }));
+  expect(model.floor.value).toMatchObject({
+    line: 'You may not talk on this channel right now.',
+    hint: 'SOS still works.',
+  });
+  instance.update(null);
+  expect(model.floor.value.line).toBe('Nobody is speaking.');
 });
 
 it('lets whoever ranks higher cut in, and asks them to think twice', () => {

@@ -1,4 +1,5 @@
 import { BehaviorSubject, combineLatest, type Observable, type Subscription } from 'rxjs';
+import { ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
@@ -8,11 +9,11 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import type { ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../voice/VoiceTrace.ts';
-import { TuningState } from './ChannelTuning.ts';
 import { whoNeedsHelp } from './elements/whoNeedsHelp.ts';
 import { mayTalkHere } from './mayTalkHere.ts';
 import { PttFloorStatusViewModel } from './PttFloorStatusViewModel.ts';
 import { type TalkButtonState, TalkSituation } from './TalkSituation.ts';
+import { TuningState } from './tuning/TuningState.ts';
 
 export interface TalkButtonModelServices {
   readonly store: SharedPrefsStorageService;
@@ -74,6 +75,7 @@ export class TalkButtonModel {
       session.pressedElsewhere,
       participants.state,
       AppPermissions.changes,
+      ActiveRestrictionStore.instance.current,
       voicesWaitForATouch,
       this.isHeldInVain,
     ]).subscribe(() => {
@@ -128,6 +130,7 @@ export class TalkButtonModel {
       isConnecting: tuning.state.value.link === 'connecting',
       callForHelp: whoNeedsHelp(session.sosCalls.value),
       mayTalk: mayTalkHere(store),
+      isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
       whisper,
       isWhispering: whisperingTo !== null,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,

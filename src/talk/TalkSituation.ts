@@ -18,6 +18,8 @@ export interface TalkSituation {
   readonly callForHelp: string | null;
   /** On this channel, as long as nobody is in the way. */
   readonly mayTalk: boolean;
+  /** An operator keeps them from talking anywhere, for a while or for good. */
+  readonly isRestricted: boolean;
   /** The whisper that this person hears. */
   readonly whisper: WhisperModel | null;
   readonly isWhispering: boolean;

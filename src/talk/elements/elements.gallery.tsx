@@ -21,6 +21,7 @@ const quiet: TalkSituation = {
   isJoined: true,
   isConnecting: false,
   mayTalk: true,
+  isRestricted: false,
   whisper: null,
   isWhispering: false,
   isMuted: false,
