@@ -14,7 +14,7 @@ import { comeOnTheChannel, talkButton } from './talking.ts';
 const here = practice();
 
 /** What a hotel's sign-in, a firewall and a server in maintenance say. */
-const fronts = [200, 403, 502] as const;
+const fronts = [200, 403, 503] as const;
 
 let takeAway = () => {};
 const putAFront = (...of: Parameters<typeof here.server.putAFront>) => {
@@ -31,12 +31,14 @@ async function timePasses(questions = 5): Promise<void> {
 }
 
 it('a sign-in says that nobody can be reached, and goes well afterwards', async () => {
-  for (const front of fronts) {
+  for (const front of [...fronts, 429] as const) {
     const page = await here.newWindow();
     await arriveAt(page, here.server);
     putAFront(front);
     await signIn(page, 'amara');
-    await sees(page, 'Check your connection and try again.');
+    // Whoever says "too many", it is true.
+    const words = front === 429 ? 'Too many login attempts.' : 'Check your connection and try again.';
+    await sees(page, words);
     takeAway();
     await press(page, 'Sign in');
     await sees(page, 'All stations');

@@ -17,7 +17,10 @@ export interface Disturbance extends RefusalDetails {
   after?: number | Promise<unknown>;
   /** How many requests it befalls: one, if nothing is said. */
   times?: number;
-  /** Only for what is asked of the voice service: how often that is answered, where once would be right. */
+  /**
+   * The deed is done, but answered so often, where once would be right. Twice only by the voice service; 0 on any path is
+   * an answer that gets lost.
+   */
   answers?: 0 | 2;
 }
 

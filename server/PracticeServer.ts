@@ -69,6 +69,8 @@ export class PracticeServer {
   readonly agent: Agent;
 
   private readonly disturbances = new Disturbances();
+  /** Their answers get lost. */
+  private readonly unheard = new WeakSet<FastifyRequest>();
   private readonly comingIn = new Set<IncomingMessage>();
   private readonly app: FastifyInstance<HttpsServer>;
   private port = 0;
@@ -102,6 +104,7 @@ export class PracticeServer {
    *
    *     server.disturb('/config', { code: 'service_unavailable' });
    *     server.disturb('/config', { drop: true, times: Infinity });
+   *     server.disturb('/chat/send', { answers: 0 }); // is sent, and nobody hears of it
    *
    * Paths of the customer API are named without their common beginning, and may be written as the route is, with
    * its parameters (`/sessions/:id`). Gives a function that takes back what has not happened yet.
@@ -121,7 +124,7 @@ export class PracticeServer {
    * Something else answers in this server's place, as a proxy, a firewall or a hotel's sign-in does: with a page,
    * to all that these paths are asked, or the whole customer API. Gives a function that takes it away.
    */
-  putAFront(status: 200 | 403 | 502, ...paths: string[]): () => void {
+  putAFront(status: 200 | 403 | 429 | 502 | 503, ...paths: string[]): () => void {
     const page = { status, body: '<!doctype html><title>Welcome</title><p>Accept our terms to go on.</p>' };
     const fronts = (paths.length > 0 ? paths : [everyPath]).map((path) =>
       this.disturb(path, { ...page, times: Number.POSITIVE_INFINITY }),
@@ -183,7 +186,12 @@ export class PracticeServer {
     app.addHook('preHandler', async (request, reply) => {
       const seen = this.see(request);
       const disturbance = this.disturbances.take(seen.names);
+      if (disturbance?.answers === 0) this.unheard.add(request);
       return disturbance && befall(reply, disturbance);
+    });
+    app.addHook('onSend', async (request, reply, answer) => {
+      if (this.unheard.delete(request)) breakOff(reply.raw.socket);
+      return answer;
     });
     app.setErrorHandler((error, _request, reply) => {
       const refusal = refusalOf(error);

@@ -1,8 +1,9 @@
 import axios from 'axios';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { PersonPictureStore } from '../../src/account/pictures/PersonPictureStore.ts';
 import { CustomerProfileService } from '../../src/account/profile/CustomerProfileService.ts';
 import { signedInPrefs } from '../../src/account/signedInPrefs.fixture.ts';
+import { Connectivity } from '../../src/network/Connectivity.ts';
 import { getIt } from '../../src/services.ts';
 import { SharedPrefsStorageService } from '../../src/storage/SharedPrefsStorageService.ts';
 import { AppInTest } from '../account/AppInTest.fixture.ts';
@@ -27,6 +28,7 @@ beforeAll(async () => {
   await getIt.builtNow(SharedPrefsStorageService, async () => store);
 });
 beforeEach(async () => {
+  vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
   server = await PracticeServer.start({ port: 0, voice: false });
   Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
   await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
@@ -44,7 +46,7 @@ const jpeg = (text: string) => new Blob([text]);
 const checkProfiles = () => {
   for (const branch of server.organisation.branches) branch.checksProfiles = true;
 };
-const saved = { saved: true, waiting: false, refused: false, offline: false };
+const saved = { saved: true, waiting: false, refused: false, offline: false, unsure: false };
 
 it('takes a new name and new words, at once or after a manager has read them', async () => {
   expect(await service.setDisplayName(' Amara O. ')).toEqual({ ...saved, displayName: 'Amara O.' });
@@ -55,16 +57,19 @@ it('takes a new name and new words, at once or after a manager has read them', a
   expect(await service.wholeProfile()).toMatchObject({ bio: 'On call', bioWaitingText: 'The boss' });
 
   amara.permissions = { own_name: false, own_bio: false };
-  const refused = { saved: false, waiting: false, refused: true, offline: false };
+  const refused = { saved: false, waiting: false, refused: true, offline: false, unsure: false };
   expect(await service.setDisplayName('Amara')).toEqual({ ...refused, displayName: '' });
   expect(await service.setBio('')).toEqual(refused);
-  server.disturb('/profile/name', { drop: true });
-  expect(await service.setDisplayName('Amara')).toMatchObject({ saved: false, offline: true });
+  amara.permissions = {};
+  server.disturb('/profile/name', { answers: 0 });
+  expect(await service.setDisplayName('Amara O.')).toMatchObject({ saved: true, displayName: 'Amara O.' });
+  server.disturb('/profile/name', { drop: true, times: 2 });
+  expect(await service.setDisplayName('Amara')).toMatchObject({ saved: false, unsure: true });
   expect(await service.setDisplayName('  ')).toMatchObject({ saved: false, offline: false });
 });
 
 it('keeps photographs, up to its limit, and shows the chosen one', async () => {
-  const upload = () => service.uploadAvatarForOutcome(jpeg('photograph'));
+  const upload = () => service.uploadAvatarForOutcome(jpeg('photograph'), null);
   expect(await upload()).toMatchObject({ sent: true, pending: false });
   checkProfiles();
   expect(await upload()).toMatchObject({
@@ -87,7 +92,20 @@ it('keeps photographs, up to its limit, and shows the chosen one', async () => {
   ]);
   amara.permissions = { own_photo: false };
   expect(await upload()).toMatchObject({ sent: false, refused: true });
-  expect(await service.uploadAvatarForOutcome(new Blob())).toMatchObject({ sent: false, refused: false });
+  expect(await service.uploadAvatarForOutcome(new Blob(), null)).toMatchObject({
+    sent: false,
+    refused: false,
+  });
+});
+
+it('finds a photograph that was taken while its answer got lost', async () => {
+  const before = await service.wholeProfile();
+  const upload = () => service.uploadAvatarForOutcome(jpeg('photograph'), before);
+  server.disturb('/profile/avatar', { answers: 0 });
+  expect(await upload()).toMatchObject({ sent: true, unsure: false });
+  server.disturb('/profile/avatar', { answers: 0 });
+  server.disturb('/profile/pictures', { drop: true });
+  expect(await upload()).toMatchObject({ sent: false, unsure: true });
 });
 
 it('shows pictures to whom their owner likes', async () => {
@@ -97,7 +115,7 @@ it('shows pictures to whom their owner likes', async () => {
   };
   await service.setAvatarPreset('dusk');
   expect(await see(service.avatarUrl(amara.id))).toEqual(['image/svg+xml', '<svg xmlns']);
-  await service.uploadAvatarForOutcome(jpeg('photograph'));
+  await service.uploadAvatarForOutcome(jpeg('photograph'), null);
   expect(await see(service.myPictureUrl(1))).toEqual(['', 'photograph']);
 
   await signIn('mei');

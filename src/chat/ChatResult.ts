@@ -1,3 +1,4 @@
+import { t } from '../ui/texts/PttLocalizations.ts';
 import type { RankReason } from '../voice/Rank.ts';
 
 /** What a chat request came to. */
@@ -35,6 +36,10 @@ export function mayHaveArrived(result: ChatResult<unknown>): boolean {
   if (result.kind === 'unavailable') return result.cooldownSeconds === 0;
   return result.kind === 'offline' && result.mayHaveArrived === true;
 }
+
+/** The words for what was not done, unless nobody knows. */
+export const notDone = (result: ChatResult<unknown>, words: string): string =>
+  mayHaveArrived(result) ? t('action.unsure') : words;
 
 /** For callers to whom all failures are the same. */
 export function valueOrNull<T>(result: ChatResult<T>): T | null {

@@ -1,6 +1,6 @@
 import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
-import { isPassingFailure } from '../chat/ChatResult.ts';
+import { isPassingFailure, notDone } from '../chat/ChatResult.ts';
 import type { CustomerChatService } from '../chat/CustomerChatService.ts';
 import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import type { Peer } from '../chat/requests/scopeParams.ts';
@@ -15,9 +15,10 @@ export async function emptyConversation(
 ): Promise<boolean> {
   // With the cards gone, the person could not stop sharing where they are.
   const shares = await LivePlaceKeeper.of(AccountVisit.current.value).stopAll({ scope: 'private', peer });
-  const { kind } = isPassingFailure(shares) ? shares : await chat.clearConversation(peer, how === 'both');
-  if (kind !== 'ok' && kind !== 'dropped') {
-    AppNotifications.instance.warning('That chat could not be deleted.', { icon: ErrorIcon });
+  const result = isPassingFailure(shares) ? shares : await chat.clearConversation(peer, how === 'both');
+  if (result.kind !== 'ok' && result.kind !== 'dropped') {
+    const words = notDone(result, 'That chat could not be deleted.');
+    AppNotifications.instance.warning(words, { icon: ErrorIcon });
   }
-  return kind === 'ok';
+  return result.kind === 'ok';
 }

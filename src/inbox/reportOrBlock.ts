@@ -1,5 +1,6 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../chat/BlockedUsers.ts';
+import { notDone } from '../chat/ChatResult.ts';
 import type { PeerCard } from '../messages/PeerCard.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -36,7 +37,7 @@ export async function reportOrBlock(
   } else if (result.kind === 'refused' && result.why === 'outranked') {
     toasts.error(t(`profile.cannotBlock.${result.because}`));
   } else if (!visit?.isOver) {
-    toasts.error(t('profile.notReached'));
+    toasts.error(notDone(result, t('profile.notReached')));
   }
   return true;
 }

@@ -1,13 +1,13 @@
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
-import type { ServerAnswer } from '../../network/ServerAnswer.ts';
+import { mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountEvent } from './AccountEvent.ts';
-import { AvatarChoices, pictureIds } from './AvatarChoices.ts';
+import { AvatarChoices, MyPicture, pictureIds } from './AvatarChoices.ts';
 
 /** What came of a change that a manager may have to look at first. All false: the server would not take it. */
 export interface BioOutcome {
@@ -16,6 +16,8 @@ export interface BioOutcome {
   /** The person may not change it here. */
   readonly refused: boolean;
   readonly offline: boolean;
+  /** Nobody knows whether it was saved. */
+  readonly unsure: boolean;
 }
 
 export interface NameChangeOutcome extends BioOutcome {
@@ -30,10 +32,13 @@ export interface AvatarUploadOutcome {
   readonly message: string;
   readonly refused: boolean;
   readonly galleryFull: boolean;
+  /** Nobody knows whether the server has it. */
+  readonly unsure: boolean;
 }
 
 /** 20 s to connect, and 30 s each to send and to answer. */
 const timeout = 80_000;
+const asksAgainWithin = 10_000;
 
 /**
  * The signed-in person's own profile on the server. Nothing here throws: a failure has an outcome or an empty answer,
@@ -58,7 +63,7 @@ export class CustomerProfileService {
 
   async setDisplayName(name: string): Promise<NameChangeOutcome> {
     const wanted = name.trim();
-    const answer = wanted ? await this.ask('/profile/name', { display_name: wanted }) : null;
+    const answer = wanted ? await this.change('/profile/name', { display_name: wanted }) : null;
     const outcome = outcomeOf(answer);
     const data = dataOf(answer);
     return {
@@ -69,7 +74,7 @@ export class CustomerProfileService {
   }
 
   async setBio(text: string): Promise<BioOutcome> {
-    const answer = await this.ask('/profile/bio', { bio: text.trim() });
+    const answer = await this.change('/profile/bio', { bio: text.trim() });
     return { ...outcomeOf(answer), waiting: dataOf(answer)?.waiting === true };
   }
 
@@ -77,17 +82,22 @@ export class CustomerProfileService {
     return this.succeeds('/profile/avatar/preset', { preset });
   }
 
-  async uploadAvatarForOutcome(jpeg: Blob): Promise<AvatarUploadOutcome> {
+  /** After a lost answer the server is asked whether it has one more than before: a second would take another place. */
+  async uploadAvatarForOutcome(jpeg: Blob, before: AvatarChoices | null): Promise<AvatarUploadOutcome> {
     const avatar = new File([jpeg], 'avatar.jpg', { type: 'image/jpeg' });
     const form = new FormData();
     form.set('avatar', avatar);
     const answer = avatar.size > 0 ? await this.ask('/profile/avatar', form) : null;
+    const lost = answer !== null && answer.kind !== 'dropped' && mayHaveBeenDone(answer);
+    const now = lost && before ? await this.wholeProfile() : null;
+    const added = now?.pictures.find(({ id }) => !before?.pictures.some((one) => one.id === id));
     const data = dataOf(answer);
     const refusal = answer?.kind === 'answered' ? answer : null;
     const galleryFull = readObject(refusal?.body.error)?.code === 'customer_avatar_gallery_full';
     return {
-      sent: isDone(answer),
-      pending: data?.status === 'pending',
+      sent: isDone(answer) || added !== undefined,
+      pending: data?.status === 'pending' || (added !== undefined && MyPicture.waiting(added)),
+      unsure: lost && !now,
       galleryFull,
       message: textForm(galleryFull ? refusal?.body.message : data?.message),
       refused: !galleryFull && refusal?.status === 403,
@@ -146,7 +156,15 @@ export class CustomerProfileService {
   }
 
   private async succeeds(path: string, fields: JsonObject): Promise<boolean> {
-    return isDone(await this.ask(path, fields));
+    return isDone(await this.change(path, fields));
+  }
+
+  /** Sent again after a lost answer, since twice is the same as once. But nobody waits through a second long silence. */
+  private async change(path: string, fields: JsonObject): Promise<ServerAnswer> {
+    const since = Date.now();
+    const answer = await this.ask(path, fields);
+    const isQuick = Date.now() - since < asksAgainWithin;
+    return answer.kind === 'offline' && mayHaveBeenDone(answer) && isQuick ? this.ask(path, fields) : answer;
   }
 
   private ask(path: string, body: JsonObject | FormData = {}): Promise<ServerAnswer> {
@@ -175,6 +193,7 @@ function outcomeOf(answer: ServerAnswer | null): BioOutcome {
     saved: isDone(answer),
     waiting: false,
     refused: answer?.kind === 'answered' && answer.status === 403,
-    offline: answer?.kind === 'offline' || answer?.kind === 'busy',
+    offline: answer?.kind === 'offline' && !mayHaveBeenDone(answer),
+    unsure: answer !== null && answer.kind !== 'dropped' && mayHaveBeenDone(answer),
   };
 }

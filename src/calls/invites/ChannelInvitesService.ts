@@ -2,14 +2,15 @@ import { askTheServer, type Question } from '../../account/requests/askTheServer
 import { readList, readObject } from '../../host/readers.ts';
 import { orNull } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
+import { bodyOfSuccess, mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import { tellUntilHeard } from '../tellUntilHeard.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 
 /** The invitation as it stands now. `unreachable`: nobody knows whether the server heard the answer. */
 export type AnsweredInvite = ChannelInvite | 'refused' | 'unreachable';
 
-export type InviteRefusal = 'none' | 'notAllowedThere' | 'notYours' | 'failed';
+/** `unsure`: nobody knows whether it was sent. */
+export type InviteRefusal = 'none' | 'notAllowedThere' | 'notYours' | 'failed' | 'unsure';
 
 const refusals = new Map<string, InviteRefusal>([
   ['customer_invite_not_allowed_there', 'notAllowedThere'],
@@ -50,7 +51,8 @@ export class ChannelInvitesService {
     const answer = await this.ask('send', { channel_id: channelId, user_id: userId });
     if (bodyOfSuccess(answer)?.ok === true) return { invite: inviteFrom(dataOf(answer)), refusal: 'none' };
     const code = 'status' in answer ? textForm(readObject(answer.body.error)?.code) : '';
-    return { invite: null, refusal: refusals.get(code) ?? 'failed' };
+    const otherwise = mayHaveBeenDone(answer) ? 'unsure' : 'failed';
+    return { invite: null, refusal: refusals.get(code) ?? otherwise };
   }
 
   accept(invitationId: number): Promise<AnsweredInvite> {

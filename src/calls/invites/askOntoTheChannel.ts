@@ -4,6 +4,7 @@ import PersonAdd from '~icons/material-symbols/person-add-outline-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { activeChannel } from '../../channel/activeChannel.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChannelInvitesService } from './ChannelInvitesService.ts';
 
@@ -35,6 +36,9 @@ export async function askOntoTheChannel({ id, name }: { id: number; name: string
       break;
     case 'failed':
       toasts.error('That invitation was not sent. Try again.', { dedupeKey: 'invite-failed' });
+      break;
+    case 'unsure':
+      toasts.error(t('action.unsure'), { dedupeKey: 'invite-failed' });
   }
   return refusal === 'none';
 }

@@ -53,6 +53,12 @@ export async function writeToChat(
   return { kind: 'ok', value: readObject(answer.body.data) ?? {} };
 }
 
+/**
+ * For what is the same whether it was done once or twice: after a lost answer it is sent again, and the answer to that
+ * says how it went.
+ */
+export const onceMore = { retries: true } as const;
+
 /** A write of which only the outcome matters. */
 export async function act(
   visit: AccountVisit,

@@ -1,7 +1,7 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readReactionPeople, readReactions } from '../../messages/MessageReaction.ts';
 import { readMessageInfo } from '../MessageInfo.ts';
-import { act, readFromChat, readWhatThereIs } from './askTheChat.ts';
+import { act, onceMore, readFromChat, readWhatThereIs } from './askTheChat.ts';
 
 export function react(visit: AccountVisit, message_id: number, emoji: string) {
   const body = { message_id, emoji };
@@ -14,15 +14,15 @@ export function whoReacted(visit: AccountVisit, message_id: number) {
 }
 
 export function pin(visit: AccountVisit, message_id: number, pinned: boolean) {
-  return act(visit, 'pin', { body: { message_id, pinned } });
+  return act(visit, 'pin', { ...onceMore, body: { message_id, pinned } });
 }
 
 export function hideForMe(visit: AccountVisit, message_ids: readonly number[]) {
-  return act(visit, 'hide', { body: { message_ids } });
+  return act(visit, 'hide', { ...onceMore, body: { message_ids } });
 }
 
 export function removeForEveryone(visit: AccountVisit, message_ids: readonly number[]) {
-  return act(visit, 'remove', { body: { message_ids } });
+  return act(visit, 'remove', { ...onceMore, body: { message_ids } });
 }
 
 export function info(visit: AccountVisit, message_id: number) {

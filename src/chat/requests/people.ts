@@ -2,7 +2,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { type PeerCard, readPeerCard } from '../../messages/PeerCard.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import type { ChatResult } from '../ChatResult.ts';
-import { notAsked, readEach, readFromChat, readWhatThereIs } from './askTheChat.ts';
+import { notAsked, onceMore, readEach, readFromChat, readWhatThereIs } from './askTheChat.ts';
 
 export function searchRecipients(visit: AccountVisit, query: string) {
   return readFromChat(visit, 'recipients', { body: { q: query.trim() } }, cardsIn);
@@ -22,7 +22,9 @@ export async function setBlock(
   path: 'block' | 'unblock',
   user_id: number,
 ): Promise<ChatResult> {
-  return user_id > 0 ? readWhatThereIs(visit, path, { body: { user_id } }, () => undefined) : notAsked;
+  return user_id > 0
+    ? readWhatThereIs(visit, path, { ...onceMore, body: { user_id } }, () => undefined)
+    : notAsked;
 }
 
 const cardsIn = (data: JsonObject): PeerCard[] => readEach(data.users, readPeerCard);

@@ -5,7 +5,7 @@ import { readOnce } from '../../network/readOnce.ts';
 import { ChatCache } from '../ChatCache.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { type PrivateConversation, readPrivateConversations } from '../PrivateConversation.ts';
-import { act, readFromChat } from './askTheChat.ts';
+import { act, onceMore, readFromChat } from './askTheChat.ts';
 import { oneSystemThread, type Peer, peerParams } from './scopeParams.ts';
 
 const listsUnderWay = perVisit(() => new InFlight<ChatResult<readonly PrivateConversation[]>>());
@@ -20,7 +20,7 @@ export function conversations(visit: AccountVisit) {
 }
 
 export function pinConversation(visit: AccountVisit, peer: Peer, pinned: boolean) {
-  return act(visit, 'pin-conversation', { body: { ...peerParams(peer), pinned } });
+  return act(visit, 'pin-conversation', { ...onceMore, body: { ...peerParams(peer), pinned } });
 }
 
 export async function clearConversation(visit: AccountVisit, peer: Peer, bothSides: boolean) {

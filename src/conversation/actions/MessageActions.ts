@@ -1,4 +1,5 @@
 import Pin from '~icons/material-symbols/keep-outline-rounded';
+import { notDone } from '../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isSystemThread } from '../../messages/ConversationId.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -95,9 +96,10 @@ export class MessageActions {
   }
 
   private async pin({ id }: ChatMessage, pinned: boolean): Promise<void> {
-    const { kind } = await this.thread.chat.pin(id, pinned);
-    if (this.thread.isClosed || kind === 'dropped') return;
-    if (kind === 'ok') return this.thread.loading.refresh();
-    AppNotifications.instance.warning(`That could not be ${pinned ? 'pinned' : 'unpinned'}.`, { icon: Pin });
+    const result = await this.thread.chat.pin(id, pinned);
+    if (this.thread.isClosed || result.kind === 'dropped') return;
+    if (result.kind === 'ok') return this.thread.loading.refresh();
+    const words = `That could not be ${pinned ? 'pinned' : 'unpinned'}.`;
+    AppNotifications.instance.warning(notDone(result, words), { icon: Pin });
   }
 }

@@ -1,4 +1,5 @@
 import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
+import { notDone } from '../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
@@ -24,9 +25,9 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
 }
 
 async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<void> {
-  const { kind } = await thread.chat.hideForMe(ids);
-  if (thread.isClosed || kind === 'dropped') return;
-  if (kind !== 'ok') return warn('Those could not be removed from your copy.');
+  const result = await thread.chat.hideForMe(ids);
+  if (thread.isClosed || result.kind === 'dropped') return;
+  if (result.kind !== 'ok') return warn(notDone(result, 'Those could not be removed from your copy.'));
 
   thread.update({ leaving: new Set([...thread.state.value.leaving, ...ids]) });
   await new Promise((resolve) => setTimeout(resolve, collapseMs));
@@ -42,9 +43,9 @@ async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<vo
 }
 
 async function removeForEveryone(thread: ChatThread, ids: readonly number[]): Promise<void> {
-  const { kind } = await thread.chat.removeForEveryone(ids);
-  if (thread.isClosed || kind === 'dropped') return;
-  if (kind !== 'ok') return warn('Those could not be removed.');
+  const result = await thread.chat.removeForEveryone(ids);
+  if (thread.isClosed || result.kind === 'dropped') return;
+  if (result.kind !== 'ok') return warn(notDone(result, 'Those could not be removed.'));
   thread.choosing.stop();
   await thread.loading.refresh();
 }

@@ -1,6 +1,7 @@
 import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { notDone } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { DirectoryNames } from '../../people/DirectoryNames.ts';
@@ -29,11 +30,10 @@ export async function stopSharing(thread: ChatThread, { id }: ChatMessage): Prom
 
 /** Also told to somebody who has left the conversation: they must not believe that it stopped when it did not. */
 export async function stopOrSay(visit: AccountVisit, messageIds: readonly number[]): Promise<boolean> {
-  const { kind } = await LivePlaceKeeper.of(visit).stop(messageIds);
-  if (kind !== 'ok' && kind !== 'dropped') {
-    AppNotifications.instance.warning('That could not be stopped. Try again in a moment.', {
-      icon: ErrorIcon,
-    });
+  const result = await LivePlaceKeeper.of(visit).stop(messageIds);
+  if (result.kind !== 'ok' && result.kind !== 'dropped') {
+    const words = notDone(result, 'That could not be stopped. Try again in a moment.');
+    AppNotifications.instance.warning(words, { icon: ErrorIcon });
   }
-  return kind === 'ok';
+  return result.kind === 'ok';
 }

@@ -2,7 +2,7 @@ import { BehaviorSubject, Subscription } from 'rxjs';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import { ConnectedSystem } from '../../account/servers/ConnectedSystem.ts';
 import type { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
-import { isPassingFailure, valueOrNull } from '../../chat/ChatResult.ts';
+import { isPassingFailure, notDone, valueOrNull } from '../../chat/ChatResult.ts';
 import type { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import {
@@ -101,12 +101,11 @@ export class PrivateConversationList {
   /** The row moves at once; afterwards the server's order holds. */
   async pin(row: PrivateConversation, pinned: boolean): Promise<void> {
     this.changeRows(pinnedIn(this.state.value.rows, row, pinned));
-    const { kind } = await this.service.pinConversation(peerOf(row), pinned);
-    if (kind === 'dropped' || !this.isRunning) return;
-    if (kind !== 'ok') {
-      AppNotifications.instance.warning(`That could not be ${pinned ? 'pinned' : 'unpinned'}.`, {
-        icon: PinIcon,
-      });
+    const result = await this.service.pinConversation(peerOf(row), pinned);
+    if (result.kind === 'dropped' || !this.isRunning) return;
+    if (result.kind !== 'ok') {
+      const words = `That could not be ${pinned ? 'pinned' : 'unpinned'}.`;
+      AppNotifications.instance.warning(notDone(result, words), { icon: PinIcon });
       // Without a network no answer will put it back.
       this.changeRows(pinnedIn(this.state.value.rows, row, row.pinned));
     }

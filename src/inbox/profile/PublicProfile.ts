@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
+import { notDone } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { type PeerCard, rememberStanding } from '../../messages/PeerCard.ts';
 import { PeerProfileCache } from '../../people/PeerProfileCache.ts';
@@ -56,7 +57,7 @@ export class PublicProfile {
     } else if (result.kind === 'refused' && result.why === 'outranked') {
       toasts.error(t(`profile.cannotBlock.${result.because}`), { dedupeKey: `block-outranked-${userId}` });
     } else {
-      toasts.error(t('profile.notReached'));
+      toasts.error(notDone(result, t('profile.notReached')));
       return;
     }
     await this.load();

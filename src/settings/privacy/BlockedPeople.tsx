@@ -3,6 +3,7 @@ import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import ShieldIcon from '~icons/material-symbols/verified-user-outline-rounded';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
+import { notDone } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { Button } from '../../ui/controls/Button.tsx';
@@ -72,7 +73,8 @@ function BlockedTile({ visit, person: { userId, displayName: name }, onUnblocked
     const result = await BlockedUsers.of(visit).unblock(userId);
     if (visit.signal.aborted) return;
     setBusy(false);
-    if (result.kind !== 'ok') return AppNotifications.instance.error(t('privacy.unblockFailed'));
+    if (result.kind !== 'ok')
+      return AppNotifications.instance.error(notDone(result, t('privacy.unblockFailed')));
     onUnblocked();
     AppNotifications.instance.success(t('privacy.unblocked', { name }));
   };

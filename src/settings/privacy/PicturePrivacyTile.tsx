@@ -28,12 +28,15 @@ export function PicturePrivacyTile({ visit }: { visit: AccountVisit }) {
     );
     if (!chosen) return;
     setBusy(true);
-    const isSaved = await new CustomerProfileService(prefs()).setPrivacy(chosen);
+    const service = new CustomerProfileService(prefs());
+    const isTaken = await service.setPrivacy(chosen);
+    // The row must not show the contrary of what colleagues see.
+    const privacy = isTaken ? chosen : ((await service.wholeProfile())?.privacy ?? null);
     if (visit.signal.aborted) return;
-    if (isSaved) await CustomerAccountScope.writeForActiveAccount(prefs(), 'avatar_privacy', chosen);
+    if (isTaken) await CustomerAccountScope.writeForActiveAccount(prefs(), 'avatar_privacy', chosen);
     setBusy(false);
-    if (isSaved) AppNotifications.instance.success(t('privacy.pictureUpdated'));
-    else AppNotifications.instance.error(t('privacy.pictureFailed'));
+    if (privacy === chosen) AppNotifications.instance.success(t('privacy.pictureUpdated'));
+    else AppNotifications.instance.error(t(privacy ? 'privacy.pictureFailed' : 'action.unsure'));
   };
 
   const { label } = options.find(({ key }) => key === current) ?? options[0];

@@ -27,6 +27,7 @@ async function uploadAPicture(service: CustomerProfileService, reviewRequired: b
   const isSameAccount = () => AccountVisit.current.value === visit;
   const [file] = await chooseFiles({ accept: 'image/*' });
   if (!file || !isSameAccount()) return;
+  const before = service.wholeProfile();
   const saveLabel = t(reviewRequired ? 'me.picture.sendForChecking' : 'action.save');
   const square = await showAdaptiveModal<Blob>(
     (close) => <PictureCropSheet pictureBytes={file} saveLabel={saveLabel} close={close} />,
@@ -37,7 +38,7 @@ async function uploadAPicture(service: CustomerProfileService, reviewRequired: b
   // Not through the compressor: it takes every PNG of a canvas for transparent, and would leave it one.
   const jpeg = await inTheMediaWorker('encodeJpeg', { picture: square, shortSide: 512, quality: 84 });
   if (!isSameAccount()) return;
-  const outcome = jpeg && (await service.uploadAvatarForOutcome(jpeg));
+  const outcome = jpeg && (await service.uploadAvatarForOutcome(jpeg, await before));
   if (!isSameAccount()) return;
   if (!outcome?.sent) return AppNotifications.instance.error(whyNotSent(outcome));
   ownPictureChanged();
@@ -47,5 +48,6 @@ async function uploadAPicture(service: CustomerProfileService, reviewRequired: b
 
 function whyNotSent(outcome: AvatarUploadOutcome | null): string {
   if (outcome?.galleryFull) return outcome.message || t('me.picture.galleryFull');
+  if (outcome?.unsure) return t('action.unsure');
   return t(outcome?.refused ? 'me.picture.refused' : 'me.picture.failed');
 }

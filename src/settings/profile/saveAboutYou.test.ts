@@ -3,7 +3,7 @@ import type { BioOutcome } from '../../account/profile/CustomerProfileService.ts
 import { saveAboutYou } from './saveAboutYou.ts';
 
 const onFile = { name: 'Amara', bio: 'Gate two' };
-const failed: BioOutcome = { saved: false, waiting: false, refused: false, offline: false };
+const failed: BioOutcome = { saved: false, waiting: false, refused: false, offline: false, unsure: false };
 const saved = { ...failed, saved: true };
 
 const serverThat = (name = saved, bio = saved) => ({
@@ -29,6 +29,7 @@ it.each([
 
 it.each([
   [{ ...failed, offline: true }, saved, 'aboutYou.nameUnreachable', false],
+  [{ ...failed, unsure: true }, saved, 'action.unsure', false],
   [{ ...failed, refused: true }, saved, 'aboutYou.nameNotAllowed', false],
   [saved, failed, 'aboutYou.bioRefused', true],
 ])('stops at a failure, and tells what was saved before it', async (name, bio, problem, nameSaved) => {

@@ -61,7 +61,8 @@ function problemWithName(name: string): TextKey | null {
   return /[<>]/.test(name) ? 'aboutYou.nameBadSigns' : null;
 }
 
-function whyNotSaved(what: keyof Words, { offline, refused }: BioOutcome): TextKey {
+function whyNotSaved(what: keyof Words, { offline, refused, unsure }: BioOutcome): TextKey {
+  if (unsure) return 'action.unsure';
   if (offline) return `aboutYou.${what}Unreachable`;
   return refused ? `aboutYou.${what}NotAllowed` : `aboutYou.${what}Refused`;
 }

@@ -6,4 +6,5 @@ export const action = {
   turnOnLocation: 'Turn on location',
   save: 'Save',
   remove: 'Remove',
+  unsure: 'The server has not said whether that worked. Look again in a moment.',
 } as const;

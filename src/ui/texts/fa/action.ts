@@ -6,4 +6,5 @@ export const action = {
   turnOnLocation: 'روشن کردن مکان',
   save: 'ذخیره',
   remove: 'حذف',
+  unsure: 'سرور هنوز نگفته که انجام شد یا نه. کمی بعد دوباره نگاه کنید.',
 } as const;
