@@ -57,8 +57,13 @@ export class CustomerChatService {
     return sendAttachment(this.visit, attachment, watch);
   }
 
-  sendImage(conversation: ConversationId, image: OutgoingImage): Promise<ImageSendOutcome> {
-    return sendImage(this.visit, conversation, image);
+  /** It waits for a line. `onWait` hears when that begins and ends. */
+  sendImage(
+    conversation: ConversationId,
+    image: OutgoingImage,
+    onWait?: (waits: boolean) => void,
+  ): Promise<ImageSendOutcome> {
+    return sendImage(this.visit, conversation, image, onWait);
   }
 
   replacePhotoForOutcome(messageId: number, picture: Blob): Promise<ImageSendOutcome> {

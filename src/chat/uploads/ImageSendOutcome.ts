@@ -38,8 +38,9 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
       return "That picture couldn't be read. Try a different one.";
     case 'tooFast':
       return 'This conversation asks for a moment between messages. Wait a few seconds and send it again.';
-    case 'notAllowed':
     case 'notTheirs':
+      return 'You have been moved. What you were sending did not go to anybody.';
+    case 'notAllowed':
     case 'branchFull':
     case 'serverFull':
       return attachmentErrorMessage({ ...failure, error }, 'image');
@@ -47,3 +48,7 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
       return "Couldn't send the picture. Please try again.";
   }
 }
+
+/** A picture that can't be read, or is too large, stays so. */
+export const pictureSendCanRetry = ({ error }: ImageSendFailure): boolean =>
+  error !== 'badImage' && error !== 'tooLarge';

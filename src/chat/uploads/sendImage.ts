@@ -6,7 +6,7 @@ import { scopeParams } from '../requests/scopeParams.ts';
 import { doneOrCreated } from '../requests/writing.ts';
 import type { AttachmentSendError } from './AttachmentSendError.ts';
 import { type ImageSendError, type ImageSendFailure, ImageSendOutcome } from './ImageSendOutcome.ts';
-import { formOf, isReadable, refusalIn, upload } from './upload.ts';
+import { formOf, isReadable, refusalIn, type Upload, upload } from './upload.ts';
 
 export interface OutgoingImage {
   /** Shrunk already. */
@@ -41,6 +41,7 @@ export function sendImage(
   visit: AccountVisit,
   conversation: ConversationId,
   image: OutgoingImage,
+  onWait = (_waits: boolean): void => {},
 ): Promise<ImageSendOutcome> {
   const form = formOf({
     body: image.body,
@@ -52,7 +53,7 @@ export function sendImage(
     group_key: image.groupKey || undefined,
     ...scopeParams(conversation),
   });
-  return post(visit, 'send', form, image.picture, doneOrCreated, conversation);
+  return post(visit, 'send', form, image.picture, doneOrCreated, { to: conversation, onWait });
 }
 
 export async function replacePhoto(
@@ -70,11 +71,11 @@ async function post(
   form: FormData,
   picture: Blob,
   doneWith: readonly number[],
-  to?: ConversationId,
+  more: Pick<Upload, 'to' | 'onWait'> = {},
 ): Promise<ImageSendOutcome> {
   if (!(await isReadable(picture))) return ImageSendOutcome.fail('unknown');
   form.set('image', picture, 'photo.jpg');
-  const answer = await upload(visit, path, form, { size: 'medium', longestSending, ...(to && { to }) });
+  const answer = await upload(visit, path, form, { size: 'medium', longestSending, ...more });
   if (!('status' in answer)) return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
   return doneWith.includes(answer.status) ? { ok: true } : refused(answer);
 }

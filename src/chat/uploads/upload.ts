@@ -1,3 +1,4 @@
+import { type BehaviorSubject, filter, firstValueFrom, fromEvent, takeUntil } from 'rxjs';
 import { askTheServer } from '../../account/requests/askTheServer.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject, readText } from '../../host/readers.ts';
@@ -6,6 +7,7 @@ import { parseInteger } from '../../network/contractReaders.ts';
 import type { Heard } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { addressOf, untilTheyLeave } from '../requests/addressOf.ts';
+import { isInReach } from '../requests/isInReach.ts';
 import { type AttachmentFailure, attachmentErrorFromCode } from './AttachmentSendError.ts';
 
 export interface UploadWatch {
@@ -21,6 +23,10 @@ export interface Unanswered {
 
 const longestConnecting = 15_000;
 const longestAnswering = 20_000;
+/** Of what waits for a line, and then loses it on the way. */
+const mostTries = 3;
+
+const notBegun = { kind: 'offline' } as const;
 
 /** Text fields in their order; one that is undefined is left out. */
 export function formOf(fields: Record<string, unknown>): FormData {
@@ -29,12 +35,14 @@ export function formOf(fields: Record<string, unknown>): FormData {
   return form;
 }
 
-interface Upload extends UploadWatch {
+export interface Upload extends UploadWatch {
   readonly size: Transfer['size'];
   /** In milliseconds. */
   readonly longestSending: number;
   /** What the form names. Left out for a change of a message that is there already. */
   readonly to?: ConversationId;
+  /** Given for what waits for a line, and is told when that begins and ends. Anything else ends without one. */
+  readonly onWait?: ((waits: boolean) => void) | undefined;
 }
 
 /** Posts a form when its turn has come. It never arrives at the next team of somebody who is moved meanwhile. */
@@ -44,16 +52,38 @@ export async function upload(
   body: FormData,
   options: Upload,
 ): Promise<Heard | Unanswered> {
-  const { size, to } = options;
+  const { size, to, onWait } = options;
   const leaving = to && untilTheyLeave(visit, to);
   const signal = AbortSignal.any([visit.signal, options.signal, leaving].filter((one) => one !== undefined));
-  const answer = await TransferTurns.instance.take({ way: 'up', size }, signal, async () => {
-    const address = to && (await addressOf(visit, to));
-    if (address && address.kind !== 'ok') return { kind: 'offline' } as const;
-    return post(visit, path, body, { ...options, signal });
-  });
-  if (leaving?.aborted && (!answer || !('status' in answer))) return { kind: 'notTheirs' };
-  return answer ?? { kind: 'cancelled' };
+  const inReach = isInReach(visit);
+  for (let tries = 0; ; ) {
+    // Before it takes a turn, so that it holds up nothing else.
+    if (onWait) await untilInReach(inReach, signal, onWait);
+    const answer = await TransferTurns.instance.take({ way: 'up', size }, signal, async () => {
+      const address = to && (await addressOf(visit, to));
+      const isCutOff = (address && address.kind !== 'ok') || (onWait && !inReach.value);
+      return isCutOff ? notBegun : post(visit, path, body, { ...options, signal });
+    });
+    if (answer && 'status' in answer) return answer;
+    if (leaving?.aborted) return { kind: 'notTheirs' };
+    if (answer?.kind !== 'offline') return answer ?? { kind: 'cancelled' };
+    inReach.next(false);
+    // What only waited for its turn while the line was lost has not tried yet.
+    if (answer !== notBegun) tries++;
+    if (!onWait || tries === mostTries) return answer;
+  }
+}
+
+async function untilInReach(
+  inReach: BehaviorSubject<boolean>,
+  signal: AbortSignal,
+  onWait: (waits: boolean) => void,
+): Promise<void> {
+  if (inReach.value || signal.aborted) return;
+  onWait(true);
+  const found = inReach.pipe(filter(Boolean), takeUntil(fromEvent(signal, 'abort')));
+  await firstValueFrom(found, { defaultValue: false });
+  onWait(false);
 }
 
 /** Connecting, sending and answering each have their own time: a slow line is not a silent server. */

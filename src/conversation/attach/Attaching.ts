@@ -45,6 +45,7 @@ export class Attaching {
   start(): void {
     const { thread, queue } = this;
     const { conversation } = thread.inputs;
+    this.together.start();
     thread.add(queue.uploads.subscribe(() => this.uploads.next(queue.inConversation(conversation))));
     thread.add(thread.state.subscribe(() => this.sayWhatIsListed()));
     const landedHere = queue.landed.pipe(filter((one) => keyOf(one.conversation) === keyOf(conversation)));

@@ -1,7 +1,9 @@
+import type { ImageSendFailure } from '../../chat/uploads/ImageSendOutcome.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
 import type { PhotoSendOptions } from './PhotoSendOptions.ts';
 
-/** `waiting`: for an earlier send, or because the server has asked for a pause before the next try. */
+/** `waiting`: for an earlier send, for a line, or because the server has asked for a pause before the next try. */
 export type PictureProgress = 'waiting' | 'going' | 'arrived' | 'refused';
 
 export interface PictureBeingSent {
@@ -11,12 +13,15 @@ export interface PictureBeingSent {
   /** Among the pictures that were picked, counted from 0. */
   readonly place: number;
   readonly progress: PictureProgress;
+  /** Why it was refused. */
+  readonly failure?: ImageSendFailure;
 }
 
 /** The pictures of one send, shown as one card until their messages are. */
 export interface SendOnItsWay {
   /** Tells it from a later send. */
   readonly id: number;
+  readonly conversation: ConversationId;
   readonly pictures: readonly PictureBeingSent[];
   /** It goes with the first picture. */
   readonly caption: string;
@@ -29,10 +34,14 @@ export interface SendOnItsWay {
   readonly hasEnded: boolean;
 }
 
-export function markAt(send: SendOnItsWay, place: number, progress: PictureProgress): SendOnItsWay {
+export function markAt(
+  send: SendOnItsWay,
+  place: number,
+  mark: Pick<PictureBeingSent, 'progress' | 'failure'>,
+): SendOnItsWay {
   return {
     ...send,
-    pictures: send.pictures.map((one) => (one.place === place ? { ...one, progress } : one)),
+    pictures: send.pictures.map((one) => (one.place === place ? { ...one, ...mark } : one)),
   };
 }
 

@@ -6,6 +6,7 @@ import Exclamation from '~icons/material-symbols/priority-high-rounded';
 import Again from '~icons/material-symbols/refresh-rounded';
 import Clock from '~icons/material-symbols/schedule-outline-rounded';
 import { BlobImage } from '../../../account/pictures/BlobImage.tsx';
+import { pictureSendCanRetry, pictureSendErrorMessage } from '../../../chat/uploads/ImageSendOutcome.ts';
 import { Button } from '../../../ui/controls/Button.tsx';
 import { Spinner } from '../../../ui/controls/Spinner.tsx';
 import { AlbumGrid } from '../../bubbles/media/AlbumGrid.tsx';
@@ -15,6 +16,8 @@ import styles from './SendOnItsWayCard.module.css';
 
 interface SendOnItsWayCardProps {
   send: Pick<SendOnItsWay, 'pictures' | 'caption' | 'hasEnded'>;
+  /** The team that the person was on when they sent it, if that is another one. */
+  meantFor?: string | undefined;
   width: number;
   onRetry: () => void;
   onDiscard: () => void;
@@ -28,7 +31,8 @@ const marks: Record<PictureProgress, { label: string; symbol: ReactNode }> = {
 };
 
 /** The pictures of one send, laid out like the album that they will be. */
-export function SendOnItsWayCard({ send, width, onRetry, onDiscard }: SendOnItsWayCardProps) {
+export function SendOnItsWayCard(props: SendOnItsWayCardProps) {
+  const { send, width } = props;
   const { pictures, caption, hasEnded } = send;
   // Only the drawn picture knows it: a file's header does not say that the camera was turned.
   const [sizes, setSizes] = useState<ReadonlyMap<File | undefined, Box>>(new Map());
@@ -54,7 +58,7 @@ export function SendOnItsWayCard({ send, width, onRetry, onDiscard }: SendOnItsW
             {caption}
           </p>
         )}
-        {hasEnded && <DidNotGo count={pictures.length} onRetry={onRetry} onDiscard={onDiscard} />}
+        {hasEnded && <DidNotGo {...props} />}
       </div>
     </div>
   );
@@ -95,22 +99,27 @@ function Stamp({ pictures }: Pick<SendOnItsWay, 'pictures'>) {
   );
 }
 
-type DidNotGoProps = Pick<SendOnItsWayCardProps, 'onRetry' | 'onDiscard'> & { count: number };
-
-function DidNotGo({ count, onRetry, onDiscard }: DidNotGoProps) {
+function DidNotGo({ send: { pictures }, meantFor, onRetry, onDiscard }: SendOnItsWayCardProps) {
+  const hopeless = pictures.every(({ failure }) => failure && !pictureSendCanRetry(failure));
+  const [first] = pictures;
+  let words = pictures.length === 1 ? 'Not sent' : `${pictures.length} not sent`;
+  if (hopeless && first?.failure) words = pictureSendErrorMessage(first.failure);
+  else if (meantFor) words = `Meant for ${meantFor}`;
   return (
     <div className={styles.didNotGo}>
       <p role="status">
         <Failed aria-hidden="true" />
-        {count === 1 ? 'Not sent' : `${count} not sent`}
+        {words}
       </p>
       <div>
         <Button kind="text" data-testid="send-forget" onClick={onDiscard}>
-          Discard
+          {hopeless || meantFor ? 'Remove' : 'Discard'}
         </Button>
-        <Button kind="text" data-testid="send-try-again" icon={<Again />} onClick={onRetry}>
-          Try again
-        </Button>
+        {!hopeless && (
+          <Button kind="text" data-testid="send-try-again" icon={<Again />} onClick={onRetry}>
+            {meantFor ? 'Send' : 'Try again'}
+          </Button>
+        )}
       </div>
     </div>
   );
