@@ -129,11 +129,10 @@ it('stopping, a cut connection, a renewed session and refusals are shown as they
     },
     [...sample('hut.jpg')],
   );
-  await sees(page, "Couldn't reach the server.");
-  await card(page).getByText('Not sent').waitFor();
-  await page.getByTestId('send-try-again').click();
+  // It goes again as soon as there is a line, and arrives once.
   await rows(page).waitFor();
-  expect([await card(page).count(), sent().length]).toEqual([0, 1]);
+  await card(page).waitFor(gone);
+  expect(sent()).toHaveLength(1);
 
   const letItPass = holdTheNextSend();
   server.disturb('/chat/send', { code: 'customer_chat_attachment_branch_full' });

@@ -2,6 +2,7 @@ import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
 
 /** Why an upload stopped. */
 export type AttachmentSendError =
+  | 'empty'
   | 'tooLarge'
   | 'notAllowed'
   /** It was meant for a team or a branch that the person has left. */
@@ -53,6 +54,7 @@ export function attachmentErrorFromCode(code: string | null, status: number): At
 }
 
 const canRetry: Record<AttachmentSendError, boolean> = {
+  empty: false,
   tooLarge: false,
   // The manager may have given the right back.
   notAllowed: true,
@@ -73,6 +75,7 @@ export const attachmentErrorCanRetry = (error: AttachmentSendError): boolean => 
 export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAttachmentKind): string {
   const word = kind === 'voice' ? 'voice message' : kind;
   const messages: Record<AttachmentSendError, string> = {
+    empty: `This ${word} is empty.`,
     tooLarge: tooLargeToSendMessage(word, failure),
     offline: "Couldn't reach the server. Check your connection and try again.",
     tooSlow: `Your connection is too slow to upload this ${word}.`,

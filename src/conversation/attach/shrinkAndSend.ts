@@ -1,4 +1,4 @@
-import type { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
+import { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
 import { pictureOverTheSendingLimit } from '../../chat/uploads/overTheSendingLimit.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 
@@ -7,6 +7,7 @@ export async function shrinkAndSend(
   file: Blob,
   post: (picture: Blob) => Promise<ImageSendOutcome>,
 ): Promise<ImageSendOutcome> {
+  if (file.size === 0) return ImageSendOutcome.fail('badImage');
   const picture = (await ImageCompressor.compressFile(file)) ?? file;
   return pictureOverTheSendingLimit(picture.size) ?? post(picture);
 }

@@ -4,6 +4,7 @@ import Lock from '~icons/material-symbols/lock-outline';
 import VisibilityOff from '~icons/material-symbols/visibility-off-outline-rounded';
 import { ListSkeleton } from '../../ui/elements/ListSkeleton.tsx';
 import { useValue } from '../../ui/useValue.ts';
+import type { Writing } from '../composer/Writing.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { MessageList } from './list/MessageList.tsx';
 import styles from './ThreadBody.module.css';
@@ -34,13 +35,7 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
       </Instead>
     );
   }
-  if (failure === 'closed') {
-    return (
-      <Instead icon={<Lock aria-hidden="true" />}>
-        This conversation is closed for you. What you were writing is kept.
-      </Instead>
-    );
-  }
+  if (failure === 'closed') return <Closed writing={thread.writing} />;
   if (state.loading && !isSending) return <ListSkeleton rows={6} />;
   if (visibleMessages(state).length > 0 || isSending) {
     return (
@@ -65,6 +60,15 @@ export function ThreadBody({ thread }: { thread: ChatThread }) {
     );
   }
   return <Instead>No messages yet. Say hello.</Instead>;
+}
+
+function Closed({ writing }: { writing: Writing }) {
+  const hasADraft = useValue(writing.text.written).trim() !== '';
+  return (
+    <Instead icon={<Lock aria-hidden="true" />}>
+      {`This conversation is closed for you.${hasADraft ? ' What you were writing is kept.' : ''}`}
+    </Instead>
+  );
 }
 
 function Instead({ icon, children }: { icon?: ReactNode; children: string }) {

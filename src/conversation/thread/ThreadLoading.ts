@@ -6,6 +6,7 @@ import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { KeptVideos } from '../../media/videos/KeptVideos.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { getIt } from '../../services.ts';
@@ -38,6 +39,8 @@ export class ThreadLoading {
   private wantedMessage: number;
   /** The highest id among the latest messages; null until they were loaded once. */
   private newest: number | null = null;
+  /** Messages of which nothing is kept on the device any more. */
+  private readonly takenBack = new Set<number>();
 
   constructor(thread: ChatThread) {
     this.thread = thread;
@@ -170,6 +173,7 @@ export class ThreadLoading {
     this.failure.next(null);
     thread.update({ ...merged, dividerAt, anchor, loading: false });
 
+    for (const { id, deleted } of merged.messages) if (deleted) this.forgetItsVideo(id);
     LivePlaceKeeper.of(thread.visit).follow(thread.inputs.conversation, merged.messages);
     // Old messages would pass for the latest later.
     if (anchor === null) ChatCache.of(thread.visit).write(thread.inputs.conversation, merged.messages);
@@ -182,6 +186,12 @@ export class ThreadLoading {
     } else if (wasNearBottom) {
       thread.scrolling.jumpToBottom();
     }
+  }
+
+  private forgetItsVideo(messageId: number): void {
+    if (this.takenBack.has(messageId)) return;
+    this.takenBack.add(messageId);
+    void KeptVideos.of(this.thread.visit).drop(messageId);
   }
 
   /** By id, since older messages come into the list too: after old ones were shown, or when newer ones were deleted. */

@@ -4,7 +4,7 @@ import { wantedVideoOf } from '../../media/videos/wantedVideoOf.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { attachmentPath } from '../../messages/mediaOf.ts';
 import { openImage } from '../viewers/openImage.tsx';
-import { openVideo } from '../viewers/openVideo.ts';
+import { openVideo } from '../viewers/openVideo.tsx';
 import { playVoiceNote } from '../voice/playVoiceNote.ts';
 import type { ChatThread } from './ChatThread.ts';
 import { visibleMessages } from './ThreadState.ts';

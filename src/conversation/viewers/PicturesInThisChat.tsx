@@ -3,11 +3,14 @@ import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { maySavePicture, mediaOf } from '../../messages/mediaOf.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { ChatMediaImage } from '../bubbles/media/ChatMediaImage.tsx';
+import type { ChatThread } from '../thread/ChatThread.ts';
 import { PictureFrame } from './PictureFrame.tsx';
 import styles from './PicturesInThisChat.module.css';
+import { UntilTakenBack } from './UntilTakenBack.tsx';
 import { WholePicture } from './WholePicture.tsx';
 
 interface PicturesInThisChatProps {
+  thread: ChatThread;
   pictures: readonly ChatMessage[];
   start: number;
   onSave: (message: ChatMessage) => void;
@@ -17,7 +20,8 @@ interface PicturesInThisChatProps {
 const steps: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 
 /** A conversation's pictures, one to a page. Only the one shown and its neighbours are fetched whole. */
-export function PicturesInThisChat({ pictures, start, onSave, onClose }: PicturesInThisChatProps) {
+export function PicturesInThisChat(props: PicturesInThisChatProps) {
+  const { thread, pictures, start, onSave, onClose } = props;
   const [at, setAt] = useState(start);
   const pager = useRef<HTMLDivElement>(null);
   const shown = pictures[at];
@@ -49,6 +53,7 @@ export function PicturesInThisChat({ pictures, start, onSave, onClose }: Picture
       onClose={onClose}
       onSave={shown && maySavePicture(shown) ? () => onSave(shown) : undefined}
     >
+      <UntilTakenBack thread={thread} messageId={shown?.id} close={onClose} />
       <div
         ref={pager}
         className={styles.pager}

@@ -11,6 +11,7 @@ import { visibleMessages } from '../thread/ThreadState.ts';
 import { ImageViewer } from './ImageViewer.tsx';
 import { PicturesInThisChat } from './PicturesInThisChat.tsx';
 import { picturesToWalk } from './picturesToWalk.ts';
+import { UntilTakenBack } from './UntilTakenBack.tsx';
 
 // A page that slides away would show its picture after its time.
 const page = { name: 'picture', slides: false };
@@ -24,14 +25,19 @@ export async function openImage(thread: ChatThread, message: ChatMessage): Promi
   if (start >= 0 && pictures.length > 1) {
     return pushPage(
       (close) => (
-        <PicturesInThisChat pictures={pictures} start={start} onSave={save} onClose={() => close()} />
+        <PicturesInThisChat {...{ thread, pictures, start }} onSave={save} onClose={() => close()} />
       ),
       page,
     );
   }
 
   const refusal = await pushPage<MediaRefusal>(
-    (close) => <ImageViewer message={message} onSave={() => save(message)} onClose={close} />,
+    (close) => (
+      <>
+        <UntilTakenBack thread={thread} messageId={message.id} close={() => close()} />
+        <ImageViewer message={message} onSave={() => save(message)} onClose={close} />
+      </>
+    ),
     page,
   );
   if (thread.isClosed) return;

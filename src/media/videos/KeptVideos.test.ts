@@ -110,7 +110,7 @@ it('never writes a video that may not be kept, and drops it when its player clos
   expect(server.fileNames).toEqual(['2.mp4']);
 });
 
-it('makes room by removing what was used longest ago, and can be emptied', async () => {
+it('makes room by removing what was used longest ago, gives up what was taken back, and can be emptied', async () => {
   let now = Date.now();
   vi.spyOn(Date, 'now').mockImplementation(() => now++);
   await videos.adopt(1, new Blob(['sixsix']));
@@ -119,6 +119,8 @@ it('makes room by removing what was used longest ago, and can be emptied', async
   await videos.fileFor(1, 'high');
   await videos.want(video(3, { size: 'small' }));
   await expect.poll(() => [server.fileNames, stateOf(2)]).toEqual([['1.mp4', '3s.mp4'], notHere]);
+  await videos.drop(1);
+  expect(server.fileNames).toEqual(['3s.mp4']);
   await videos.clear();
   expect([server.fileNames, stateOf(1)]).toEqual([[], notHere]);
 });

@@ -126,6 +126,15 @@ export class KeptVideos {
     }
   }
 
+  /** Its sender has taken it back. */
+  async drop(messageId: number): Promise<void> {
+    this.stopAnySize(messageId);
+    for (const size of sizes) {
+      const slot = this.slot(messageId, size);
+      if ((await this.files.remove(slot.fileName)) || slot.inMemory) this.forget(slot);
+    }
+  }
+
   /** A video that was just sent from here need not be fetched back. */
   async adopt(messageId: number, sent: Blob): Promise<void> {
     const slot = this.slot(messageId, 'high');

@@ -1,5 +1,6 @@
 import Check from '~icons/material-symbols/check-rounded';
 import Stop from '~icons/material-symbols/close-rounded';
+import Failed from '~icons/material-symbols/error-outline-rounded';
 import Again from '~icons/material-symbols/refresh-rounded';
 import Clock from '~icons/material-symbols/schedule-outline-rounded';
 import { PendingAttachment } from '../../../chat/uploads/PendingAttachment.ts';
@@ -62,7 +63,7 @@ function Anything(props: UploadingBubbleProps) {
     <div className={styles.bubble} data-failed={failure ? '' : undefined}>
       <ProgressDisc {...props} />
       <div className={styles.words}>
-        <bdi className={styles.title}>{name || lookOfAKind[kind].word}</bdi>
+        <bdi className={styles.title}>{(kind !== 'voice' && name) || lookOfAKind[kind].word}</bdi>
         {failure ? (
           <p key="failure" className={styles.failure} role="alert">
             {PendingAttachment.message(upload)}
@@ -103,7 +104,9 @@ function ProgressDisc({ upload, onDrop, onRetry }: UploadingBubbleProps) {
   return (
     <div className={styles.disc}>
       <ProgressRing filled={progress} size={46} stroke={2.6}>
-        {upload.failure ? (
+        {upload.failure && !PendingAttachment.canRetry(upload) ? (
+          <Failed aria-hidden="true" />
+        ) : upload.failure ? (
           <IconButton label="Try again" icon={<Again aria-hidden="true" />} onClick={onRetry} />
         ) : upload.arrived ? (
           // The server has it: there is nothing to stop any more.

@@ -74,12 +74,16 @@ export function PhotoSendOptionsSheet({ pictures, isAlone, may, onSend }: PhotoS
               value={options.allowScreenshot}
               onChange={(allowScreenshot) => change({ allowScreenshot })}
             />
-            <TinySwitchTile
-              title="Allow saving"
-              subtitle={options.allowSave ? `Others can save ${which}` : 'Saving is turned off for everyone'}
-              value={options.allowSave}
-              onChange={(allowSave) => change({ allowSave })}
-            />
+            {!options.viewOnce && (
+              <TinySwitchTile
+                title="Allow saving"
+                subtitle={
+                  options.allowSave ? `Others can save ${which}` : 'Saving is turned off for everyone'
+                }
+                value={options.allowSave}
+                onChange={(allowSave) => change({ allowSave })}
+              />
+            )}
           </>
         )}
         <Button wide icon={<Send />} onClick={() => onSend(options)}>

@@ -11,13 +11,14 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { fileToHandOver } from '../actions/fileToHandOver.ts';
 import { saveMedia } from '../actions/saveMedia.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import { UntilTakenBack } from './UntilTakenBack.tsx';
 import { ChatVideoPlayer } from './video/ChatVideoPlayer.tsx';
 import type { VideoAction } from './video/VideoToPlay.ts';
 
 export function openVideo(thread: ChatThread, message: ChatMessage, showInChat: () => void): Promise<void> {
   const { address, bytes, keep } = wantedVideoOf(message, 'high');
   const media = mediaOf(message);
-  return ChatVideoPlayer.open({
+  const video = {
     messageId: message.id,
     title: nameOf(message) || 'Video',
     poster: ChatMediaStore.of(thread.visit).held(media),
@@ -27,7 +28,10 @@ export function openVideo(thread: ChatThread, message: ChatMessage, showInChat: 
     smallBytes: media.smallBytes,
     keep,
     actions: whatCanBeDoneWithAVideo(thread, message, showInChat),
-  });
+  };
+  return ChatVideoPlayer.open(video, (close) => (
+    <UntilTakenBack thread={thread} messageId={message.id} close={close} />
+  ));
 }
 
 const nameOf = ({ attachment }: ChatMessage) => attachment?.name.trim() ?? '';
