@@ -4,6 +4,7 @@ import { perVisit } from '../account/visit/perVisit.ts';
 import { SteadyPoll } from '../network/SteadyPoll.ts';
 import type { ChatResult } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
+import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
 const askedAgainAfter = 10_000;
 
@@ -12,10 +13,12 @@ export class BlockedUsers {
   static readonly of = perVisit((visit) => new BlockedUsers(visit));
 
   readonly blockedIds = new BehaviorSubject<ReadonlySet<number>>(new Set());
+  private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
   private changes = 0;
 
   private constructor(visit: AccountVisit) {
+    this.visit = visit;
     this.service = new CustomerChatService(visit);
   }
 
@@ -38,11 +41,15 @@ export class BlockedUsers {
     // This list may be from before that change.
     if (changes !== this.changes) return this.refresh();
     this.blockedIds.next(new Set(result.value.map(({ userId }) => userId)));
+    this.letNobodyFollow(this.blockedIds.value);
     return true;
   }
 
   async block(userId: number): Promise<ChatResult> {
-    const result = await this.service.block(userId);
+    const blocking = this.service.block(userId);
+    // Whatever the server answers, and however late.
+    this.letNobodyFollow([userId]);
+    const result = await blocking;
     if (result.kind === 'ok') this.setBlocked(userId, true);
     return result;
   }
@@ -59,5 +66,11 @@ export class BlockedUsers {
     else ids.delete(userId);
     this.changes++;
     this.blockedIds.next(ids);
+  }
+
+  /** Somebody may be afraid of them. What is shared with a team or a group goes on. */
+  private letNobodyFollow(userIds: Iterable<number>): void {
+    const places = LivePlaceKeeper.of(this.visit);
+    for (const peer of userIds) places.endIn({ scope: 'private', peer });
   }
 }

@@ -3,6 +3,7 @@ import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.f
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { aMessage } from '../messages/ChatMessage.fixture.ts';
 import { livePlaceFrom } from '../messages/LivePlace.ts';
+import { BlockedUsers } from './BlockedUsers.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
 let chat: AccountInTest;
@@ -100,4 +101,53 @@ it('leaves the end to the server, and searches for no position past it where the
   chat.answer = () => noNetwork;
   expect(await reportedNext()).toEqual([1]);
   expect(await reportedNext()).toEqual([]);
+});
+
+it('says where they are only while the device finds them, and takes no rough place for a better one', async () => {
+  keeper.keep(team, 1, 3600);
+  const places: unknown[] = [];
+  const next = async (seconds: number, now: LocationInTest['now']) => {
+    location.now = now;
+    await vi.advanceTimersByTimeAsync(seconds * 1000);
+    places.push(chat.asked.splice(0).at(-1)?.body.latitude ?? null);
+  };
+  await next(10, here);
+  location.before = here;
+  await next(30, 'searching');
+  await next(30, { ...here, latitude: 54.34, accuracy: 5000 });
+  await next(60, { ...here, latitude: 54.31, accuracy: 700 });
+  await next(10, { ...here, latitude: 54.32, accuracy: 30 });
+  expect(places).toEqual([54.3, null, null, 54.31, 54.32]);
+});
+
+it('asks nobody for a permission that was taken back, and says that nothing is sent', async () => {
+  keeper.keep(team, 1, 900);
+  location.permission = 'prompt';
+  expect(await reportedNext()).toEqual([]);
+  expect([location.questions, keeper.isRefused.value]).toEqual([0, true]);
+  location.permission = 'granted';
+  expect(await reportedNext()).toEqual([1]);
+  expect(keeper.isRefused.value).toBe(false);
+});
+
+it('lets nobody who was blocked go on following, whatever the server answers, and tells it until it has taken that', async () => {
+  const jonas = { scope: 'private', peer: 12 } as const;
+  keeper.keep(jonas, 1, 900);
+  keeper.keep(team, 2, 900);
+  keeper.keep(jonas, 0, 300);
+  const asked = () => chat.asked.splice(0).map(({ path, body }) => `${path} ${body.message_id ?? ''}`);
+  chat.answer = () => ({ status: 503 });
+  void BlockedUsers.of(chat.visit).block(12);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asked()).toEqual(['block ', 'live-location/stop 1']);
+  expect(keeper.running.map(({ messageId }) => messageId)).toEqual([2]);
+
+  // Its answer was lost, and the conversation lists it only now.
+  keeper.follow(jonas, [share(3, true, 300)]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(asked()).toEqual(expect.arrayContaining(['live-location/stop 1', 'live-location/stop 3']));
+  chat.answer = () => answerWith({ sharing: true });
+  await vi.advanceTimersByTimeAsync(10_000);
+  asked();
+  expect(await reportedNext()).toEqual([2]);
 });

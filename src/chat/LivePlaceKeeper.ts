@@ -1,11 +1,13 @@
+import { BehaviorSubject } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { Counter } from '../Counter.ts';
+import { PositionFix } from '../host/PositionFix.ts';
 import { readInt, readObject, readText } from '../host/readers.ts';
+import { readPosition } from '../host/readPosition.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
-import { CurrentPlace } from '../places/CurrentPlace.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { type ChatResult, isPassingFailure } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
@@ -15,6 +17,8 @@ interface Share {
   readonly conversationKey: string;
   /** In milliseconds. */
   readonly until: number;
+  /** The person wants nobody there to follow them any more. The server has yet to take that. */
+  readonly isOver?: boolean;
 }
 
 const reportedEvery = 10_000;
@@ -31,12 +35,16 @@ export class LivePlaceKeeper {
 
   /** Counts up when a share has begun or ended. */
   readonly changes = new Counter();
+  /** The app may not read the position, so that nothing is sent. */
+  readonly isRefused = new BehaviorSubject(false);
   private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
   /** By the id of their message. */
   private readonly shares: Map<number, Share>;
-  /** One that the server took without naming its message. */
-  private unnamed: Share | null = null;
+  /** Those that the server took, or may have taken, without naming their message. */
+  private unnamed: readonly Share[] = [];
+  /** The last place that went out. The one with which a share begins may be exact. */
+  private told: Pick<PositionFix, 'accuracyMetres' | 'at'> = { accuracyMetres: 0, at: new Date() };
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
@@ -50,7 +58,9 @@ export class LivePlaceKeeper {
 
   /** The message of each share that runs, and until when. */
   get running(): { messageId: number; until: number }[] {
-    return [...this.shares].map(([messageId, { until }]) => ({ messageId, until }));
+    return [...this.shares].flatMap(([messageId, { until, isOver }]) =>
+      isOver ? [] : [{ messageId, until }],
+    );
   }
 
   /** A conversation shows the person's shares from all their devices. One that it doesn't list goes on. */
@@ -58,20 +68,29 @@ export class LivePlaceKeeper {
     for (const { id, mine, liveLocation } of messages) {
       if (!mine || !liveLocation) continue;
       if (!liveLocation.sharing) this.hasEnded(id);
-      else if (this.isTheUnnamed(shareFor(conversation, liveLocation.secondsLeft))) {
-        this.keep(conversation, id, liveLocation.secondsLeft);
-      }
+      else if (!this.shares.has(id)) this.name(id, shareFor(conversation, liveLocation.secondsLeft));
     }
   }
 
-  /** The person has begun to share on this device. `messageId` is 0 where the server named none. */
+  /**
+   * The person has begun to share on this device. `messageId` is 0 where the server named none, and where its answer
+   * was lost.
+   */
   keep(conversation: ConversationId, messageId: number, secondsLeft: number): void {
-    if (this.visit.isOver) return;
+    if (this.visit.isOver || this.shares.has(messageId)) return;
     const share = shareFor(conversation, secondsLeft);
-    this.unnamed = messageId > 0 ? null : share;
-    if (messageId <= 0 || this.shares.has(messageId)) return;
-    this.shares.set(messageId, share);
-    this.save();
+    this.told = { accuracyMetres: 0, at: new Date() };
+    if (messageId > 0) this.add(messageId, share);
+    else this.unnamed = [...this.unnamed, share];
+  }
+
+  /** From now on nobody there can follow them, whenever the server takes that. */
+  endIn(conversation: ConversationId): void {
+    const goesOn = (share: Share) => !share.isOver && share.conversationKey === keyOf(conversation);
+    this.unnamed = this.unnamed.map((share) => (goesOn(share) ? { ...share, isOver: true } : share));
+    const shares = [...this.shares].filter(([, share]) => goesOn(share));
+    for (const [messageId, share] of shares) this.add(messageId, { ...share, isOver: true });
+    if (shares.length > 0) this.tellWhatIsOver();
   }
 
   /** Ends them for everybody. One that can't be stopped keeps none of the others going. */
@@ -89,10 +108,19 @@ export class LivePlaceKeeper {
     return this.stop(shares.map(([messageId]) => messageId));
   }
 
-  /** Known by where it is, and when it ends. */
-  private isTheUnnamed({ conversationKey, until }: Share): boolean {
-    const { unnamed } = this;
-    return conversationKey === unnamed?.conversationKey && Math.abs(until - unnamed.until) < minute;
+  /** An unnamed one is known by where it is, and when it ends. */
+  private name(messageId: number, { conversationKey, until }: Share): void {
+    const share = this.unnamed.find(
+      (one) => one.conversationKey === conversationKey && Math.abs(until - one.until) < minute,
+    );
+    if (!share) return;
+    this.unnamed = this.unnamed.filter((one) => one !== share);
+    this.add(messageId, share);
+  }
+
+  private add(messageId: number, share: Share): void {
+    this.shares.set(messageId, share);
+    this.save();
   }
 
   private async stopOne(messageId: number): Promise<ChatResult> {
@@ -112,11 +140,23 @@ export class LivePlaceKeeper {
     void prefs().setStringValue(keyFor(this.visit.scopeId), json);
   }
 
+  private tellWhatIsOver(): void {
+    for (const [messageId, { until, isOver }] of this.shares) {
+      if (isOver && Date.now() >= until) this.hasEnded(messageId);
+      else if (isOver) void this.stopOne(messageId);
+    }
+  }
+
   private async report(): Promise<void> {
-    if (this.shares.size === 0) return;
-    const place = await CurrentPlace.read();
-    for (const [messageId, { until }] of this.shares) {
-      void this.goesOn(messageId, place).then((goesOn) => {
+    this.tellWhatIsOver();
+    if (this.running.length === 0) return;
+    const { fix, why } = await readPosition({ accuracy: 'high' });
+    this.isRefused.next(why === 'refused');
+    // Its people read when there was a place last, but not how rough one is.
+    const news = fix && PositionFix.isNewsAfter(fix, this.told) ? fix : null;
+    if (news) this.told = news;
+    for (const { messageId, until } of this.running) {
+      void this.goesOn(messageId, news).then((goesOn) => {
         // Far from any network, the position is not searched for all day.
         if (!(goesOn ?? Date.now() < until)) this.hasEnded(messageId);
       });
@@ -124,9 +164,9 @@ export class LivePlaceKeeper {
   }
 
   /** What the server says; null where it can't be asked. */
-  private async goesOn(messageId: number, place: CurrentPlace): Promise<boolean | null> {
-    if (place.outcome !== 'ok') return null;
-    const result = await this.service.stillSharing(messageId, place.latitude, place.longitude);
+  private async goesOn(messageId: number, fix: PositionFix | null): Promise<boolean | null> {
+    if (!fix) return null;
+    const result = await this.service.stillSharing(messageId, fix.latitude, fix.longitude);
     if (result.kind === 'ok') return result.value;
     return result.kind === 'refused' ? false : null;
   }
@@ -141,9 +181,9 @@ function readShares(stored: unknown): Map<number, Share> {
   const shares = Object.entries(readObject(stored) ?? {}).flatMap<[number, Share]>(([messageId, value]) => {
     const json = readObject(value);
     const conversationKey = readText(json?.conversationKey);
-    return conversationKey
-      ? [[Number(messageId), { conversationKey, until: readInt(json?.until) ?? 0 }]]
-      : [];
+    if (!conversationKey) return [];
+    const until = readInt(json?.until) ?? 0;
+    return [[Number(messageId), { conversationKey, until, isOver: json?.isOver === true }]];
   });
   return new Map(shares);
 }

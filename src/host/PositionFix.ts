@@ -16,15 +16,17 @@ export const PositionFix = {
   /** Whoever goes there sees the person. */
   isExact: ({ accuracyMetres }: PositionFix): boolean => accuracyMetres <= 50,
 
-  /** Exact, and of the last minute: a new one that is rough says less. */
+  isNew: ({ at }: PositionFix): boolean => Date.now() - at.getTime() <= minute,
+
+  /** Another one that is rough says less. */
   isSure: (fix: PositionFix | null): fix is PositionFix =>
-    fix !== null && PositionFix.isExact(fix) && Date.now() - fix.at.getTime() <= minute,
+    fix !== null && PositionFix.isExact(fix) && PositionFix.isNew(fix),
 
   /**
    * Whether it may take the place of the one before where nobody sees how rough it is. One from a mast may lie
    * kilometres off.
    */
-  isNewsAfter(fix: PositionFix, before: PositionFix | null): boolean {
+  isNewsAfter(fix: PositionFix, before: Pick<PositionFix, 'accuracyMetres' | 'at'> | null): boolean {
     if (!before || PositionFix.isExact(fix) || fix.accuracyMetres <= before.accuracyMetres) return true;
     return fix.accuracyMetres <= 1000 && fix.at.getTime() - before.at.getTime() > minute;
   },

@@ -1,22 +1,21 @@
+import type { PositionFix } from '../host/PositionFix.ts';
 import { lastKnownPosition, readPosition } from '../host/readPosition.ts';
 import { DeviceLocation } from './DeviceLocation.ts';
 
 export type CurrentPlace =
-  | { readonly outcome: 'ok'; readonly latitude: number; readonly longitude: number }
+  | { readonly outcome: 'ok'; readonly fix: PositionFix }
   /** `refusedForGood`: only the settings can change that. `off`: location is switched off, or the device has none. */
   | { readonly outcome: 'refused' | 'refusedForGood' | 'off' | 'failed' };
 
 export const CurrentPlace = {
-  /** Where the device is, or else where it was found last. Asks for the permission once, and never fails. */
-  async read(): Promise<CurrentPlace> {
-    const readiness = await DeviceLocation.makeReady();
+  /** Where the device is, or else where it was found last: `fix.at` says when. Never fails. */
+  async read({ mayAsk = true } = {}): Promise<CurrentPlace> {
+    const readiness = await DeviceLocation.makeReady({ mayAsk });
     if (readiness !== 'ready') return { outcome: readiness === 'switchedOff' ? 'off' : readiness };
 
-    const { fix, why } = await readPosition({ accuracy: 'high', timeout: 15_000 });
+    const { fix, why } = await readPosition({ accuracy: 'high' });
     if (why === 'refused') return { outcome: 'refused' };
-    const place = fix ?? (await lastKnownPosition());
-    return place
-      ? { outcome: 'ok', latitude: place.latitude, longitude: place.longitude }
-      : { outcome: 'failed' };
+    const known = fix ?? (await lastKnownPosition());
+    return known ? { outcome: 'ok', fix: known } : { outcome: 'failed' };
   },
 };

@@ -38,11 +38,11 @@ export const DeviceLocation = {
     }
   },
 
-  /** Whether a position can be read. Asks for the permission once. */
-  async makeReady(): Promise<Exclude<LocationReadiness, 'alreadyAsking'>> {
+  /** Whether a position can be read. A phone lets an app ask twice at most, so only what a person does may ask. */
+  async makeReady({ mayAsk = true } = {}): Promise<Exclude<LocationReadiness, 'alreadyAsking'>> {
     if (!(await DeviceLocation.isSwitchedOn())) return 'switchedOff';
     let status = await PlatformPermissions.status('location');
-    if (status === 'denied') status = await PlatformPermissions.request('location');
+    if (status === 'denied' && mayAsk) status = await PlatformPermissions.request('location');
     if (status === 'permanentlyDenied' || status === 'restricted') return 'refusedForGood';
     return status === 'denied' ? 'refused' : 'ready';
   },

@@ -1,4 +1,4 @@
-import { mayHaveArrived } from '../../chat/ChatResult.ts';
+import { mayHaveArrived, valueOrNull } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
@@ -38,12 +38,13 @@ async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'
     thread.chat.sendKind(conversation, { ...outgoing, clientKey }),
   );
   if (result.kind === 'dropped') return;
-  if (result.kind === 'ok') {
-    // No load finds it for somebody who has left the conversation, or may not read it.
-    if (outgoing.forSeconds)
-      LivePlaceKeeper.of(thread.visit).keep(thread.inputs.conversation, result.value, outgoing.forSeconds);
-    return thread.attaching.showWhatArrived();
+  if (outgoing.forSeconds && (result.kind === 'ok' || mayHaveArrived(result))) {
+    // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the
+    // server may have it all the same.
+    const messageId = valueOrNull(result) ?? 0;
+    LivePlaceKeeper.of(thread.visit).keep(conversation, messageId, outgoing.forSeconds);
   }
+  if (result.kind === 'ok') return thread.attaching.showWhatArrived();
 
   const why = result.kind === 'refused' ? result.why : 'other';
   let error = mayHaveArrived(result) ? noAnswerCame : 'That could not be sent. Try again in a moment.';

@@ -13,6 +13,8 @@ import { PlaceMapCard } from './PlaceMapCard.tsx';
 interface LivePlaceCardProps {
   place: LivePlace;
   mine: boolean;
+  /** This device shares it, and the app may not read the position any more. */
+  isRefused?: boolean;
   onOpen?: ((at: GeoPoint) => void) | undefined;
   onStop?: (() => void) | undefined;
 }
@@ -24,7 +26,7 @@ const lateAfter = 2 * 60_000;
 const ground = `linear-gradient(${appPanelColor({ dark: 0.34, light: 0.9 })} 0 0), var(--surface-container-high)`;
 
 /** Somebody shares where they are as they go: for how much longer, or how old their last position is. */
-export function LivePlaceCard({ place, mine, onOpen, onStop }: LivePlaceCardProps) {
+export function LivePlaceCard({ place, mine, isRefused = false, onOpen, onStop }: LivePlaceCardProps) {
   const secondsLeft = useSecondsLeft(place.sharing ? place.secondsLeft : 0);
   const now = useNow();
   const isLive = secondsLeft > 0;
@@ -40,6 +42,9 @@ export function LivePlaceCard({ place, mine, onOpen, onStop }: LivePlaceCardProp
       <div className={styles.lines}>
         <p className={styles.title}>{isLive ? running : over}</p>
         <p className={styles.subtitle}>{isLive ? timeLeft(secondsLeft) : lastKnown(place, now)}</p>
+        {isLive && isRefused && (
+          <p className={styles.age}>Nothing is sent: this app may not use your location.</p>
+        )}
         {isLate && <p className={styles.age}>{lastKnown(place, now)}</p>}
       </div>
       {isLive && mine && onStop && (

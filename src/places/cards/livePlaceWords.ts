@@ -10,7 +10,11 @@ export function timeLeft(seconds: number): string {
 
 export function lastKnown({ movedAt, latitude, longitude }: LivePlace, now: number): string {
   if (!movedAt || latitude === null || longitude === null) return 'No position was shared';
-  const minutes = Math.floor((now - movedAt.getTime()) / 60_000);
+  return lastKnownAt(movedAt, now);
+}
+
+export function lastKnownAt(at: Date, now = Date.now()): string {
+  const minutes = Math.floor((now - at.getTime()) / 60_000);
   if (minutes < 1) return 'Last known a moment ago';
   if (minutes < 60) return `Last known ${minutes} min ago`;
   const hours = Math.floor(minutes / 60);

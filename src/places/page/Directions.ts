@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { readPosition } from '../../host/readPosition.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 
@@ -39,9 +40,9 @@ export class Directions {
       this.state.next({ ...off, message: whyNot[place.outcome] });
       return null;
     }
-    this.show(place);
+    this.show(place.fix);
     this.timer = setInterval(() => void this.refresh(turn), refreshEvery);
-    return place;
+    return place.fix;
   }
 
   stop(): void {
@@ -51,8 +52,8 @@ export class Directions {
   }
 
   private async refresh(turn: number): Promise<void> {
-    const place = await CurrentPlace.read();
-    if (turn === this.turn && place.outcome === 'ok') this.show(place);
+    const { fix } = await readPosition({ accuracy: 'high' });
+    if (turn === this.turn && fix) this.show(fix);
   }
 
   private show({ latitude, longitude }: GeoPoint): void {

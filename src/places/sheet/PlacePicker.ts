@@ -1,6 +1,7 @@
 import { BehaviorSubject, EMPTY, filter, from, fromEvent, merge, mergeMap, Subscription } from 'rxjs';
 import { appCameBack } from '../../host/appLifecycle.ts';
 import { browserPermission } from '../../host/browserPermission.ts';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 
@@ -14,6 +15,8 @@ export type PlaceProblem = Exclude<CurrentPlace['outcome'], 'ok'>;
 export interface PlacePickerState {
   readonly finding: boolean;
   readonly whereIAm: GeoPoint | null;
+  /** When they were there, where the device finds no place now. Live, it would be taken for a new one. */
+  readonly lastKnownAt: Date | null;
   /** What lies under the pin, once that is away from where the person is. */
   readonly picked: GeoPoint | null;
   readonly problem: PlaceProblem | null;
@@ -27,6 +30,7 @@ export class PlacePicker {
   readonly state = new BehaviorSubject<PlacePickerState>({
     finding: true,
     whereIAm: null,
+    lastKnownAt: null,
     picked: null,
     problem: null,
   });
@@ -40,7 +44,7 @@ export class PlacePicker {
     );
     this.running = merge(appCameBack, wasAllowed)
       .pipe(filter(() => this.state.value.problem !== null))
-      .subscribe(() => void this.findThem());
+      .subscribe(() => void this.findThem({ mayAsk: false }));
     void this.findThem();
   }
 
@@ -48,14 +52,15 @@ export class PlacePicker {
     this.running.unsubscribe();
   }
 
-  async findThem(): Promise<void> {
+  async findThem(how?: { mayAsk: boolean }): Promise<void> {
     const { running } = this;
     // The map starts afresh afterwards: a point picked on the old one would be sent unseen.
     this.update({ finding: true, problem: null, picked: null });
-    const place = await CurrentPlace.read();
+    const place = await CurrentPlace.read(how);
     if (running.closed) return;
     if (place.outcome !== 'ok') return this.update({ finding: false, problem: place.outcome });
-    this.update({ finding: false, whereIAm: { latitude: place.latitude, longitude: place.longitude } });
+    const { fix } = place;
+    this.update({ finding: false, whereIAm: fix, lastKnownAt: PositionFix.isNew(fix) ? null : fix.at });
   }
 
   mapMovedTo(centre: GeoPoint): void {
@@ -71,7 +76,7 @@ export class PlacePicker {
   choice(forSeconds = 0): PlaceToSend | null {
     const { picked, whereIAm } = this.state.value;
     const place = forSeconds > 0 ? whereIAm : (picked ?? whereIAm);
-    return place && { ...place, forSeconds };
+    return place && { latitude: place.latitude, longitude: place.longitude, forSeconds };
   }
 
   private update(change: Partial<PlacePickerState>): void {

@@ -6,6 +6,7 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { appPanelColor } from '../../ui/theme/colourRules.ts';
 import { useValue } from '../../ui/useValue.ts';
+import { lastKnownAt as inWords } from '../cards/livePlaceWords.ts';
 import { PickingMap } from './PickingMap.tsx';
 import { PlacePicker, type PlaceToSend } from './PlacePicker.ts';
 import styles from './SendAPlaceSheet.module.css';
@@ -28,7 +29,7 @@ const ground = appPanelColor({ dark: 0.34, light: 0.9 });
 /** Asks which place to put into a conversation. It sends nothing itself, and fills the panel that it stands in. */
 export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: SendAPlaceSheetProps) {
   const [picker] = useState(() => new PlacePicker());
-  const { finding, whereIAm, picked, problem } = useValue(picker.state);
+  const { finding, whereIAm, lastKnownAt, picked, problem } = useValue(picker.state);
   useEffect(() => {
     picker.start();
     return () => picker.stop();
@@ -55,9 +56,14 @@ export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: Sen
           {picked ? 'Send this place' : 'Send where I am'}
         </Button>
         {!canSendLocation && <Closed why="Sending where you are is turned off for your account." />}
-        {whereIAm && (
+        {lastKnownAt && (
+          <p className={styles.caption}>
+            {inWords(lastKnownAt)}. Once this device is found again, you can share where you are as you go.
+          </p>
+        )}
+        {whereIAm && !lastKnownAt && (
           <>
-            <p className={styles.caption}>Or share where you are as you go</p>
+            <p className={styles.caption}>Or share where you are as you go, while the app is open</p>
             <div className={styles.times}>
               {liveShares.map(([label, seconds]) => (
                 <Button key={seconds} kind="outlined" disabled={!canShareLive} onClick={() => send(seconds)}>

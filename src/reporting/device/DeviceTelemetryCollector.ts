@@ -2,7 +2,7 @@ import { PlatformPermissions } from '../../account/permissions/PlatformPermissio
 import { appVersion } from '../../host/appVersion.ts';
 import { deviceInfoChannel } from '../../host/channels/deviceInfoChannel.ts';
 import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
-import type { PositionFix } from '../../host/PositionFix.ts';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { readBattery } from '../../host/readBattery.ts';
 import { lastKnownPosition, readPosition } from '../../host/readPosition.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
@@ -28,7 +28,7 @@ function recordOf(fix: PositionFix): TelemetryRecord {
   const accuracy = whole(fix.accuracyMetres, 0) ?? 0;
   const heading = whole(fix.heading, 0);
   return {
-    captured_at: new Date().toISOString(),
+    captured_at: (PositionFix.isNew(fix) ? new Date() : fix.at).toISOString(),
     location_source: 'gps',
     accuracy_m: Math.min(accuracy, 10_000),
     latitude: fix.latitude,

@@ -10,16 +10,28 @@ import styles from './AttachmentPanel.module.css';
 export function OwnLivePlaces({ visit }: { visit: AccountVisit }) {
   const keeper = LivePlaceKeeper.of(visit);
   useValue(keeper.changes);
+  const isRefused = useValue(keeper.isRefused);
   return (
     <div className={styles.running}>
       {keeper.running.map(({ messageId, until }) => (
-        <OwnLivePlace key={messageId} until={until} onStop={() => void stopOrSay(visit, [messageId])} />
+        <OwnLivePlace
+          key={messageId}
+          until={until}
+          isRefused={isRefused}
+          onStop={() => void stopOrSay(visit, [messageId])}
+        />
       ))}
     </div>
   );
 }
 
-function OwnLivePlace({ until, onStop }: { until: number; onStop: () => void }) {
+interface OwnLivePlaceProps {
+  until: number;
+  isRefused: boolean;
+  onStop: () => void;
+}
+
+function OwnLivePlace({ until, ...card }: OwnLivePlaceProps) {
   const [secondsLeft] = useState(() => Math.round((until - Date.now()) / 1000));
   const place = {
     sharing: true,
@@ -29,5 +41,5 @@ function OwnLivePlace({ until, onStop }: { until: number; onStop: () => void }) 
     movedAt: null,
     stopped: false,
   };
-  return <LivePlaceCard place={place} mine onStop={onStop} />;
+  return <LivePlaceCard place={place} mine {...card} />;
 }

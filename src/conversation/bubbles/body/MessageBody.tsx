@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
-import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import { VoiceMessageBubble } from '../../voice/VoiceMessageBubble.tsx';
 import type { BubbleProps } from '../BubbleProps.ts';
@@ -12,6 +11,7 @@ import { ContactCard } from './ContactCard.tsx';
 import type { BubbleContent } from './contentOf.ts';
 import { HelpWantedCard } from './HelpWantedCard.tsx';
 import { InWords } from './InWords.tsx';
+import { LivePlaceInABubble } from './LivePlaceInABubble.tsx';
 import { Words } from './Words.tsx';
 
 interface MessageBodyProps {
@@ -66,14 +66,7 @@ function cardOf(content: BubbleContent, bubble: BubbleProps): ReactNode {
         />
       );
     case 'livePlace':
-      return (
-        <LivePlaceCard
-          place={content.share}
-          mine={message.mine}
-          onOpen={(place) => actions.openPlace(message, place)}
-          onStop={() => actions.stopSharing(message)}
-        />
-      );
+      return <LivePlaceInABubble share={content.share} bubble={bubble} />;
     case 'callForHelp':
       return (
         <HelpWantedCard
