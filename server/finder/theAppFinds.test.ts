@@ -84,10 +84,17 @@ it('follows the chosen colleague through a gap in the network, until they or the
     selected: { position: { ageSeconds: 45 } },
   });
 
+  // Nobody is led to somebody else: his last place gets older for two minutes, and comes back with him.
   jonas.permissions.location_share = false;
-  const without = await refreshed(finder);
-  expect(without).toMatchObject({ lost: 'Jonas Lindqvist', selected: without.targets[0] });
-  expect(await refreshed(finder)).toMatchObject({ lost: null });
+  const ages: unknown[] = [];
+  for (let times = 0; times < 6; times++) {
+    const { selected, isLost } = await refreshed(finder);
+    expect([selected?.name, isLost]).toEqual(['Jonas Lindqvist', true]);
+    ages.push(selected?.position?.ageSeconds ?? null);
+  }
+  expect(ages).toEqual([60, 75, 90, 105, 120, null]);
+  jonas.permissions.location_share = true;
+  expect(await refreshed(finder)).toMatchObject({ isLost: false, selected: { position: { lat: 54 } } });
 
   personCalled(server.organisation, 'amara').permissions.location_find_teammate = false;
   expect(await refreshed(finder)).toMatchObject({ phase: 'notAllowed' });
@@ -97,8 +104,8 @@ it('follows the chosen colleague through a gap in the network, until they or the
 
 it('closes down at once when the right goes', async () => {
   const finder = open(9999);
-  const { selected, targets, lost } = await loaded(finder);
-  expect([selected, lost]).toEqual([targets[0], null]);
+  const { selected, targets, isLost } = await loaded(finder);
+  expect([selected, targets.length > 0, isLost]).toEqual([null, true, true]);
   await AppPermissions.store(device.store, { location_find_teammate: false });
   AppPermissionsController.instance.changes.next(1);
   expect(finder.state.value).toMatchObject({ phase: 'notAllowed', targets: [] });

@@ -46,14 +46,14 @@ export function CompassDial({ heading, reading, isRough }: CompassDialProps) {
         <div
           className={styles.arrow}
           style={turned(direction.turn ?? direction.bearing)}
-          data-trust={direction.trust}
+          data-trust={direction.unsureBy === null ? direction.trust : 'stale'}
           data-testid="finder-arrow"
         />
       )}
       <div className={styles.middle} data-testid="finder-distance">
         <strong>
           {direction
-            ? `${isRough ? '~' : ''}${distanceLabel(direction.distance, { accuracy: direction.accuracyMetres })}`
+            ? `${isRough || direction.unsureBy !== null ? '~' : ''}${distanceLabel(direction.distance, { accuracy: direction.accuracyMetres })}`
             : '-'}
         </strong>
         {direction && <small>{`${Math.round(direction.bearing) % 360}°  magnetic`}</small>}

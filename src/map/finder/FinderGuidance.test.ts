@@ -1,10 +1,11 @@
 import { expect, it } from 'vitest';
+import { fixAt } from '../../host/fixAt.fixture.ts';
 import { FinderGuidance } from './FinderGuidance.ts';
 import type { FinderTarget } from './FinderTarget.ts';
 import { finderNotes } from './finderNotes.ts';
 import type { FinderState } from './TeammateFinder.ts';
 
-const me = { latitude: 0, longitude: 0 };
+const me = fixAt({ latitude: 0, longitude: 0 });
 const east = { lat: 0, lng: 1, ageSeconds: 0, accuracyM: null };
 
 it.each([
@@ -27,7 +28,7 @@ function notes(changes: Partial<FinderState>, place: Partial<FinderTarget['posit
     phase: 'answered',
     targets: [selected],
     selected,
-    lost: null,
+    isLost: false,
     heading,
     me,
     whyNotMe: null,
@@ -59,4 +60,15 @@ it('says whose position is missing', () => {
     /^Your own position is missing: this app may not[^|]*$/,
   );
   expect(notes({ me: null, whyNotMe: 'notFound' }, null)).toMatch(/^Nothing has.*\|Your own.*switched on/);
+});
+
+it('says so where the colleague is nearer than the positions are exact, and promises nothing without answers', () => {
+  const near = { ...east, lng: 0.004 };
+  const rough = { ...me, accuracyMetres: 5000 };
+  expect(FinderGuidance.read(0, rough, near)).toMatchObject({ unsureBy: 5000 });
+  expect(FinderGuidance.read(0, me, near)).toMatchObject({ unsureBy: null });
+  expect(notes({ me: rough }, near)).toMatch(
+    /^Live position[^|]*\|Your positions are only known to about 5\.0 km,/,
+  );
+  expect(notes({ phase: 'unreachable' })).toMatch(/^Position from just now\.\|Could not reach the server/);
 });

@@ -1,4 +1,4 @@
-import type { GeoPoint } from '../../places/GeoPoint.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import { bearingDegrees, distanceMetres, normaliseDegrees } from '../../places/greatCircle.ts';
 import type { TargetPosition } from './FinderTarget.ts';
 
@@ -17,18 +17,25 @@ export interface Direction {
   readonly distance: number;
   readonly accuracyMetres: number | null;
   readonly ageSeconds: number;
+  /** For how many metres both positions together may be wrong, where that is more than the distance. */
+  readonly unsureBy: number | null;
 }
 
+type OwnPlace = Pick<PositionFix, 'latitude' | 'longitude' | 'accuracyMetres'>;
+
 export const FinderGuidance = {
-  read(heading: number | null, me: GeoPoint | null, target: TargetPosition | null): FinderReading {
+  read(heading: number | null, me: OwnPlace | null, target: TargetPosition | null): FinderReading {
     if (!me || !target) return { trust: 'nothing' };
     const { lat, lng, ageSeconds, accuracyM } = target;
     const bearing = bearingDegrees(me.latitude, me.longitude, lat, lng);
+    const distance = distanceMetres(me.latitude, me.longitude, lat, lng);
+    const unsureBy = me.accuracyMetres + (accuracyM ?? 0);
     return {
       trust: ageSeconds <= 60 ? 'live' : ageSeconds <= 900 ? 'recent' : 'stale',
       bearing,
       turn: heading === null ? null : normaliseDegrees(bearing - heading),
-      distance: distanceMetres(me.latitude, me.longitude, lat, lng),
+      distance,
+      unsureBy: unsureBy > distance ? unsureBy : null,
       accuracyMetres: accuracyM,
       ageSeconds,
     };

@@ -15,6 +15,7 @@ const icons = {
   recent: Clock,
   stale: History,
   area: Area,
+  unsure: Area,
   unknown: Unknown,
   notMe: Searching,
   disturbed: Compass,

@@ -4,7 +4,7 @@ import type { FinderTarget } from './FinderTarget.ts';
 
 interface TargetPickerProps {
   targets: readonly FinderTarget[];
-  selected: FinderTarget;
+  selected: FinderTarget | null;
   onSelect: (userId: number) => void;
 }
 
@@ -13,7 +13,7 @@ export const TargetPicker = memo(function TargetPicker({ targets, selected, onSe
   return (
     <TinyDropdownTile
       title="Who are you looking for"
-      items={targets}
+      items={selected && !targets.includes(selected) ? [selected, ...targets] : targets}
       value={selected}
       label={({ name, scope }) => (scope ? `${name}  ·  ${scope}` : name)}
       keyOf={({ userId }) => userId}

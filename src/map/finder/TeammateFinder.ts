@@ -1,8 +1,8 @@
 import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
-import type { GeoPoint } from '../../places/GeoPoint.ts';
 import { distanceMetres } from '../../places/greatCircle.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { FinderNotAllowed, FinderService } from './FinderService.ts';
@@ -13,17 +13,21 @@ export interface FinderState {
   /** `unreachable`: the last question got no answer. `notAllowed` is final. */
   readonly phase: 'loading' | 'answered' | 'unreachable' | 'notAllowed';
   readonly targets: readonly FinderTarget[];
+  /** Only the person chooses somebody else. Null for one whom no answer has named yet. */
   readonly selected: FinderTarget | null;
-  /** The name of the chosen colleague, if the last answer no longer had them. */
-  readonly lost: string | null;
+  /** The last answer was without the chosen colleague. */
+  readonly isLost: boolean;
   readonly heading: HeadingReading | null;
-  readonly me: GeoPoint | null;
+  readonly me: PositionFix | null;
   /** Why `me` is missing; null while it is being looked for. */
   readonly whyNotMe: WhyNoPosition | null;
 }
 
 const refreshEvery = 15_000;
 const leastStepMetres = 2;
+const seconds = 1000;
+/** An answer may lack somebody by mistake. */
+const lostIsShownFor = 120 * seconds;
 
 /** Follows the colleagues, the own position and the compass for as long as the finder is open. */
 export class TeammateFinder {
@@ -31,21 +35,24 @@ export class TeammateFinder {
     phase: 'loading',
     targets: [],
     selected: null,
-    lost: null,
+    isLost: false,
     heading: null,
     me: null,
     whyNotMe: null,
   });
 
   private readonly store: SharedPrefsStorageService;
-  private readonly firstChoice: number | null;
+  private chosen: number | null;
   private readonly running = new Subscription();
   private readonly ending = new AbortController();
-  private lastAnswer: { targets: readonly FinderTarget[]; at: number } = { targets: [], at: 0 };
+  private answeredAt = Date.now();
+  private targets: readonly FinderTarget[] = [];
+  /** The chosen colleague in the last answer that had them. */
+  private lastSeen: { target: FinderTarget; at: number } | null = null;
 
   constructor(store: SharedPrefsStorageService, firstChoice: number | null) {
     this.store = store;
-    this.firstChoice = firstChoice;
+    this.chosen = firstChoice;
   }
 
   start(): void {
@@ -60,7 +67,13 @@ export class TeammateFinder {
     running.add(
       watchPosition({ accuracy: 'high', mayAsk: true }).subscribe((reading) => this.moved(reading)),
     );
-    running.add(interval(refreshEvery).subscribe(() => void this.load()));
+    running.add(
+      interval(refreshEvery).subscribe(() => {
+        // On a line that hangs, a failure comes much later.
+        if (Date.now() - this.answeredAt > refreshEvery) this.show('unreachable');
+        void this.load();
+      }),
+    );
     void this.load();
   }
 
@@ -70,45 +83,56 @@ export class TeammateFinder {
   }
 
   select(userId: number): void {
-    const selected = this.state.value.targets.find((target) => target.userId === userId);
-    if (selected) this.change({ selected });
+    const { phase, targets } = this.state.value;
+    if (!targets.some((target) => target.userId === userId)) return;
+    this.chosen = userId;
+    this.show(phase);
   }
 
   private async load(): Promise<void> {
     try {
       const targets = await new FinderService(this.store).targets(this.ending.signal);
       if (this.running.closed) return;
-      this.lastAnswer = { targets, at: Date.now() };
-      this.show('answered', targets);
+      this.targets = targets;
+      this.answeredAt = Date.now();
+      this.show('answered');
     } catch (failure) {
       if (this.running.closed) return;
-      if (failure instanceof FinderNotAllowed) return this.closeDown();
-      // What was live at the last answer doesn't stay so.
-      const seconds = Math.trunc((Date.now() - this.lastAnswer.at) / 1000);
-      this.show(
-        'unreachable',
-        this.lastAnswer.targets.map((target) => olderBy(seconds, target)),
-      );
+      if (failure instanceof FinderNotAllowed) this.closeDown();
+      else this.show('unreachable');
     }
   }
 
-  private show(phase: FinderState['phase'], targets: readonly FinderTarget[]): void {
-    const before = this.state.value.selected;
-    const found = targets.find(({ userId }) => userId === (before?.userId ?? this.firstChoice));
-    const lost = before && !found ? before.name : null;
-    this.change({ phase, targets, selected: found ?? targets[0] ?? null, lost });
+  /** What was live at the last answer doesn't stay so. */
+  private show(phase: FinderState['phase']): void {
+    const { targets, answeredAt } = this;
+    this.chosen ??= targets[0]?.userId ?? null;
+    const target = targets.find(({ userId }) => userId === this.chosen);
+    if (target) this.lastSeen = { target, at: answeredAt };
+    else if (this.lastSeen?.target.userId !== this.chosen) this.lastSeen = null;
+    const shown = targets.map((one) => olderBy(Date.now() - answeredAt, one));
+    const isLost = !target && this.chosen !== null;
+    const selected = shown.find(({ userId }) => userId === this.chosen) ?? this.whereTheyWere();
+    this.change({ phase, targets: shown, selected, isLost });
+  }
+
+  private whereTheyWere(): FinderTarget | null {
+    if (!this.lastSeen) return null;
+    const { target, at } = this.lastSeen;
+    const since = Date.now() - at;
+    return since < lostIsShownFor ? olderBy(since, target) : { ...target, position: null };
   }
 
   private moved({ fix, why }: PositionReading): void {
     const { me } = this.state.value;
     // A receiver fails now and then between two positions; after a refusal none will follow.
-    if (!fix) this.change({ me: why === 'refused' ? null : me, whyNotMe: why });
-    else if (
-      !me ||
-      distanceMetres(me.latitude, me.longitude, fix.latitude, fix.longitude) >= leastStepMetres
-    ) {
-      this.change({ me: fix, whyNotMe: null });
-    }
+    if (!fix) return this.change({ me: why === 'refused' ? null : me, whyNotMe: why });
+    // From a mast, while satellites have just said better.
+    if (PositionFix.isSure(me) && !PositionFix.isExact(fix)) return;
+    const isAStep =
+      !me || distanceMetres(me.latitude, me.longitude, fix.latitude, fix.longitude) >= leastStepMetres;
+    const { latitude, longitude } = isAStep ? fix : me;
+    this.change({ me: { ...fix, latitude, longitude }, whyNotMe: null });
   }
 
   private permissionsChanged(): void {
@@ -125,7 +149,10 @@ export class TeammateFinder {
   }
 }
 
-function olderBy(seconds: number, target: FinderTarget): FinderTarget {
+function olderBy(milliseconds: number, target: FinderTarget): FinderTarget {
   const { position } = target;
-  return { ...target, position: position && { ...position, ageSeconds: position.ageSeconds + seconds } };
+  const since = Math.trunc(milliseconds / seconds);
+  return since > 0 && position
+    ? { ...target, position: { ...position, ageSeconds: position.ageSeconds + since } }
+    : target;
 }

@@ -63,7 +63,7 @@ function FinderBody({ finder }: { finder: TeammateFinder }) {
       />
     );
   }
-  if (!selected && phase === 'unreachable') {
+  if (!selected && targets.length === 0 && phase === 'unreachable') {
     return (
       <Message
         icon={CloudOff}
@@ -72,7 +72,7 @@ function FinderBody({ finder }: { finder: TeammateFinder }) {
       />
     );
   }
-  if (!selected) {
+  if (!selected && targets.length === 0) {
     return (
       <Message
         icon={Groups}
@@ -83,11 +83,15 @@ function FinderBody({ finder }: { finder: TeammateFinder }) {
   }
 
   const heading = state.heading?.degrees ?? null;
-  const reading = FinderGuidance.read(heading, me, selected.position);
+  const reading = FinderGuidance.read(heading, me, selected?.position ?? null);
   return (
     <div className={styles.body}>
       <TargetPicker targets={targets} selected={selected} onSelect={select} />
-      <CompassDial heading={heading} reading={reading} isRough={FinderTarget.isADistrict(selected)} />
+      <CompassDial
+        heading={heading}
+        reading={reading}
+        isRough={selected !== null && FinderTarget.isADistrict(selected)}
+      />
       <FinderNoteList notes={finderNotes(state, reading)} />
     </div>
   );

@@ -3,7 +3,15 @@ import { FinderTarget } from './FinderTarget.ts';
 import type { FinderState } from './TeammateFinder.ts';
 
 export interface FinderNote {
-  readonly kind: Direction['trust'] | 'area' | 'unknown' | 'notMe' | 'disturbed' | 'noCompass' | 'server';
+  readonly kind:
+    | Direction['trust']
+    | 'area'
+    | 'unsure'
+    | 'unknown'
+    | 'notMe'
+    | 'disturbed'
+    | 'noCompass'
+    | 'server';
   readonly text: string;
 }
 
@@ -19,32 +27,46 @@ const disturbed =
 const noCompass =
   'This device has no compass, so north is up and the arrow shows the direction on a map rather than from where you stand.';
 
+const notYet =
+  "You can't be walked to the colleague you were looking for just now. The arrow comes as soon as you can.";
+
 /** What stands under the dial: how far the arrow can be believed, or why there is none. */
 export function finderNotes(state: FinderState, reading: FinderReading): FinderNote[] {
-  const { selected, me, whyNotMe, heading, phase, lost } = state;
+  const { selected, me, whyNotMe, heading, phase, isLost } = state;
   const notes: FinderNote[] = [];
   const add = (kind: FinderNote['kind'], text: string) => notes.push({ kind, text });
 
-  if (selected && reading.trust !== 'nothing') notes.push(freshness(selected, reading));
-  if (selected && !selected.position)
+  if (selected && reading.trust !== 'nothing') {
+    const isFollowed = phase === 'answered' && !isLost;
+    notes.push(freshness(selected, reading, isFollowed));
+    if (reading.unsureBy !== null) add('unsure', tooNear(selected, reading.unsureBy));
+  }
+  if (selected && !selected.position && !isLost)
     add('unknown', `Nothing has reached us about where ${selected.name} is.`);
   if (!me) add('notMe', notMe[whyNotMe ?? 'searching']);
   if (!heading) add('noCompass', noCompass);
   else if (!heading.magneticFieldOk) add('disturbed', disturbed);
   if (phase === 'unreachable') add('server', 'Could not reach the server. Showing what was last known.');
-  else if (lost) add('server', `You can no longer be walked to ${lost}.`);
+  else if (isLost) add('server', selected ? `You can no longer be walked to ${selected.name}.` : notYet);
   return notes;
 }
 
-function freshness(target: FinderTarget, { trust, accuracyMetres, ageSeconds }: Direction): FinderNote {
+const tooNear = ({ name }: FinderTarget, metres: number): string =>
+  `Your positions are only known to about ${radiusLabel(metres)}, and ${name} is nearer than that: they may be in any direction.`;
+
+function freshness(
+  target: FinderTarget,
+  { trust, accuracyMetres, ageSeconds }: Direction,
+  isFollowed: boolean,
+): FinderNote {
   const { name } = target;
   const age = FinderGuidance.ageLabel(ageSeconds);
   if (FinderTarget.isADistrict(target) && accuracyMetres !== null) {
     const text = `${name} had no satellite fix. This is the area their phone could reach the mast from - anywhere within about ${radiusLabel(accuracyMetres)} of the middle, ${age}.`;
     return { kind: 'area', text };
   }
-  if (trust === 'live') return { kind: trust, text: 'Live position, updating as they move.' };
-  if (trust === 'recent') return { kind: trust, text: `Position from ${age}.` };
+  if (trust === 'live' && isFollowed) return { kind: trust, text: 'Live position, updating as they move.' };
+  if (trust !== 'stale') return { kind: 'recent', text: `Position from ${age}.` };
   const text = FinderTarget.wasSeenByABystander(target)
     ? `Last seen near here ${age} by a colleague who passed close by.`
     : `This is where ${name} was ${age} - they may have moved since.`;
