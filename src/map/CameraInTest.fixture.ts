@@ -7,6 +7,7 @@ export class CameraInTest implements MapCamera {
   centre: GeoPoint = { latitude: 0, longitude: 0 };
   zoom = 5;
   readonly rotation = 0;
+  touchedAt = 0;
   readonly moves = new Subject<void>();
   readonly rests = new Subject<void>();
   fitted: readonly GeoPoint[] = [];

@@ -18,7 +18,7 @@ export interface MapPoint {
   readonly inCall: boolean;
   readonly callKind: string | null;
   readonly place: string;
-  /** How old the position is, in the server's words. */
+  /** How old the position is, in the server's words. Without an answer for a while, since when that is known. */
   readonly ago: string | null;
 }
 
@@ -54,7 +54,8 @@ export const MapPoint = {
 
   spot: ({ lat, lng }: MapPoint): GeoPoint => ({ latitude: lat, longitude: lng }),
 
-  subtitle: (point: MapPoint): string => [statusInWords(point), point.place].filter(Boolean).join(' · '),
+  subtitle: (point: MapPoint): string =>
+    [statusInWords(point), point.ago, point.place].filter(Boolean).join(' · '),
 };
 
 function statusInWords({ statusVisible, sos, inCall, ptt, online, ago }: MapPoint): string {
@@ -62,5 +63,6 @@ function statusInWords({ statusVisible, sos, inCall, ptt, online, ago }: MapPoin
   if (sos) return 'SOS';
   if (inCall) return 'In a call';
   if (ptt) return 'On air';
-  return online ? 'Online' : (ago ?? 'Offline');
+  if (online) return 'Online';
+  return ago ? '' : 'Offline';
 }

@@ -12,6 +12,7 @@ import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageSer
 import { locationToasts } from './locationToasts.ts';
 
 const whereIAmZoom = 16;
+const mayLookElsewhereFor = 30_000;
 
 export interface OwnPositionServices {
   readonly store: SharedPrefsStorageService;
@@ -27,6 +28,7 @@ export class OwnPosition {
   private readonly services: OwnPositionServices;
   private running = Subscription.EMPTY;
   private watch = Subscription.EMPTY;
+  private lookedElsewhereAt = -Infinity;
 
   constructor(services: OwnPositionServices) {
     this.services = services;
@@ -44,11 +46,16 @@ export class OwnPosition {
     else if ((await askForTheLocation(this.services.store, isWanted)) !== 'granted') return;
     if (!isWanted()) return;
     await this.find();
-    if (isWanted() && this.fix.value) this.services.camera()?.move(this.fix.value);
+    if (isWanted() && this.fix.value) this.follow(this.fix.value);
   }
 
   close(): void {
     this.running.unsubscribe();
+  }
+
+  /** The person has asked for another part of the map. */
+  looksElsewhere(): void {
+    this.lookedElsewhereAt = Date.now();
   }
 
   /** At once to where the person was last, and then to where they are. */
@@ -86,7 +93,7 @@ export class OwnPosition {
       const positions = DeviceLocation.watch({ accuracy, distanceFilterMetres, intervalSeconds });
       this.watch = positions.subscribe((fix) => {
         this.take(fix);
-        this.services.camera()?.move(fix);
+        this.follow(fix);
       });
       running.add(this.watch);
     }
@@ -101,6 +108,12 @@ export class OwnPosition {
   private take(fix: PositionFix): void {
     this.fix.next(fix);
     if (this.decision.allowed) this.services.share(fix);
+  }
+
+  private follow(fix: GeoPoint): void {
+    const camera = this.services.camera();
+    const since = Date.now() - Math.max(this.lookedElsewhereAt, camera?.touchedAt ?? 0);
+    if (since >= mayLookElsewhereFor) camera?.move(fix);
   }
 
   private showFromNear(fix: GeoPoint): void {

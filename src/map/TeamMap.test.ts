@@ -184,6 +184,22 @@ describe('the people', () => {
     void map.search.type('');
     for (const name of ['Amara', 'Mei']) map.goToPerson(pointOf(name));
     expect([sheets, camera.zoom]).toEqual([['Mei Chen'], 7]);
+    camera.zoom = 15;
+    map.goToPerson(pointOf('Amara'));
+    expect(camera.zoom).toBe(15);
+  });
+
+  it('say since when they are known, once no answer has come for a minute', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+    vi.setSystemTime(new Date(2026, 0, 5, 14, 5));
+    map.open();
+    await map.shown();
+    const ago = pointOf('Mei').ago;
+    server.disturb(path, { status: 503, times: 9 });
+    vi.advanceTimersByTime(60_000);
+    expect(pointOf('Mei').ago).toBe(ago);
+    vi.advanceTimersByTime(15_000);
+    expect(MapPoint.subtitle(pointOf('Mei'))).toContain('as of 14:05');
   });
 });
 
@@ -226,6 +242,26 @@ describe('the own position', () => {
     expect([shared, camera.centre]).toEqual([[north(80)], north(80)]);
     map.own.close();
     expect(device.watches.size).toBe(0);
+  });
+
+  it('leaves the map to whoever looks elsewhere on it, until they have let go for half a minute', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+    await follow();
+    device.moveTo(north(100));
+    vi.advanceTimersByTime(29_000);
+    camera.touchedAt = Date.now();
+    vi.advanceTimersByTime(1000);
+    expect([map.own.fix.value, camera.centre]).toMatchObject([north(100), hut]);
+    device.moveTo(north(200));
+    vi.advanceTimersByTime(30_000);
+    expect(camera.centre).toEqual(north(200));
+
+    map.goToPerson(MapPoint.fromJson({ lat: 60.4, mine: true }) ?? expect.fail());
+    device.moveTo(north(900));
+    vi.advanceTimersByTime(29_000);
+    expect(camera.centre.latitude).toBe(60.4);
+    await map.own.goToCurrentLocation();
+    expect(camera.centre).toEqual(north(900));
   });
 
   it('can still be read by others, an SOS among them, while the device lies still under the watch', async () => {

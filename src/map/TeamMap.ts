@@ -17,6 +17,7 @@ import { OwnPosition } from './OwnPosition.ts';
 const pollEvery = 15_000;
 const placeZooms: Readonly<Record<string, number>> = { continent: 3, country: 4.5, province: 5.5, city: 6 };
 const personZoom = 7;
+const minute = 60_000;
 
 const busyNotice = 'Your server is busy right now. Retrying...';
 const failureNotice =
@@ -46,6 +47,9 @@ export class TeamMap {
   private readonly services: TeamMapServices;
   private readonly service: CustomerMapService;
   private running = Subscription.EMPTY;
+  private answeredAt = Date.now();
+  /** When the pins were where they are shown, once that is more than a minute ago. */
+  private readonly asOf = new BehaviorSubject<string | null>(null);
 
   constructor(services: TeamMapServices) {
     const { store, gazetteer, shareFix } = services;
@@ -60,10 +64,18 @@ export class TeamMap {
     this.running = new Subscription(() => this.own.close());
     // Whom one may no longer see goes at once.
     const rounds = merge(interval(pollEvery), AppPermissions.changes.pipe(skip(1)));
-    this.running.add(rounds.subscribe(() => void this.load()));
     this.running.add(
-      combineLatest([this.positions, this.scope, this.search.text]).subscribe(([positions, scope, text]) =>
-        this.people.next(named(positions[scope], text)),
+      rounds.subscribe(() => {
+        if (Date.now() - this.answeredAt > minute) this.asOf.next(`as of ${clock(this.answeredAt)}`);
+        void this.load();
+      }),
+    );
+    this.running.add(
+      combineLatest([this.positions, this.scope, this.search.text, this.asOf]).subscribe(
+        ([positions, scope, text, asOf]) => {
+          const people = named(positions[scope], text);
+          this.people.next(asOf ? people.map((one) => ({ ...one, ago: asOf })) : people);
+        },
       ),
     );
     void this.own.open();
@@ -81,16 +93,20 @@ export class TeamMap {
   }
 
   goToPlace({ la, lo, k }: GazetteerPlace): void {
+    this.own.looksElsewhere();
     this.camera?.move({ latitude: la, longitude: lo }, placeZooms[k] ?? 5);
     this.search.close();
   }
 
   goToPerson(person: MapPoint): void {
-    this.camera?.move(MapPoint.spot(person), personZoom);
+    const { camera, own } = this;
+    own.looksElsewhere();
+    camera?.move(MapPoint.spot(person), Math.max(camera.zoom, personZoom));
     if (!person.mine) this.services.openSheetOf(person);
   }
 
   fitScopePeople(): void {
+    this.own.looksElsewhere();
     const fix = this.own.fix.value;
     const spots = [...this.people.value.map(MapPoint.spot), ...(fix ? [fix] : [])];
     const [first] = spots;
@@ -106,6 +122,8 @@ export class TeamMap {
       const positions = await this.service.positions();
       if (running.closed) return;
       const allowed = MapPositions.allowedScopes(positions);
+      this.answeredAt = Date.now();
+      this.asOf.next(null);
       this.positions.next(positions);
       this.serverNotice.next(null);
       if (!allowed.includes(this.scope.value)) this.scope.next(allowed.at(-1) ?? 'branch');
@@ -115,6 +133,9 @@ export class TeamMap {
     }
   }
 }
+
+const clock = (at: number): string =>
+  new Date(at).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
 
 const whyNoAnswerCame = (): string =>
   NetworkInfo.isConnected() ? failureNotice : NoticeWords.text('notice.offline');

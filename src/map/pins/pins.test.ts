@@ -14,7 +14,9 @@ it.each<[object, string, string, object | null]>([
   [{ in_call: true }, 'In a call', violet, { colour: violet, rings: 1 }],
   [{ mine: true, ptt: true }, 'On air', blue, { colour: green, rings: 1 }],
   [{ online: true, call_kind: 'group', place: 'Hut' }, 'Online · Hut', green, null],
+  [{ online: true, ago: '5 h ago', place: 'Hut' }, 'Online · 5 h ago · Hut', green, null],
   [{ ago: '3 minutes ago' }, '3 minutes ago', '#8a8f98', null],
+  [{}, 'Offline', '#8a8f98', null],
 ])('draws %j as "%s"', (json, words, dot, pulse) => {
   expect(MapPoint.subtitle(person(json))).toBe(words);
   expect(pinLook(person(json))).toMatchObject({ dot, pulse });

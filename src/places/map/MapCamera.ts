@@ -20,6 +20,8 @@ export interface MapCamera {
   readonly rotation: number;
   /** West, south, east and north of all that is in view. Across the date line, the longitudes pass ±180. */
   readonly bounds: [number, number, number, number];
+  /** When somebody moved it by hand last: now, while a finger is on it. Zero if nobody has. */
+  readonly touchedAt: number;
   /** After each frame in which the camera or the map's size has changed. */
   readonly moves: Observable<void>;
   /** Each time that it comes to rest. */

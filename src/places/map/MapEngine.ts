@@ -39,6 +39,9 @@ export class MapEngine implements MapCamera {
   private laidOut = { scale: '', centre: [0, 0] };
   private shift: [number, number] = [0, 0];
   private lastFrame = '';
+  private readonly ending = new AbortController();
+  private readonly fingers = new Set<number>();
+  private lastTouch = 0;
 
   constructor(target: HTMLElement, { centre, zoom, minZoom, maxZoom, interactive }: MapSetup) {
     this.view = new View({
@@ -63,6 +66,7 @@ export class MapEngine implements MapCamera {
     this.map.on('postrender', () => this.afterFrame());
     this.map.on('moveend', () => this.rests.next());
     this.ignoreClicksThatEndADrag();
+    this.noteTouches(target);
     // Pixels are known only after a first frame.
     this.map.renderSync();
   }
@@ -78,6 +82,10 @@ export class MapEngine implements MapCamera {
 
   get rotation(): number {
     return (this.view.getRotation() * 180) / Math.PI;
+  }
+
+  get touchedAt(): number {
+    return this.fingers.size > 0 ? Date.now() : this.lastTouch;
   }
 
   get bounds(): [number, number, number, number] {
@@ -97,7 +105,9 @@ export class MapEngine implements MapCamera {
     const [width = 0, height = 0] = this.map.getSize() ?? [];
     if (points.length === 0 || width <= left + right || height <= top + bottom) return false;
     this.view.cancelAnimations();
-    this.view.fit(boundingExtent(points.map(projected)), {
+    // On both sides of the date line, people are neighbours.
+    const [around = 0] = points[0] ? projected(points[0]) : [];
+    this.view.fit(boundingExtent(points.map((point) => this.nearest(point, around))), {
       padding: [top, right, bottom, left],
       maxZoom: maxZoom ?? this.view.getMaxZoom(),
       ...(durationMs > 0 && { duration: durationMs }),
@@ -132,6 +142,7 @@ export class MapEngine implements MapCamera {
   }
 
   dispose(): void {
+    this.ending.abort();
     this.moves.complete();
     this.rests.complete();
     this.map.dispose();
@@ -168,11 +179,24 @@ export class MapEngine implements MapCamera {
     element.style.transform = `translate(${Math.round(x) - this.shift[0]}px, ${Math.round(y) - this.shift[1]}px)`;
   }
 
-  /** The world repeats to the east and the west: this is the point on the copy that is in view. */
-  private nearest(point: GeoPoint): [number, number] {
+  /** The world repeats to the east and the west: this is the point on the copy that is in view, or near `middle`. */
+  private nearest(point: GeoPoint, middle = this.view.getCenter()?.[0] ?? 0): [number, number] {
     const [x = 0, y = 0] = projected(point);
-    const [middle = 0] = this.view.getCenter() ?? [];
     return [x + Math.round((middle - x) / worldWidth) * worldWidth, y];
+  }
+
+  private noteTouches(target: HTMLElement): void {
+    const touched = () => {
+      this.lastTouch = Date.now();
+    };
+    const { signal } = this.ending;
+    target.addEventListener('pointerdown', ({ pointerId }) => this.fingers.add(pointerId), { signal });
+    for (const event of ['wheel', 'keydown'])
+      target.addEventListener(event, touched, { signal, passive: true });
+    for (const event of ['pointerup', 'pointercancel'] as const) {
+      const lifted = ({ pointerId }: PointerEvent) => this.fingers.delete(pointerId) && touched();
+      window.addEventListener(event, lifted, { signal, capture: true });
+    }
   }
 
   /** A marker travels with the pointer, so to the browser a drag that began on it is a click. */
