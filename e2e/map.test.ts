@@ -84,14 +84,14 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await jonas.speak();
   await jonas.ask('user-pushed-ptt-button', { request_id: 'talk-1' });
   await lookAgain(page);
-  await button(page, 'Jonas Lindqvist, On air').waitFor();
+  await button(page, /^Jonas Lindqvist, On air · /).waitFor();
   await jonas.ask('ptt-start-sos', { request_id: 'sos-1' });
   await lookAgain(page);
-  await button(page, 'Jonas Lindqvist, SOS').waitFor();
+  await button(page, /^Jonas Lindqvist, SOS · /).waitFor();
   server.disturb('/map/positions', { status: 404 });
   await lookAgain(page);
   await sees(page, "Can't reach your account's server.");
-  await button(page, 'Jonas Lindqvist, SOS').waitFor();
+  await button(page, /^Jonas Lindqvist, SOS · /).waitFor();
   await jonas.ask('ptt-end-sos', { request_id: 'sos-1' });
 
   await turn(page);

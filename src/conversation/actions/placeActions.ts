@@ -1,27 +1,48 @@
+import { BehaviorSubject, distinctUntilChanged, filter, map, Subscription } from 'rxjs';
 import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { notDone } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import type { GeoPoint } from '../../places/GeoPoint.ts';
 import { openPlace } from '../../places/page/openPlace.tsx';
+import type { ShownPlace } from '../../places/page/PlaceScreen.tsx';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 
-export function openPlaceOf(
-  { mine, sender, senderId, hasAvatar, liveLocation }: ChatMessage,
+const looksEvery = 5000;
+
+/** A share goes on moving while its page covers the conversation. */
+export async function openPlaceOf(
+  thread: ChatThread,
+  { id, mine, sender, senderId, hasAvatar, liveLocation }: ChatMessage,
   place: GeoPoint,
-): void {
+): Promise<void> {
   const userId = senderId ?? 0;
-  void openPlace({
-    place,
-    live: liveLocation !== null,
+  const shown = new BehaviorSubject<ShownPlace>(liveLocation ?? place);
+  const whileOpen = new Subscription();
+  if (liveLocation) {
+    const news = thread.state.pipe(
+      map(({ messages }) => messages.find((one) => one.id === id)?.liveLocation),
+      filter((share) => share !== undefined && share !== null),
+      distinctUntilChanged(),
+    );
+    whileOpen.add(news.subscribe((share) => shown.next(share)));
+    const round = () => thread.loading.refresh();
+    const onlyWhen = () => appLifecycle.value === 'resumed';
+    new SteadyPoll({ every: looksEvery, round, onlyWhen, atStart: false }).startFor(whileOpen);
+  }
+  await openPlace({
+    place: shown,
     title: mine ? 'You' : sender,
     senderHandle: mine ? null : DirectoryNames.instance.handleOf(userId),
     senderAvatarUrl: avatarUrlOf({ userId, hasAvatar }),
   });
+  whileOpen.unsubscribe();
 }
 
 export async function stopSharing(thread: ChatThread, { id }: ChatMessage): Promise<void> {

@@ -8,6 +8,7 @@ import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { ImageCompressor } from '../../media/preparing/ImageCompressor.ts';
 import { VideoForSending } from '../../media/preparing/VideoForSending.ts';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
+import { livePlaceFrom } from '../../messages/LivePlace.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { openModals } from '../../ui/layout/modals.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -233,6 +234,20 @@ it('keeps a live place moving although the conversation was left before the answ
   const going = attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900 } });
   thread.close();
   await going;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(reports.mock.calls).toEqual([[7, 47, 11]]);
+});
+
+it('moves a live place whose answer was lost, as soon as the conversation lists it', async () => {
+  const { attaching, thread, service, server } = await opened();
+  const place = { latitude: 47, longitude: 11 };
+  vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline', mayHaveArrived: true });
+  new LocationInTest().now = place;
+  const reports = vi.spyOn(service, 'stillSharing').mockResolvedValue({ kind: 'ok', value: true });
+  await attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900 } });
+  const liveLocation = livePlaceFrom({ sharing: true, seconds_left: 895, ...place });
+  server.says = [aMessage({ id: 7, mine: true, liveLocation })];
+  await thread.loading.refresh();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(reports.mock.calls).toEqual([[7, 47, 11]]);
 });

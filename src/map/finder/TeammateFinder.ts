@@ -126,7 +126,10 @@ export class TeammateFinder {
   private moved({ fix, why }: PositionReading): void {
     const { me } = this.state.value;
     // A receiver fails now and then between two positions; after a refusal none will follow.
-    if (!fix) return this.change({ me: why === 'refused' ? null : me, whyNotMe: why });
+    if (!fix) {
+      this.change({ me: why === 'refused' ? null : me, whyNotMe: why });
+      return;
+    }
     // From a mast, while satellites have just said better.
     if (PositionFix.isSure(me) && !PositionFix.isExact(fix)) return;
     const isAStep =

@@ -7,7 +7,7 @@ import { useNow } from '../../ui/useNow.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import styles from './cards.module.css';
-import { lastKnown, timeLeft } from './livePlaceWords.ts';
+import { ageOf, timeLeft } from './livePlaceWords.ts';
 import { PlaceMapCard } from './PlaceMapCard.tsx';
 
 interface LivePlaceCardProps {
@@ -19,9 +19,6 @@ interface LivePlaceCardProps {
   onStop?: (() => void) | undefined;
 }
 
-/** Colleagues trust a place that is live, so they read when nothing has come of it for so long. */
-const lateAfter = 2 * 60_000;
-
 /** On a ground of its own: the colour of a bubble would shine through and drown the words. */
 const ground = `linear-gradient(${appPanelColor({ dark: 0.34, light: 0.9 })} 0 0), var(--surface-container-high)`;
 
@@ -31,8 +28,7 @@ export function LivePlaceCard({ place, mine, isRefused = false, onOpen, onStop }
   const now = useNow();
   const isLive = secondsLeft > 0;
   const running = mine ? 'You are sharing where you are' : 'Sharing where they are';
-  const isLate = isLive && place.movedAt !== null && now - place.movedAt.getTime() >= lateAfter;
-  const over = place.stopped ? 'Sharing stopped' : 'Sharing has ended';
+  const { title: over, age } = ageOf(place, isLive, now);
 
   const box = (
     <div className={styles.share} style={{ background: ground }} data-live={isLive || undefined}>
@@ -41,11 +37,11 @@ export function LivePlaceCard({ place, mine, isRefused = false, onOpen, onStop }
       </span>
       <div className={styles.lines}>
         <p className={styles.title}>{isLive ? running : over}</p>
-        <p className={styles.subtitle}>{isLive ? timeLeft(secondsLeft) : lastKnown(place, now)}</p>
+        <p className={styles.subtitle}>{isLive ? timeLeft(secondsLeft) : age}</p>
         {isLive && isRefused && (
           <p className={styles.age}>Nothing is sent: this app may not use your location.</p>
         )}
-        {isLate && <p className={styles.age}>{lastKnown(place, now)}</p>}
+        {isLive && age && <p className={styles.age}>{age}</p>}
       </div>
       {isLive && mine && onStop && (
         <Button kind="text" className={styles.stop} onClick={onStop}>

@@ -8,6 +8,16 @@ export function timeLeft(seconds: number): string {
   return `${Math.floor(minutes / 60)} h ${`${minutes % 60}`.padStart(2, '0')} m left`;
 }
 
+/** Colleagues trust a place that is live, so they read when nothing has come of it for so long. */
+const lateAfter = 2 * 60_000;
+
+/** What has to be said beside a share: nothing of one that runs and moves. */
+export function ageOf(place: LivePlace, isLive: boolean, now: number): { title?: string; age?: string } {
+  const isLate = place.movedAt !== null && now - place.movedAt.getTime() >= lateAfter;
+  if (isLive) return isLate ? { age: lastKnown(place, now) } : {};
+  return { title: place.stopped ? 'Sharing stopped' : 'Sharing has ended', age: lastKnown(place, now) };
+}
+
 export function lastKnown({ movedAt, latitude, longitude }: LivePlace, now: number): string {
   if (!movedAt || latitude === null || longitude === null) return 'No position was shared';
   return lastKnownAt(movedAt, now);

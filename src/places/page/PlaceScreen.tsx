@@ -1,5 +1,7 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
+import type { BehaviorSubject } from 'rxjs';
 import OpenIcon from '~icons/material-symbols/open-in-new-rounded';
+import type { LivePlace } from '../../messages/LivePlace.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
@@ -16,18 +18,31 @@ import { openInMaps } from './openInMaps.ts';
 import styles from './PlaceScreen.module.css';
 import { type Sender, WhoAndWhere } from './WhoAndWhere.tsx';
 
+export type ShownPlace = GeoPoint | LivePlace;
+
 export interface PlaceScreenProps extends Sender {
-  place: GeoPoint;
-  /** It comes from a live share. */
-  live?: boolean;
+  /** One that goes on changing, such as a share, is followed. */
+  place: BehaviorSubject<ShownPlace>;
 }
 
 /** One place, who sent it, and the way there. */
-export function PlaceScreen({ place, live = false, ...sender }: PlaceScreenProps) {
+export function PlaceScreen({ place: shown, ...sender }: PlaceScreenProps) {
+  const now = useValue(shown);
+  const share = 'sharing' in now ? now : null;
+  const live = share !== null;
+  const place = useMemo(
+    () => ({ latitude: now.latitude ?? 0, longitude: now.longitude ?? 0 }),
+    [now.latitude, now.longitude],
+  );
   const [camera, setCamera] = useState<MapCamera | null>(null);
   const [directions] = useState(() => new Directions());
   const way = useValue(directions.state);
   useEffect(() => () => directions.stop(), [directions]);
+
+  useEffect(() => {
+    // Whoever looks at the way there, or elsewhere, is not taken away from it.
+    if (camera && camera.touchedAt === 0 && !directions.state.value.isOn) camera.move(place);
+  }, [camera, place, directions]);
 
   async function showTheWay() {
     if (way.isOn) return directions.stop();
@@ -58,7 +73,14 @@ export function PlaceScreen({ place, live = false, ...sender }: PlaceScreenProps
             </>
           )}
         </SlippyMap>
-        <WhoAndWhere {...sender} place={place} way={way} onDirections={showTheWay} onOpenInMaps={handOver} />
+        <WhoAndWhere
+          {...sender}
+          place={place}
+          share={share}
+          way={way}
+          onDirections={showTheWay}
+          onOpenInMaps={handOver}
+        />
       </main>
     </PageBackground>
   );

@@ -2,8 +2,12 @@ import CloseIcon from '~icons/material-symbols/close-rounded';
 import ArrowIcon from '~icons/material-symbols/navigation-rounded';
 import OpenIcon from '~icons/material-symbols/open-in-new-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
+import type { LivePlace } from '../../messages/LivePlace.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { initialOf } from '../../ui/elements/initialOf.ts';
+import { useNow } from '../../ui/useNow.ts';
+import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
+import { ageOf } from '../cards/livePlaceWords.ts';
 import { distanceLabel } from '../distanceLabel.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import { bearingDegrees, distanceMetres } from '../greatCircle.ts';
@@ -19,13 +23,14 @@ export interface Sender {
 
 interface WhoAndWhereProps extends Sender {
   place: GeoPoint;
+  share: LivePlace | null;
   way: DirectionsState;
   onDirections: () => void;
   onOpenInMaps: () => void;
 }
 
 export function WhoAndWhere(props: WhoAndWhereProps) {
-  const { title, senderAvatarUrl, place, way } = props;
+  const { title, senderAvatarUrl, place, share, way } = props;
   const handle = props.senderHandle?.trim();
   const initial = initialOf(title);
   return (
@@ -41,6 +46,7 @@ export function WhoAndWhere(props: WhoAndWhereProps) {
         <div className={styles.names}>
           <p className={styles.name}>{title}</p>
           {handle && <p className={styles.handle}>@{handle}</p>}
+          {share && <HowOld share={share} />}
         </div>
         {way.myPlace && <HowFar from={way.myPlace} to={place} />}
       </div>
@@ -59,6 +65,13 @@ export function WhoAndWhere(props: WhoAndWhereProps) {
       </div>
     </section>
   );
+}
+
+/** As its card says it. */
+function HowOld({ share }: { share: LivePlace }) {
+  const secondsLeft = useSecondsLeft(share.sharing ? share.secondsLeft : 0);
+  const { title, age } = ageOf(share, secondsLeft > 0, useNow());
+  return (title || age) && <p className={styles.handle}>{[title, age].filter(Boolean).join(' · ')}</p>;
 }
 
 function HowFar({ from, to }: { from: GeoPoint; to: GeoPoint }) {

@@ -1,10 +1,10 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import { PlaceMapCard } from '../../places/cards/PlaceMapCard.tsx';
-import { openPlace } from '../../places/page/openPlace.tsx';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { PttControlStyle } from '../PttControlStyle.ts';
+import { openPlaceOfCaller } from '../sos/openPlaceOfCaller.ts';
 import { placeInWords } from '../sos/placeInWords.ts';
 import styles from './EmergencyBanner.module.css';
 import { whoNeedsHelp } from './whoNeedsHelp.ts';
@@ -47,7 +47,7 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
           label="Map"
           width={80}
           height={84}
-          onTap={() => void openPlace({ title: caller.title, place: caller.place })}
+          onTap={() => void openPlaceOfCaller(caller.name, caller.title, caller.place)}
         />
       ) : (
         !compact && <SosIcon aria-hidden="true" />
@@ -60,5 +60,5 @@ function whereIs({ name, latitude, longitude }: SosModel) {
   if (latitude === null || longitude === null) return null;
   const title = name.trim() || t('ptt.someone');
   const place = { latitude, longitude };
-  return { title, place, inWords: t('sos.theirPlace', { name: title, place: placeInWords(place) }) };
+  return { name, title, place, inWords: t('sos.theirPlace', { name: title, place: placeInWords(place) }) };
 }

@@ -9,7 +9,7 @@ export function bubbleActionsOf(thread: ChatThread): BubbleActions {
     showQuoted: (messageId) => void scrolling.showQuoted(messageId),
     openPerson: inputs.openPerson,
     openMenu: (message, at) => actions.openMenu(message, at),
-    openPlace: openPlaceOf,
+    openPlace: (message, place) => void openPlaceOf(thread, message, place),
     stopSharing: (message) => void stopSharing(thread, message),
     openMedia: (message) => void media.open(message),
     fetchVideo: (message) => media.fetchVideo(message),
