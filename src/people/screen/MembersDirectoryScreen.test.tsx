@@ -3,6 +3,7 @@
 import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import '../../ui/texts/homeTexts.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
@@ -69,7 +70,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
   whispers.length = 0;
   lastDirectory.next(null);
-  PeopleDirectory.chosenList.next(null);
+  PeopleDirectory.chosenListOf(null).next(null);
   BlockedUsers.of(null).blockedIds.next(new Set());
 });
 
@@ -210,4 +211,14 @@ it('opens on the channel, whispers to one person at a time, and stops when that 
   expect(whispers).toEqual(['s2']);
   act(() => roster.memberLeft({ socket_id: 's2' }));
   expect(whispers).toEqual(['s2', 'end']);
+});
+
+it('opens for the next account as if nobody had chosen a list before', () => {
+  const peopleOf = (accountId: string) =>
+    new PeopleDirectory(
+      new AccountVisit({ scopeId: accountId, accountId, serverId: 'harbour' }),
+      getIt.get(ParticipantsBloc),
+    );
+  peopleOf('amara').chosenList.next('branch');
+  expect(peopleOf('mei').chosenList.value).toBeNull();
 });

@@ -55,7 +55,10 @@ function Content({ people, actions }: { people: PeopleDirectory; actions: People
 
   const words = { team: groupChats.teamWord(), branch: groupChats.branchWord() };
   const lists = directory ? peopleLists(directory, room ? participants : null, words) : [];
-  useRequestForTheChannel(lists.some(({ kind }) => kind === 'channel'));
+  useRequestForTheChannel(
+    people,
+    lists.some(({ kind }) => kind === 'channel'),
+  );
 
   const note = (body: string, icon = LockIcon) => (
     <CenteredNote icon={icon} body={body}>
@@ -111,11 +114,11 @@ function useJoinedRoom(): string {
   return activeChannel(prefs());
 }
 
-function useRequestForTheChannel(hasChannelList: boolean): void {
+function useRequestForTheChannel({ chosenList }: PeopleDirectory, hasChannelList: boolean): void {
   const request = useValue(pendingPeopleTab);
   useEffect(() => {
     if (!request) return;
     pendingPeopleTab.next(null);
-    if (hasChannelList) PeopleDirectory.chosenList.next(request);
-  }, [request, hasChannelList]);
+    if (hasChannelList) chosenList.next(request);
+  }, [request, hasChannelList, chosenList]);
 }

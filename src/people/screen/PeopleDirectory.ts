@@ -1,5 +1,6 @@
 import { BehaviorSubject, type Subscription } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
 import type { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -15,7 +16,7 @@ import type { ListKind, PeopleList } from './PeopleList.ts';
 /** The people screen without its looks: what it loads, finds, picks and whispers. */
 export class PeopleDirectory {
   /** The tab that the person chose last, wherever the screen stood. */
-  static readonly chosenList = new BehaviorSubject<ListKind | null>(null);
+  static readonly chosenListOf = perVisit(() => new BehaviorSubject<ListKind | null>(null));
 
   /** Whoever has never chosen sees who is on their channel, or else the first list with somebody on it. */
   static shownOf(lists: readonly PeopleList[], chosen: ListKind | null): PeopleList | undefined {
@@ -23,6 +24,7 @@ export class PeopleDirectory {
     return wanted ?? lists.find(({ members }) => members.some(({ self }) => !self)) ?? lists[0];
   }
 
+  readonly chosenList: BehaviorSubject<ListKind | null>;
   readonly loading: DirectoryLoading;
   readonly search: BranchSearch;
   readonly picking: GroupCallPicking;
@@ -33,6 +35,7 @@ export class PeopleDirectory {
 
   constructor(visit: AccountVisit | null, channel: ParticipantsBloc) {
     const service = new CustomerMembersService(prefs());
+    this.chosenList = PeopleDirectory.chosenListOf(visit);
     this.loading = new DirectoryLoading(service);
     this.search = new BranchSearch(service);
     this.blocked = BlockedUsers.of(visit);

@@ -16,8 +16,8 @@ interface PeopleTabsProps {
 
 /** A list that is not shown stays mounted, and so keeps the place to which it was scrolled. */
 export function PeopleTabs({ lists, ...forTheList }: PeopleTabsProps) {
-  const { chosenList, shownOf } = PeopleDirectory;
-  const shown = shownOf(lists, useValue(chosenList))?.kind;
+  const { chosenList } = forTheList.people;
+  const shown = PeopleDirectory.shownOf(lists, useValue(chosenList))?.kind;
   const isInFront = useIsInFront();
   return (
     <Tabs.Root className={styles.tabs} value={shown} onValueChange={(kind) => chosenList.next(kind)}>
