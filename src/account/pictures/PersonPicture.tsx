@@ -1,10 +1,13 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { first, Subscription } from 'rxjs';
+import { type AppLifecycle, appLifecycle } from '../../host/appLifecycle.ts';
 import { useIsNear } from '../../ui/useIsNear.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { BlobImage } from './BlobImage.tsx';
 import { PersonPictureStore } from './PersonPictureStore.ts';
 
-const triesAgainAfter = 15_000;
+/** In milliseconds. Each pause is twice as long as the one before. */
+const [firstPause, longestPause] = [15_000, 600_000];
 
 interface PersonPictureProps {
   address: string;
@@ -54,6 +57,8 @@ export function PersonPicture({
   );
 }
 
+const isResumed = (lifecycle: AppLifecycle) => lifecycle === 'resumed';
+
 /** Undefined until it is known whether there is one. While a newer one is to be had, an element beside it takes the ref. */
 function usePicture(address: string) {
   const store = PersonPictureStore.instance;
@@ -67,18 +72,24 @@ function usePicture(address: string) {
     if (!isNear && !store.keptAt(freshest)) return;
     let isWanted = true;
     let later: ReturnType<typeof setTimeout> | undefined;
+    let pause = firstPause;
     const fetch = async () => {
       const found = await store.read(freshest, () => isWanted);
       if (!isWanted) return;
       if (found !== 'notNow')
         return setShown({ address, freshest, picture: found === 'none' ? null : found });
       setShown((before) => (before?.address === address ? before : { address, freshest: '', picture: null }));
-      later = setTimeout(fetch, triesAgainAfter);
+      later = setTimeout(fetchOnceSeen, pause);
+      pause = Math.min(2 * pause, longestPause);
     };
+    const seen = new Subscription();
+    // In a pocket nobody looks at faces.
+    const fetchOnceSeen = () => seen.add(appLifecycle.pipe(first(isResumed)).subscribe(fetch));
     void fetch();
     return () => {
       isWanted = false;
       clearTimeout(later);
+      seen.unsubscribe();
     };
   }, [address, freshest, isNear]);
 
