@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
-import { eventually, press } from './steps.ts';
+import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel } from './talking.ts';
 
@@ -78,6 +78,7 @@ it('stays one call for the others when its page is loaded again, and goes with "
     await banner(jonas).waitFor();
     await amara.reload();
     await amara.getByRole('heading', { name: 'Your SOS has stopped' }).waitFor();
+    await sees(amara, /^Others may still see your SOS/);
   }
   await press(amara, 'Quick controls');
   await callsAndLoadsThePageAgain();

@@ -14,7 +14,10 @@ const toldAgainWithin = 5_000;
 
 /** The calls for help on the channel. Each lasts until its end is told, also when its caller has gone. */
 export class SosAlerts extends SessionPart {
-  /** The request behind each, and the connection over which it was heard of last, by socket id. */
+  /**
+   * The request behind each, and the connection over which it was heard of last, by socket id. Whose start was told last
+   * is the last one.
+   */
   private readonly told = new Map<string, { requestId: string | null; over: SignalingSocket | null }>();
   private nextLook: ReturnType<typeof setTimeout> | undefined;
 
@@ -29,15 +32,27 @@ export class SosAlerts extends SessionPart {
     return alert && sos.isOnTheAir ? this.floorOf(alert) : null;
   }
 
-  /** This person calls for help from another device of theirs, too. A colleague may have the same name. */
-  get isOnMyOtherDevice(): boolean {
+  /** This person's calls for help from other devices of theirs. A colleague may have the same name. */
+  get onMyOtherDevices(): readonly SosModel[] {
     const { participants, displayName } = this.state;
     const myId = userIdIn(CustomerAccountScope.activeAccountId(this.session.store));
-    return this.ofColleagues.some(({ socketId, name }) => {
+    return this.ofColleagues.filter(({ socketId, name }) => {
       const caller = participants.find((one) => one.socketId === socketId);
       if (!caller) return false;
       return caller.userId !== null && myId !== null ? caller.userId === myId : name === displayName;
     });
+  }
+
+  /** Some services know one call a person, and by now that is another device's. */
+  get isTakenOver(): boolean {
+    const others = new Set(this.onMyOtherDevices.map(({ socketId }) => socketId));
+    const isMine = (socketId: string) => others.has(socketId) || this.state.isOwnSocket(socketId);
+    return others.has([...this.told.keys()].findLast(isMine) ?? '');
+  }
+
+  /** The service has this person's call from here. */
+  noteOwn(requestId: string): void {
+    this.note(this.state.socketId, requestId);
   }
 
   requestIdOf(socketId: string): string | null {
@@ -63,13 +78,14 @@ export class SosAlerts extends SessionPart {
     const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
     // For somebody who came: nobody else is silenced by it.
     const isToldAgain = this.told.get(socketId)?.requestId === requestId;
-    if (isToldAgain && this.isCertain(alert)) return;
+    const wasCertain = this.isCertain(alert);
+    this.note(socketId, requestId);
+    if (isToldAgain && wasCertain) return;
     const isNew = !state.activeSos.some((one) => one.socketId === socketId);
     // Where a service was started anew, no end ever comes for the caller's earlier connection.
     const isEarlier = (one: SosModel) =>
       requestId !== null && one.name === name && this.requestIdOf(one.socketId) === requestId;
     if (isNew) state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
-    this.told.set(socketId, { requestId, over: state.socket });
     if (socketId.trim() && !state.isOwnSocket(socketId)) {
       if (!isToldAgain || !session.sos.isOnTheAir) session.microphone.stopRecord();
       session.floor.emitFloorState(this.ownFloor ?? this.floorOf(alert));
@@ -135,6 +151,11 @@ export class SosAlerts extends SessionPart {
       const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
       AppNotifications.instance.warning(words, { duration: 20_000, whenLocked: true, waitsForThem: true });
     }
+  }
+
+  private note(socketId: string, requestId: string | null): void {
+    this.told.delete(socketId);
+    this.told.set(socketId, { requestId, over: this.state.socket });
   }
 
   /** Heard of over this connection, which would have brought its end too. */

@@ -282,6 +282,26 @@ describe('an own call for help', () => {
     expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: mine?.request_id }]);
   });
 
+  it.each([
+    ['the later one goes on elsewhere', false, []],
+    ['the earlier one goes on elsewhere', true, ['ptt-end-sos']],
+  ])('beside one on their other device is ended at once only where %s', async (_which, isFirst, atOnce) => {
+    const { sos, service, asked } = await onTheChannel();
+    const theirs = { room: 'harbour', name: 'Kim', socket_id: 'computer', request_id: 'sos-9' };
+    service.tell('new-participant-joined', theirs);
+    await pass(4);
+    if (isFirst) service.tell('ptt-start-sos', theirs);
+    await sos.sosStart();
+    if (!isFirst) service.tell('ptt-start-sos', theirs);
+    const before = asked().length;
+    await sos.sosEnd();
+    await pass(10);
+    expect(asked().slice(before)).toEqual(atOnce);
+    service.tell('ptt-end-sos', theirs);
+    await pass();
+    expect(service.all('ptt-end-sos')).toHaveLength(1);
+  });
+
   it('that only the service knows of is gone here as soon as it is ended', async () => {
     const { sos, service, alerts } = await onTheChannel();
     service.tell('ptt-start-sos', { room: 'harbour', name: 'Kim', socket_id: 'socket-1', request_id: 'old' });

@@ -55,7 +55,7 @@ export class SosCalls extends SessionPart {
       if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? asksAgainAfter : 0);
     });
     // Where the floor decides who is heard, the one who spoke had taken it from them.
-    releasePtt.subscribe(() => this.remindTheChannel());
+    releasePtt.subscribe(() => void this.remindTheChannel());
     // It may have been this person's own, on another device.
     sosEnded.subscribe(() => this.ends.tellWhatIsOwed());
     // The sound of a dead line breaks first. Its connection is then dropped from here.
@@ -174,7 +174,7 @@ export class SosCalls extends SessionPart {
 
   /** Some services tell whoever comes only what happens from then on. */
   tellNewcomers(): void {
-    this.remindTheChannel();
+    void this.remindTheChannel();
     if (!this.request) this.ends.tellNewcomers();
   }
 
@@ -326,6 +326,7 @@ export class SosCalls extends SessionPart {
     this.hear('granted');
     // They may not talk any more, or voice is forbidden.
     if (!microphone.wantsToBeHeard) this.hear('silenced');
+    alerts.noteOwn(request.requestId);
     alerts.listOwn({ room, name, socketId, latitude: null, longitude: null });
     if (!request.wasOut) this.reports.granted(request, call);
   }
@@ -358,9 +359,11 @@ export class SosCalls extends SessionPart {
   }
 
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
-  private remindTheChannel(): void {
-    if (this.sos.kind === 'live' && this.request)
-      void tellOfSos(this.session, 'start', this.request, { interrupts: false });
+  private async remindTheChannel(): Promise<void> {
+    const { request, session } = this;
+    if (this.sos.kind !== 'live' || !request) return;
+    const answer = await tellOfSos(session, 'start', request, { interrupts: false });
+    if (answer !== noAnswer) session.alerts.noteOwn(request.requestId);
   }
 
   /** A call for help comes before whatever is being said. */

@@ -52,10 +52,10 @@ export class SosEnds extends SessionPart {
     if (told && this.mayTell(told)) void this.tell(told);
   }
 
-  /** Some services know one call a person, so never while they call for help on that channel, on whichever device. */
+  /** Never over a call for help that is on, here or on another device: the service may take it for that one's end. */
   private mayTell(request: SosRequest): boolean {
     const { sos, alerts } = this.session;
-    return this.canTell(request) && sos.room !== request.room && !alerts.isOnMyOtherDevice;
+    return this.canTell(request) && sos.room !== request.room && !alerts.isTakenOver;
   }
 
   private async tell(request: SosRequest): Promise<unknown> {
