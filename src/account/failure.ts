@@ -126,7 +126,10 @@ const trustMessages = new Map([
     'manifest_not_yet_valid',
     "That server is not open yet, or this device's date and time are wrong. Check the clock, then try again.",
   ],
-  ['expired_manifest', "That server's details have run out. Ask your manager to renew them."],
+  [
+    'expired_manifest',
+    "That server's details have run out, or this device's date and time are wrong. Check the clock. Ask your manager if it is right.",
+  ],
   ['revoked_manifest', 'That server is no longer in use. Ask your manager which one to use now.'],
   ['wrong_domain', otherServersAddress],
   ['legacy_customer_domain', otherServersAddress],

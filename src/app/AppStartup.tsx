@@ -62,8 +62,8 @@ function StartupErrorApp({ failure }: { failure: string }) {
       <ErrorIcon className={styles.icon} aria-hidden="true" />
       <h1 className={styles.title}>The app could not start</h1>
       <p className={styles.text}>
-        A required component failed to initialize. Restart the app, and if the problem continues, reinstall
-        it.
+        A required component failed to initialize. If this device is full, free some space on it. Restart the
+        app, and if the problem continues, reinstall it.
       </p>
       <p className={styles.failure}>{failure}</p>
     </main>

@@ -3,11 +3,17 @@ import { SessionState } from '../../account/SessionState.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { speakCuesWith } from '../../channel/sayOutLoud.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { watchTheTrust } from './watchTheTrust.ts';
+
+vi.mock('../../notifications/SystemNotices.ts', () => ({
+  SystemNotices: { instance: { askForANewProof: vi.fn(), newProofIsThere: vi.fn() } },
+}));
 
 it('asks for a new proof after an SOS, or as soon as a lost one could come back with it', async () => {
   const store = await memoryPrefs();
@@ -18,6 +24,8 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
   getIt.lazySingleton(SocketRepository, () => session);
   const network = vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
   vi.useFakeTimers();
+  const said: string[] = [];
+  speakCuesWith(async (words) => void said.push(words));
   let asked = 0;
   const following = SessionState.instance.subscribe(() => asked++);
   following.add(watchTheTrust(store));
@@ -26,6 +34,7 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
     vi.useRealTimers();
     vi.restoreAllMocks();
     getIt.clear();
+    speakCuesWith(null);
   });
   const isAsked = () => {
     asked = 0;
@@ -34,6 +43,9 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
   };
 
   expect(isAsked()).toBe(true);
+  expect(said).toEqual([]);
+  // The page that asks has taken the place of all others, and been left again.
+  following.add(watchTheTrust(store));
   channel.ownSos.next({ kind: 'live' });
   channel.channelLink.next('onTheChannel');
   expect(isAsked()).toBe(false);
@@ -45,4 +57,8 @@ it('asks for a new proof after an SOS, or as soon as a lost one could come back 
   expect(isAsked()).toBe(false);
   network.mockReturnValue('wifi');
   expect(isAsked()).toBe(true);
+  expect(isAsked()).toBe(true);
+  // Once, however long the page takes to come.
+  expect(said).toEqual(['Open the app and press Next, or you can lose your channel.']);
+  expect(SystemNotices.instance.askForANewProof).toHaveBeenCalledTimes(1);
 });
