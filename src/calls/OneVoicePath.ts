@@ -84,6 +84,7 @@ export class OneVoicePath {
 
   /** They are on a channel again. */
   takeBackTheOffer(): void {
+    this.forgetTheChannelLeft();
     AppNotifications.instance.takeBack(channelOffer);
   }
 

@@ -258,7 +258,12 @@ it('leaves the channel for a call, and goes back when that is asked for afterwar
   await OneVoicePath.instance.takeTheVoiceForACall();
   expect([shown(), OneVoicePath.instance.isOnAChannel]).toEqual(['Harbour, notOnAChannel', false]);
   await tuning.pick('Gate');
-  OneVoicePath.instance.theCallEnded();
+  ActiveCallGuard.instance.connected('7');
+  agrees = false;
+  await tuning.connect();
+  expect(asked).toEqual(['end call Gate']);
+  ActiveCallGuard.instance.reset();
+  void OneVoicePath.instance.theCallEnded();
   AppNotifications.instance.showing.value.at(-1)?.action?.run();
   await settle();
   expect(shown()).toBe('Harbour, onTheChannel');

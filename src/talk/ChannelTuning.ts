@@ -104,15 +104,19 @@ export class ChannelTuning {
     if (!isChange) return true;
     AudioPlayerHelper.playChannelChg();
     if (joins) void this.setOut();
-    // Who has left theirs for a call is asked about it afterwards.
-    else if (lostChannel().value?.to !== 'aCall') lostChannel().next(null);
+    else this.theyHaveChosen();
     return true;
   }
 
   /** By the person's own choice. */
   private setOut(): Promise<void> {
-    lostChannel().next(null);
+    this.theyHaveChosen();
     return this.way.setOut();
+  }
+
+  /** Whoever has left theirs for a call is still asked about that one, unless they are on a channel by then. */
+  private theyHaveChosen(): void {
+    if (lostChannel().value?.to !== 'aCall') lostChannel().next(null);
   }
 
   /** They ask the session, since a channel outlives this screen. One that is still being joined counts too. */

@@ -125,10 +125,9 @@ export class WayBack {
   }
 
   private get mayGoNow(): boolean {
-    const { state, services } = this.tuned;
-    const { isLoading, failure } = state.value;
-    const isFree = services.turns.turnOf('wayBack') === 'now';
-    return isFree && !isLoading && !failure && AppPermissions.of(services.store).channelJoin;
+    const { following, services } = this.tuned;
+    const isFree = !following.closed && services.turns.turnOf('wayBack') === 'now';
+    return isFree && AppPermissions.of(services.store).channelJoin;
   }
 
   private goBackTo(channel: ChannelEntity): void {
