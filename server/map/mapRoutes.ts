@@ -6,6 +6,7 @@ import { partyOf } from '../calls/records.ts';
 import { agoInWords } from '../chat/agoInWords.ts';
 import type { Person } from '../organisation/records.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
+import { isThereNow } from '../people/directory.ts';
 import { showsPictureTo } from '../profile/profile.ts';
 import { Refusal } from '../Refusal.ts';
 import { peopleInSight } from './peopleInSight.ts';
@@ -17,7 +18,8 @@ export function mapRoutes(api: FastifyInstance, server: PracticeServer): void {
     const { person } = whoAsks(organisation, request);
     if (!rightsOf(organisation, person).app_permissions.map_tab) throw new Refusal('customer_map_menu_off');
     const channelId = readObject(request.body)?.active_channel_id;
-    const { scopes, channel, team, branch } = peopleInSight(organisation, person, channelId);
+    const { scopes, team, branch, ...sight } = peopleInSight(organisation, person, channelId);
+    const channel = sight.channel.filter((one) => one === person || isThereNow(server, one, channelId));
     const points = (people: Person[]) => people.flatMap((other) => pointOf(server, person, other) ?? []);
     const lists = { channel: points(channel), team: points(team), branch: points(branch) };
     return { ok: true, data: { scopes, status_scopes: scopes, ...lists } };

@@ -32,15 +32,19 @@ export function directoryRoutes(api: FastifyInstance, server: PracticeServer): v
     if (onlyBranch) return { ok: true, data: branch };
 
     const team = colleagues.filter(({ team }) => team !== null && team.name === person.team?.name);
-    // Those who are there now: whoever else belongs to it can be asked onto it.
-    const isThere = (one: Person) =>
-      [...(server.signaling.rooms.get(String(asked.active_channel_id))?.members.values() ?? [])].some(
-        (member) => member.person === one,
-      );
-    const channel = onTheChannel(organisation, person, asked.active_channel_id).filter(isThere);
+    // Whoever else belongs to it can be asked onto it.
+    const channelId = asked.active_channel_id;
+    const channel = onTheChannel(organisation, person, channelId).filter((one) =>
+      isThereNow(server, one, channelId),
+    );
     const lists = { team: entries(scopes.team ? team : []), channel: entries(scopes.channel ? channel : []) };
     return { ok: true, data: { ...branch, ...lists } };
   });
+}
+
+export function isThereNow({ signaling }: PracticeServer, person: Person, channelId: unknown): boolean {
+  const members = signaling.rooms.get(String(channelId))?.members.values() ?? [];
+  return [...members].some((member) => member.person === person);
 }
 
 /** Nobody, on a channel that is not the asker's. */

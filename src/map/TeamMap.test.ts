@@ -7,6 +7,7 @@ import type { Disturbance } from '../../server/Disturbances.ts';
 import { putOnTheMap } from '../../server/map/verbs.fixture.ts';
 import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
+import { MemberInTest } from '../../server/voice/MemberInTest.fixture.ts';
 import { PermissionSheets } from '../account/permissions/PermissionSheets.tsx';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
@@ -95,8 +96,9 @@ describe('the people', () => {
     expect([map.scope.value, names().length, pointOf('Amara').mine]).toEqual(['branch', 8, true]);
 
     await joinChannel();
+    await MemberInTest.join(server, 'jonas');
     await map.shown();
-    expect([map.scope.value, names().includes('Jonas')]).toEqual(['channel', true]);
+    expect([map.scope.value, names()]).toEqual(['channel', ['Amara', 'Jonas']]);
 
     const { permissions } = personCalled(server.organisation, 'amara');
     Object.assign(permissions, { location_see_channel: false, location_see_branch: false });
