@@ -1,14 +1,15 @@
 import { onTestFinished, vi } from 'vitest';
 
-const positionAt = (place: object) => ({
+const positionAt = ({ foundAt = Date.now(), ...place }: Place) => ({
   coords: { accuracy: 9, altitude: null, speed: 0, heading: Number.NaN, ...place },
-  timestamp: Date.now(),
+  timestamp: foundAt,
 });
 
 interface Place {
   latitude: number;
   longitude: number;
   accuracy?: number;
+  foundAt?: number;
 }
 
 /** A browser keeps up to date what it answered once, so all tests have the same one. */
@@ -71,7 +72,7 @@ export class LocationInTest {
   }
 
   private read(found: (position: object) => void, failed: (error: object) => void, options: PositionOptions) {
-    const tell = (place: object) => found(positionAt(place));
+    const tell = (place: Place) => found(positionAt(place));
     // With no time to search, a browser does not even ask.
     if (this.permission === 'prompt' && options.timeout === 0) failed({ code: 3 });
     else if (this.permission === 'prompt') {

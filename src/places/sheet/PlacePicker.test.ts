@@ -47,3 +47,17 @@ it('looks again once the browser allows it', async () => {
   await found(picker);
   expect(picker.state.value).toMatchObject({ problem: null, whereIAm: me });
 });
+
+it('may send where they were last, and knows when that was', async () => {
+  const location = new LocationInTest();
+  const foundAt = Date.now() - 720_000;
+  location.before = { ...me, foundAt };
+  const picker = await started();
+  expect([picker.state.value.lastKnownAt, picker.choice()]).toEqual([
+    new Date(foundAt),
+    { ...me, forSeconds: 0 },
+  ]);
+  location.now = me;
+  await picker.findThem();
+  expect(picker.state.value.lastKnownAt).toBeNull();
+});
