@@ -3,7 +3,7 @@ import { askForTheLocation } from '../account/permissions/askForTheLocation.ts';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../account/rights/locationDecision.ts';
-import type { PositionFix } from '../host/PositionFix.ts';
+import { PositionFix } from '../host/PositionFix.ts';
 import { lastKnownPosition } from '../host/readPosition.ts';
 import { DeviceLocation, type LocationReadiness } from '../places/DeviceLocation.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
@@ -23,7 +23,7 @@ export interface OwnPositionServices {
 
 /** Where this person is: on their map, which follows them, and for the channel. */
 export class OwnPosition {
-  readonly fix = new BehaviorSubject<GeoPoint | null>(null);
+  readonly fix = new BehaviorSubject<PositionFix | null>(null);
 
   private readonly services: OwnPositionServices;
   private running = Subscription.EMPTY;
@@ -93,7 +93,7 @@ export class OwnPosition {
       const positions = DeviceLocation.watch({ accuracy, distanceFilterMetres, intervalSeconds });
       this.watch = positions.subscribe((fix) => {
         this.take(fix);
-        this.follow(fix);
+        if (this.fix.value) this.follow(this.fix.value);
       });
       running.add(this.watch);
     }
@@ -106,6 +106,8 @@ export class OwnPosition {
   }
 
   private take(fix: PositionFix): void {
+    // From a mast, while satellites have just said better.
+    if (PositionFix.isSure(this.fix.value) && !PositionFix.isExact(fix)) return;
     this.fix.next(fix);
     if (this.decision.allowed) this.services.share(fix);
   }

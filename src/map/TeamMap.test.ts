@@ -242,6 +242,9 @@ describe('the own position', () => {
     expect([shared, camera.centre, camera.zoom]).toEqual([[], hut, 5]);
     vi.advanceTimersByTime(30_000);
     expect([shared, camera.centre]).toEqual([[north(80)], north(80)]);
+    device.moveTo({ ...north(4400), accuracy: 5000 });
+    vi.advanceTimersByTime(30_000);
+    expect([shared, camera.centre]).toEqual([[north(80)], north(80)]);
     map.own.close();
     expect(device.watches.size).toBe(0);
   });
