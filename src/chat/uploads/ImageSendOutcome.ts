@@ -39,7 +39,7 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
     case 'tooFast':
       return 'This conversation asks for a moment between messages. Wait a few seconds and send it again.';
     case 'notTheirs':
-      return 'You have been moved. What you were sending did not go to anybody.';
+      return 'You have been moved. Your pictures did not go to the new conversation.';
     case 'notAllowed':
     case 'branchFull':
     case 'serverFull':

@@ -211,6 +211,7 @@ it.each<[number, ChatFailure, string]>([
   [0, { kind: 'refused', why: 'forbidden' }, 'Sending a place is turned off for your account.'],
   [900, { kind: 'refused', why: 'forbidden' }, 'Sharing where you are is turned off for your account.'],
   [0, { kind: 'refused', why: 'restricted' }, 'while your warning is in force'],
+  [0, { kind: 'refused', why: 'notTheirs' }, 'You have been moved'],
   [0, { kind: 'offline' }, 'That could not be sent. Try again in a moment.'],
 ])('says why a place for %i seconds did not go: %o', async (forSeconds, result, words) => {
   const { attaching, thread, service, toasts } = await opened();

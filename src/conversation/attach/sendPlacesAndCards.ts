@@ -48,7 +48,7 @@ async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'
 
   const why = result.kind === 'refused' ? result.why : 'other';
   let error = mayHaveArrived(result) ? noAnswerCame : 'That could not be sent. Try again in a moment.';
-  if (why === 'restricted') error = whyItWasNotSent(result);
+  if (why === 'restricted' || why === 'notTheirs') error = whyItWasNotSent(result);
   else if (why !== 'other') error = closedKinds[outgoing.kind];
   if (thread.isClosed) AppNotifications.instance.error(error);
   else thread.writing.update({ error });

@@ -19,7 +19,7 @@ export function whyItWasNotSent(failure: ChatFailure): string {
     return whileRestricted;
   }
   if (failure.kind === 'refused' && failure.why === 'notTheirs') {
-    return 'You have been moved. That message was not sent.';
+    return 'You have been moved. That did not go to the new conversation.';
   }
   return waitAskedBy(failure) > 0
     ? 'Sending too quickly. Wait a moment and try again.'
@@ -62,7 +62,7 @@ export const sendingToasts = {
     toasts.takeBack('chat-waiting-for-a-line');
     if (isOnScreen(conversation) || !('name' in conversation)) return;
     toasts.warning(
-      `A message for ${conversation.name} was not sent: your ${conversation.scope} has changed. It is kept in the ${conversation.scope} chat.`,
+      `Your ${conversation.scope} has changed. What you wrote for ${conversation.name} is kept in the ${conversation.scope} chat.`,
       { dedupeKey: 'chat-written-for-another' },
     );
   },

@@ -59,8 +59,8 @@ async function forward(
   if (sent > 0)
     tell(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { type: 'success', icon: Forward });
   if (sent < messages.length) {
-    // A warning of one's own is nothing that the sender has asked for.
-    const restriction = refusals.find(({ why }) => why === 'restricted');
+    // A warning of one's own, or a move to another team, is nothing that the sender has asked for.
+    const restriction = refusals.find(({ why }) => why === 'restricted' || why === 'notTheirs');
     const failure = { someRefused: refusals.some(({ why }) => why === 'forbidden'), noneSent: sent === 0 };
     const words = restriction
       ? whyItWasNotSent(restriction)
