@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { perVisit } from '../account/visit/perVisit.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
 import { type ConversationId, keyOf } from '../messages/ConversationId.ts';
@@ -11,6 +12,9 @@ const keptFor = 6 * 3_600_000;
 export class ChatCache {
   static readonly of = perVisit(() => new ChatCache());
 
+  /** As the server tells of it, also in conversations that nobody has opened. */
+  readonly deletions = new Subject<number>();
+  private readonly deleted = new Set<number>();
   private readonly kept = new ScreenCache<readonly ChatMessage[]>(mostConversations, keptFor);
 
   /** For the latest history only, oldest first: a window around an old message would pass for it later. */
@@ -22,7 +26,13 @@ export class ChatCache {
     return this.kept.read(keyOf(conversation));
   }
 
+  wasDeleted(messageId: number): void {
+    this.deleted.add(messageId);
+    this.deletions.next(messageId);
+  }
+
   knowsDeleted(messageId: number): boolean {
+    if (this.deleted.has(messageId)) return true;
     const messages = this.kept.values().flat();
     return messageId > 0 && messages.some(({ id, deleted }) => id === messageId && deleted);
   }

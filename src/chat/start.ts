@@ -4,6 +4,7 @@ import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
 import { ChatDrafts } from './ChatDrafts.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
+import { followDeletions } from './followDeletions.ts';
 import { GroupChats } from './GroupChats.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 import { OperatorPreparedMessages } from './prepared/OperatorPreparedMessages.ts';
@@ -26,6 +27,7 @@ export const chat: SubjectStart = {
     livePlaces: (visit) => void LivePlaceKeeper.of(visit),
     // Before the server's first answer, those without a name are those of the team that was known last.
     drafts: (visit) => void ChatDrafts.of(visit),
+    deletions: followDeletions,
   },
 
   accountSettled: {

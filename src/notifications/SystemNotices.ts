@@ -3,7 +3,7 @@ import { devicePermissions } from '../account/permissions/devicePermissions.ts';
 import { ConnectedSystem } from '../account/servers/ConnectedSystem.ts';
 import type { LocalNotification, ShownNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
-import type { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { quietly } from '../network/quietly.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -12,7 +12,7 @@ import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { alertNotification } from './alertNotification.ts';
 import { NoticeRoute } from './NoticeRoute.ts';
 import { noticeChannels } from './noticeChannels.ts';
-import { idForTransfer, noticeIds } from './noticeIds.ts';
+import { idForAlert, idForTransfer, noticeIds } from './noticeIds.ts';
 import { type TransferProgress, transferNotification } from './transferNotification.ts';
 
 type Tray = Omit<typeof LocalNotifications, 'presses'>;
@@ -82,12 +82,28 @@ export class SystemNotices {
     );
   }
 
-  /** Withdraws the notification of a colleague's SOS, if the alert that it shows by now is one that is over. */
-  clearEmergency(isOver: (wakeId: string) => boolean): Promise<void> {
+  /** The wake id of the colleague's SOS that stands in a notification for this account; empty for none. */
+  async shownEmergency(): Promise<string> {
+    const shown = (await this.tray.showing()).find(({ id }) => id === noticeIds.emergency);
+    const route = shown ? NoticeRoute.decode(shown.payload) : null;
+    return route && this.isOwn(route) ? route.alert : '';
+  }
+
+  /** Where the one that it shows is over, `next` takes its place without a sound. Without a next one it goes. */
+  clearEmergency(isOver: (wakeId: string) => boolean, next?: AppAlert): Promise<void> {
     return inOrder(async () => {
-      const shown = (await this.tray.showing()).find(({ id }) => id === noticeIds.emergency);
-      if (shown && isOver(NoticeRoute.decode(shown.payload)?.alert ?? '')) await this.tray.cancel(shown.id);
+      const shown = await this.shownEmergency();
+      if (!shown || !isOver(shown)) return;
+      if (!next) return this.tray.cancel(noticeIds.emergency);
+      const notification = alertNotification(next, this.payloadFor(NoticeRoute.forAlert(next)), false);
+      await this.tray.show({ ...notification, alertsOnlyOnce: true, fullScreen: false });
     });
+  }
+
+  /** That of a message which was deleted. */
+  clearMessage(messageId: number): Promise<void> {
+    const meant = idForAlert(AppAlert.of({ kind: 'message', title: '', messageId }));
+    return this.withdrawEach(({ id }, route) => id === meant && this.isOwn(route));
   }
 
   showOwnSos(body: string, title: string): Promise<boolean> {
@@ -174,12 +190,14 @@ export class SystemNotices {
     isSettled: (route: NoticeRoute | null, shown: ShownNotification) => boolean,
   ): Promise<void> {
     const channels = [noticeChannels.messages.id, noticeChannels.workAlerts.id];
-    const account = this.activeAccount();
-    return this.withdrawEach((shown, route) => {
-      // What this account has read says nothing about another's messages.
-      const isOwn = !route?.acct || route.acct === account;
-      return channels.includes(shown.channelId) && isOwn && isSettled(route, shown);
-    });
+    return this.withdrawEach(
+      (shown, route) => channels.includes(shown.channelId) && this.isOwn(route) && isSettled(route, shown),
+    );
+  }
+
+  /** What becomes of this account's messages says nothing about another's. */
+  private isOwn(route: NoticeRoute | null): boolean {
+    return !route?.acct || route.acct === this.activeAccount();
   }
 
   private withdrawEach(

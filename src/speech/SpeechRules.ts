@@ -83,7 +83,8 @@ export class SpeechRules {
   stillWanted(item: SpeechItem): SpeechVerdict {
     if (isAlwaysSaid(item)) return 'go';
     if (item.account !== CustomerAccountScope.databaseScopeId(this.store)) return 'drop';
-    if (item.level === 'emergency') return this.around.knowsDeleted(item.messageId) ? 'drop' : 'go';
+    if (this.around.knowsDeleted(item.messageId)) return 'drop';
+    if (item.level === 'emergency') return 'go';
     const refusal = this.whyAutomaticSpeechIsRefused(item.system);
     if (refusal) return refusal === 'temporarily_muted' ? 'wait' : 'drop';
     return this.isChosen(item) ? 'go' : 'drop';

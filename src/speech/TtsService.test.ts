@@ -260,14 +260,24 @@ describe('what is wanted', () => {
     expect(here.heard).toEqual(['critical']);
   });
 
-  it('does not read an emergency alert that was taken back while it waited', async () => {
+  it.each([
+    ['an emergency alert', emergency],
+    ['a message', {}],
+  ])('does not read %s that was taken back while it waited, nor to its end', async (_what, more) => {
     here.air.hold('floor', 'microphoneOpen');
-    void here.arrives('Fire', { ...emergency, id: 9 });
+    void here.arrives('Leave the hall', { ...more, id: 9 });
     await pass();
     here.deleted.add(9);
     here.air.hold('floor', null);
     await pass(5000);
     expect(here.heard).toEqual([]);
+
+    void here.arrives('Fire', { ...more, id: 10, emergencyAlert: null });
+    await pass(500);
+    here.deleted.add(10);
+    await here.tts.lookAgain();
+    await pass(5000);
+    expect(here.heard).toEqual(['Fire', 'cut']);
   });
 
   it('says why a channel message is only shown', async () => {

@@ -120,6 +120,11 @@ export class TtsService {
     return languages;
   }
 
+  /** Something that waits, or is being said, may have been taken back. */
+  lookAgain(): Promise<void> {
+    return this.queue.lookAgain();
+  }
+
   /** Makes room for another sound. */
   hush(): Promise<void> {
     return this.queue.interruptForAMoment();

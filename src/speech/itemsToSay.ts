@@ -119,6 +119,7 @@ export function chatItem(
     scope,
     machine: ChatSpeech.isMachine(message),
     system,
+    messageId: id,
   };
 }
 

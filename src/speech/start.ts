@@ -42,6 +42,10 @@ export const speech: SubjectStart = {
     },
   },
 
+  accountCame: {
+    wordsTakenBack: (visit) => visit.add(ChatCache.of(visit).deletions.subscribe(() => tts().lookAgain())),
+  },
+
   async forget({ scopeId, wasInForce }, store) {
     if (wasInForce && getIt.has(TtsService)) await tts().forget(scopeId);
     await new StoredItems(store).removeAllOf(scopeId);

@@ -1,0 +1,35 @@
+import { expect, it, vi } from 'vitest';
+import { AccountInTest } from '../account/AccountInTest.fixture.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
+import { getIt } from '../services.ts';
+import { ChatCache } from './ChatCache.ts';
+import { followDeletions } from './followDeletions.ts';
+
+it('knows a deleted message of a conversation that nobody has opened, and withdraws its notification', async () => {
+  const { visit } = await AccountInTest.start();
+  const live = new LiveStateService();
+  getIt.lazySingleton(LiveStateService, () => live);
+  const shade = new Map<number, string>();
+  vi.spyOn(LocalNotifications, 'makeChannel').mockResolvedValue(true);
+  vi.spyOn(LocalNotifications, 'deleteChannel').mockResolvedValue();
+  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
+  vi.spyOn(LocalNotifications, 'showing').mockImplementation(async () =>
+    [...shade].map(([id, payload]) => ({ id, payload, channelId: 'any' })),
+  );
+  vi.spyOn(LocalNotifications, 'show').mockImplementation(async ({ id, payload = '' }) =>
+    Boolean(shade.set(id, payload)),
+  );
+  followDeletions(visit);
+  for (const messageId of [7, 8])
+    await SystemNotices.instance.show(AppAlert.of({ kind: 'message', title: 'Leave the hall', messageId }));
+  const tell = (operation: string, message_id: number) =>
+    live.handle('live:message', { event_id: `${operation} ${message_id}`, data: { operation, message_id } });
+  tell('removed', 7);
+  tell('reacted', 8);
+  await SystemNotices.instance.sent('');
+  const cache = ChatCache.of(visit);
+  expect([cache.knowsDeleted(7), cache.knowsDeleted(8), shade.size]).toEqual([true, false, 1]);
+});
