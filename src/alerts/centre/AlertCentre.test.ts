@@ -5,6 +5,7 @@ import { wakes } from '../../../server/wake/verbs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { appVersion } from '../../host/appVersion.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -18,6 +19,7 @@ import { SaidOnce } from '../SaidOnce.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { AlertCentre } from './AlertCentre.ts';
 import { alertOfSosOnTheChannel } from './alertOfSosOnTheChannel.ts';
+import { EmergenciesToSee } from './EmergenciesToSee.ts';
 
 vi.mock('../missed/readOutWhenClosed.ts');
 
@@ -155,6 +157,7 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   const channel = {
     sosStarted: new Subject<readonly SosModel[]>(),
     sosEnded: new Subject<readonly SosModel[]>(),
+    joinedRoom: new Subject<void>(),
     colleaguesSos: [] as SosModel[],
   };
   alertOfSosOnTheChannel(channel, centre);
@@ -174,8 +177,55 @@ it("raises a colleague's SOS once each time, and withdraws its notification when
   expect([await now('sosEnded', 'Kofi'), shade.size]).toEqual(['', 1]);
   expect([await now('sosEnded'), shade.size]).toEqual(['', 0]);
   expect(await now('sosStarted', 'Mei')).toBe(once);
+  expect(await now('sosStarted', 'Mei', 'Kofi')).toBe(once);
+  // Without a sound, in place of the one who is safe.
+  expect(await now('sosEnded', 'Mei')).toBe('notification');
+  expect([...shade.values()]).toMatchObject([{ title: 'Mei needs help', alertsOnlyOnce: true }]);
 
   centre.raise(AppAlert.of({ kind: 'emergency', title: 'From a chat', wakeId: '9' }));
   await now('sosEnded');
   expect([...shade.values()]).toMatchObject([{ title: 'From a chat' }]);
+});
+
+it('shows nobody who comes back an SOS that is over, and of one that runs, since when', async () => {
+  const { centre, server, shade, store } = await start();
+  const shown = vi.mocked(AppNotifications.instance.show);
+  const words = () => shown.mock.calls.splice(0).map(([text]) => text);
+  const client = new WakeServiceClient(store);
+  await client.catchUp(centre);
+  onTestFinished(() => appLifecycle.next('resumed'));
+  const comesWhileAway = async (name: string) => {
+    appLifecycle.next('paused');
+    const news = { kind: 'sos', title: `${name} needs help`, body: 'At the gate.' } as const;
+    const event = wakes(server, 'jonas', news);
+    await centre.raiseUnlessAnswered({ ...news, wake_id: event.id });
+    expect(words()).toEqual([]);
+    return event;
+  };
+  const comesBack = async () => {
+    vi.setSystemTime(Date.now() + 25_000);
+    appLifecycle.next('resumed');
+    await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
+    await SystemNotices.instance.sent('');
+    return [words(), [...shade.values()].map(({ title }) => title)];
+  };
+  const kofi = await comesWhileAway('Kofi');
+  const mei = await comesWhileAway('Mei');
+  mei.takenBack = true;
+  const since = [expect.stringMatching(/^Kofi needs help\. At the gate\. Since \d\d:\d\d\.$/)];
+  expect(await comesBack()).toEqual([since, ['Kofi needs help']]);
+
+  // By an earlier run of the app.
+  kofi.takenBack = true;
+  expect(await comesBack()).toEqual([[], []]);
+
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  (await comesWhileAway('Ada')).takenBack = true;
+  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.waitFor(() => expect(shade.size).toBe(0));
+  vi.useRealTimers();
+
+  await comesWhileAway('Kofi');
+  server.disturb('/wake/pending', { drop: true });
+  expect(await comesBack()).toEqual([since, ['Kofi needs help']]);
 });

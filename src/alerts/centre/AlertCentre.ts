@@ -1,5 +1,7 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
@@ -14,6 +16,7 @@ import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
 import { playCueOf, showCardOf } from './alertCard.ts';
+import { EmergenciesToSee } from './EmergenciesToSee.ts';
 
 const markLasts = 20_000;
 const mostRecent = 200;
@@ -64,6 +67,7 @@ export class AlertCentre {
 
   /** Should it come again, it is news. */
   forgetRaised(wakeId: string): void {
+    EmergenciesToSee.of(AccountVisit.current.value).drop(wakeId);
     this.recentWakeIds.delete(ofThisAccount(wakeId));
   }
 
@@ -85,7 +89,8 @@ const isAnUpdateOfThisApp = ({ platform, version }: AppAlert) =>
 /** Its card waits for somebody who is away, and tells of its message too. */
 function showTheEmergency(alert: AppAlert): void {
   playCueOf(alert);
-  showCardOf(alert);
+  if (appLifecycle.value === 'resumed') showCardOf(alert);
+  else EmergenciesToSee.of(AccountVisit.current.value).add(alert);
   void new SaidOnce(prefs()).mark(alert);
 }
 

@@ -7,6 +7,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { notice } from '../../messages/alerts/phrasings.ts';
+import { clockTime } from '../../messages/whenItWasSent.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
@@ -23,10 +24,12 @@ const onlyThatItCame = {
 
 export const cardKeyOf = (wakeId: string) => `alert:${wakeId}`;
 
-export function showCardOf(alert: AppAlert): void {
+/** `since`: when it came, if it has waited for somebody to look. */
+export function showCardOf(alert: AppAlert, since?: Date): void {
   const { kind, title, body, wakeId, emergencyAlert, groupId } = alert;
   const toasts = AppNotifications.instance;
-  const text = NoticeWords.join(title, body);
+  const began = since ? notice('sos.since', { time: clockTime(since) }) : '';
+  const text = NoticeWords.join(NoticeWords.join(title, body), began);
   const dedupeKey = cardKeyOf(wakeId || title);
   if (emergencyAlert) toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign });
   else if (kind === 'emergency') toasts.critical(text, dedupeKey, { icon: EmergencyShare });

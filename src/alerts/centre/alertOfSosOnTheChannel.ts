@@ -1,4 +1,4 @@
-import { merge, type Subscription } from 'rxjs';
+import { merge, type Subscription, switchMap, timer } from 'rxjs';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
@@ -10,25 +10,39 @@ import { cardKeyOf } from './alertCard.ts';
 
 const wakeIdStart = 'channel-sos:';
 
-/** Raises each colleague's SOS on the person's channel once, and takes back what was said when it ends. */
+/** By then, whoever came onto a channel has been told of the calls that run there. */
+const toldOfAllWithin = 5_500;
+
+/**
+ * Raises each colleague's SOS on the person's channel once, and takes back what was said when it ends: the notification
+ * that all share then names somebody who still needs help. It may have been left by an earlier run.
+ */
 export function alertOfSosOnTheChannel(
-  channel: Pick<SocketRepository, 'sosStarted' | 'sosEnded' | 'colleaguesSos'>,
+  channel: Pick<SocketRepository, 'sosStarted' | 'sosEnded' | 'joinedRoom' | 'colleaguesSos'>,
   centre: AlertCentre,
 ): Subscription {
   let running: AppAlert[] = [];
-  return merge(channel.sosStarted, channel.sosEnded).subscribe(() => {
+  const runs = (wakeId: string) => running.some((one) => one.wakeId === wakeId);
+  const settleTheNotification = () =>
+    void SystemNotices.instance.clearEmergency(
+      (wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId),
+      running.at(-1),
+    );
+  const following = merge(channel.sosStarted, channel.sosEnded).subscribe(() => {
     const before = running;
     running = channel.colleaguesSos.map(alertFor);
-    const ended = before.filter(({ wakeId }) => !running.some((one) => one.wakeId === wakeId));
+    const ended = before.filter(({ wakeId }) => !runs(wakeId));
     for (const { wakeId } of ended) {
       centre.forgetRaised(wakeId);
       AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     }
     for (const alert of running) centre.raise(alert);
-    if (ended.length > 0 && running.length === 0) {
-      void SystemNotices.instance.clearEmergency((wakeId) => wakeId.startsWith(wakeIdStart));
-    }
+    if (ended.length > 0) settleTheNotification();
   });
+  following.add(
+    channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(settleTheNotification),
+  );
+  return following;
 }
 
 const alertFor = ({ name, socketId, room }: SosModel) =>

@@ -46,8 +46,9 @@ export async function announceWhatWasMissed(client: WakeServiceClient): Promise<
 
   await answered.remember(handled);
   await answered.moveTo(upTo);
-  // The server lists no more what was seen.
-  const seen = [...handled].filter((id) => !answered.yetToSee.includes(id));
+  // The server lists no more what was seen, and is asked later whether an SOS still runs.
+  const calls = events.filter(({ kind }) => kind === 'sos').map(wakeIdOf);
+  const seen = [...handled].filter((id) => !answered.yetToSee.includes(id) && !calls.includes(id));
   await Promise.all([answered.isInForce && client.markSeen(seen), ...reading]);
   return handled;
 }

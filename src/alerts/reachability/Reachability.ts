@@ -1,5 +1,6 @@
 import { Subscription, skip } from 'rxjs';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
 import { pushChannel } from '../../host/channels/pushChannel.ts';
@@ -9,6 +10,7 @@ import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
 import { alertOfSosOnTheChannel } from '../centre/alertOfSosOnTheChannel.ts';
+import { EmergenciesToSee } from '../centre/EmergenciesToSee.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { PhoneWake } from '../wake/PhoneWake.ts';
 import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
@@ -37,6 +39,7 @@ export const Reachability = {
    * that is listed for old, and what a push tells of is not. A slow one keeps no phone from being woken.
    */
   async refresh(): Promise<void> {
+    void EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
     await quietly(catchUp, catchUpFirstFor);
     await phone.makeSureTheServerKnows();
   },

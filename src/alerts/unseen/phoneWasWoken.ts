@@ -4,6 +4,7 @@ import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { WhoIsRinging } from '../../calls/records/WhoIsRinging.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
+import { quietly } from '../../network/quietly.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
@@ -11,6 +12,9 @@ import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { ringUnlessItRings } from './ringUnlessItRings.ts';
+
+/** For the server's own words, which name who calls. */
+const anSosWaitsFor = 2_000;
 
 const trace = (text: string) => traceOnDevice('CorvaneWake', text);
 
@@ -46,7 +50,12 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   }
   if (count === 'ofAnotherAccount') return showInOurOwnWords(push, client);
   trace(`asking what was missed since #${answered.place}`);
-  const handled = await announceWhatWasMissed(client);
+  const announcing = announceWhatWasMissed(client);
+  if (kind === 'sos') {
+    await quietly(() => announcing, anSosWaitsFor);
+    if (!answered.wasAnswered(id)) await showInOurOwnWords(push, client);
+  }
+  const handled = await announcing;
   trace(`the catch-up showed ${handled.size} thing(s)`);
   if (handled.has(id)) trace(`showed #${id} in the words this server used`);
   else await showInOurOwnWords(push, client);
@@ -94,7 +103,8 @@ async function followTheInvitation(store: Store): Promise<boolean> {
 async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClient): Promise<void> {
   const { wakeId: id, kind } = push;
   const { answered, store } = client;
-  const isHeld = await client.stillHolds(id, kind);
+  // Nobody who calls for help waits for an answer.
+  const isHeld = kind === 'sos' ? null : await client.stillHolds(id, kind);
   const isOwn = isOfThisAccount(isHeld, store);
   const isNews = isOwn ? await answered.claim(id) : !answered.wasAnswered(id);
   if (!isNews) return trace(`#${id} was answered by another road meanwhile`);
@@ -102,7 +112,10 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
     return trace(`#${id} is no longer held by the server; said nothing`);
   }
   if (await SystemNotices.instance.show(PhoneWakeMessage.asPlainAlert(push))) {
-    return trace(`showed #${id} in our own words`);
+    trace(`showed #${id} in our own words`);
+    // It may be over: a phone that sleeps hears late. Another account's server knows its own.
+    const isOver = kind === 'sos' && isOwn && (await client.stillHolds(id, kind)) === false;
+    return isOver ? SystemNotices.instance.clearEmergency((shown) => shown === String(id)) : undefined;
   }
   trace(`could not show #${id}`);
   if (isOwn) await answered.giveBack(id);

@@ -54,6 +54,7 @@ export const notice = {
   'sos.title': '{name} needs help',
   'sos.titleNoName': 'Somebody needs help',
   'sos.onChannel': 'Emergency on your channel. Please respond.',
+  'sos.since': 'Since {time}.',
   'wake.invite': "You're invited to a channel",
   'wake.update': 'A new version of Corvane is ready',
   'wake.call': 'Someone is calling you',

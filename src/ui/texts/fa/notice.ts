@@ -69,6 +69,7 @@ export const notice = {
   'sos.title': '{name} کمک لازم دارد',
   'sos.titleNoName': 'یک نفر کمک لازم دارد',
   'sos.onChannel': 'وضعیت اضطراری در کانال شما. لطفاً پاسخ دهید.',
+  'sos.since': 'از ساعت {time}.',
   'sos.near': 'وضعیت اضطراری نزدیک {place}.',
   'sos.lastSeen': 'موقعیت مکانی خاموش است. آخرین بار نزدیک {place} بوده است.',
   'sos.inChat': 'در یک گفتگو درخواست کمک کرد.',

@@ -1,0 +1,90 @@
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
+import { ChatCache } from '../../chat/ChatCache.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
+import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { isGoingOn } from '../../messages/EmergencyAlertMark.ts';
+import { parseInteger } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
+import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
+import { showCardOf } from './alertCard.ts';
+
+const asksFor = 3_000;
+const asksEvery = 30_000;
+/** An alert may bring the app to the front by itself. */
+const isNewsFor = 10_000;
+
+/**
+ * The emergencies that came while nobody could see a card of them. Until then, and before it is shown, the server is
+ * asked whether a call for help still runs; without an answer, it does.
+ */
+export class EmergenciesToSee {
+  static readonly of = perVisit((visit) => new EmergenciesToSee(visit));
+
+  private readonly visit: AccountVisit;
+  private waiting: { readonly alert: AppAlert; readonly since: Date }[] = [];
+
+  private readonly asking = new SteadyPoll({
+    every: asksEvery,
+    atStart: false,
+    round: () => this.lookAgain(),
+  });
+
+  private constructor(visit: AccountVisit) {
+    this.visit = visit;
+    visit.add(() => this.asking.stop());
+  }
+
+  add(alert: AppAlert): void {
+    this.waiting.push({ alert, since: new Date() });
+    if (!this.visit.isOver) this.asking.start();
+  }
+
+  /** Its channel has told that it is over. */
+  drop(wakeId: string): void {
+    this.waiting = this.waiting.filter(({ alert }) => alert.wakeId !== wakeId);
+  }
+
+  /** For when somebody may look again. The notification that stands may be an earlier run's. */
+  async lookAgain(): Promise<void> {
+    const isNews = ({ since }: { since: Date }) => Math.abs(Date.now() - since.getTime()) < isNewsFor;
+    this.show(isNews);
+    const shown = await SystemNotices.instance.shownEmergency();
+    const wakeIds = new Set([shown, ...this.waiting.map(({ alert }) => alert.wakeId)]);
+    const over = new Set<string>();
+    await Promise.all([...wakeIds].map(async (id) => (await isOver(id)) && over.add(id)));
+    if (this.visit.isOver) return;
+    this.waiting = this.waiting.filter(({ alert }) => !over.has(alert.wakeId) && !wasWithdrawn(alert));
+    const calls = this.waiting.filter(({ alert }) => alert.kind === 'emergency');
+    if (over.size > 0) {
+      void SystemNotices.instance.clearEmergency((id) => over.has(id), calls.at(-1)?.alert);
+    }
+    this.show(() => true);
+    if (this.waiting.length === 0) this.asking.stop();
+  }
+
+  private show(isDue: (one: { since: Date }) => boolean): void {
+    if (appLifecycle.value !== 'resumed') return;
+    const due = this.waiting.filter(isDue);
+    this.waiting = this.waiting.filter((one) => !due.includes(one));
+    for (const { alert, since } of due) showCardOf(alert, since);
+  }
+}
+
+/** Of a call for help on their own channel, the channel tells. */
+async function isOver(wakeId: string): Promise<boolean> {
+  const id = parseInteger(wakeId) ?? 0;
+  let isHeld: boolean | null = null;
+  await quietly(async () => {
+    if (id > 0) isHeld = await new WakeServiceClient(prefs()).stillHolds(id, 'sos');
+  }, asksFor);
+  return isHeld === false;
+}
+
+const wasWithdrawn = ({ emergencyAlert, messageId }: AppAlert): boolean =>
+  emergencyAlert !== null &&
+  (!isGoingOn(emergencyAlert, new Date()) ||
+    ChatCache.of(AccountVisit.current.value).knowsDeleted(messageId));
