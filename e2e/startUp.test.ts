@@ -1,6 +1,9 @@
 import type { Page } from 'playwright-core';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { arriveAt, eventually, isIn, openTab, press, sees, signIn } from './steps.ts';
+import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
+import { hold, talkButton } from './talking.ts';
 
 const here = practice();
 
@@ -91,4 +94,59 @@ describe('the version question', () => {
     await page.goto(here.server.origin);
     await page.getByLabel('Server URL').waitFor({ timeout: 6_000 });
   });
+});
+
+it('keeps the radio for months: off a channel, on it and without a network, with nobody asked to check the server', async () => {
+  const { server } = here;
+  const day = 86_400_000;
+  server.organisation.renewableDays = 365;
+  const page = await here.newWindow();
+  await page.clock.install();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const pass = async (days: number) => {
+    vi.setSystemTime(Date.now() + days * day);
+    await page.clock.fastForward(days * day);
+  };
+  const daysLeft = async () => {
+    const { value } = JSON.parse((await storedBy(page))['plain/active_bootstrap_trust_expires_at'] ?? '{}');
+    return Math.round((Date.parse(value) - Date.now()) / day);
+  };
+  /** For longer than the server's proof is good for. */
+  const withoutANetwork = async (meanwhile: () => Promise<void>) => {
+    await page.context().setOffline(true);
+    await pass(40);
+    await meanwhile();
+    expect(await daysLeft()).toBe(-10);
+    await page.context().setOffline(false);
+    await eventually(daysLeft).toBe(30);
+  };
+  const canTalk = async () => {
+    await talkButton(page).waitFor();
+    const lift = await hold(page);
+    await eventually(() => server.signaling.rooms.get('11')?.talk?.member.name).toBe('Amara Okafor');
+    await lift();
+  };
+  await arriveAt(page, server);
+  await signIn(page, 'amara');
+  await isIn(page, 'Amara Okafor');
+  await pass(20);
+  await eventually(daysLeft).toBe(30);
+  await openTab(page, 'Chat');
+  const conversation = page.getByTestId('conversation-tile').filter({ hasText: 'Jonas' });
+  await conversation.waitFor();
+  await withoutANetwork(async () => {
+    await conversation.click();
+    await page.getByRole('region', { name: 'Jonas' }).waitFor();
+    await page.goBack();
+  });
+
+  await openTab(page, 'Talk');
+  await press(page, 'Join a channel to start talking');
+  await canTalk();
+  await pass(20);
+  await eventually(daysLeft).toBe(30);
+  await canTalk();
+  await withoutANetwork(() => sees(page, 'Reconnecting to your channel…'));
+  await canTalk();
 });
