@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeAll, expect, it, onTestFinished } from 'vitest';
 import { settingsOf, withSettings } from '../server/appPages.ts';
+import { appFolder } from '../tools/buildApp.ts';
 import { copyOfTheApp, newerBuild } from './newerBuild.ts';
 import { serveAsPrinted } from './nginx.ts';
 import { chooseServer, eventually, isIn, sees, signIn } from './steps.ts';
@@ -115,4 +116,18 @@ it('a newer version never mixes with the one that is open, and is kept from the 
   await page.goto(`${origin}/select`);
   await sees(page, 'Channel selection');
   expect(await page.title()).toBe('Newer');
+
+  // It is withdrawn.
+  await page.context().setOffline(false);
+  await rm(served, { recursive: true });
+  await cp(appFolder, served, { recursive: true });
+  await writeSettings(served);
+  await page.goto(origin);
+  await isIn(page, 'Amara Okafor');
+  const keptPage = () => page.evaluate(async () => (await caches.match('/'))?.text());
+  await eventually(keptPage).toContain('<title>Corvane</title>');
+  await page.context().setOffline(true);
+  await page.goto(`${origin}/select`);
+  await sees(page, 'Channel selection');
+  expect(await page.title()).toBe('Corvane');
 });
