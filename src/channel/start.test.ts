@@ -1,0 +1,41 @@
+import { Subscription } from 'rxjs';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { AppPermissionsController } from '../account/rights/AppPermissionsController.ts';
+import { getIt } from '../services.ts';
+import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { activeChannel } from './activeChannel.ts';
+import { aQuietChannel } from './bloc/aQuietChannel.fixture.ts';
+import { noSocketRepository } from './noSocketRepository.fixture.ts';
+import { SocketRepository } from './SocketRepository.ts';
+import { channel } from './start.ts';
+
+it.each([
+  ['leaves the channel once it is over', false, ''],
+  ['stays, if the right is back by then', true, 'harbour'],
+])('whoever loses the talk tab while they call for help %s', async (_what, isBack, expected) => {
+  vi.useFakeTimers();
+  const store = await memoryPrefs();
+  await store.setStringValue('room_name', 'harbour');
+  const { ownSos } = aQuietChannel(store);
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository }) as never);
+  const running = new Subscription();
+  onTestFinished(() => {
+    running.unsubscribe();
+    AppPermissionsController.instance.stop();
+    getIt.clear();
+    vi.useRealTimers();
+  });
+  channel.atStart?.lostRights?.({ store, running } as never);
+  AppPermissionsController.instance.start(async () => null, store);
+
+  ownSos.next({ kind: 'live' });
+  await AppPermissions.store(store, { ptt_tab: false });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(activeChannel(store)).toBe('harbour');
+  if (isBack) await AppPermissions.store(store, { ptt_tab: true });
+  ownSos.next({ kind: 'none' });
+  await vi.advanceTimersByTimeAsync(1_000);
+  expect(activeChannel(store)).toBe(expected);
+});
