@@ -98,6 +98,7 @@ it('shows who is where and what they do, turns, finds a place offline, and is ta
   await eventually(async () => (await offsetOf(page, jonasPin))[0]).toBeGreaterThan(60);
   await page.getByTestId('map-scope-branch').click();
   const inNeed = await MemberInTest.join(server, 'mei');
+  await MemberInTest.join(server, 'diego');
   await inNeed.ask('ptt-start-sos', { request_id: 'sos-2' });
   await lookAgain(page);
   await press(page, '2 people, SOS');
