@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
+import { type ConversationId, keyIdOf } from '../messages/ConversationId.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
@@ -9,8 +10,8 @@ const systemMessagesKey = 'said_once_system_messages';
 const mostSystemMessages = 100;
 
 /**
- * Which chat messages the account in force has been told of, by the app or by a page in the background.
- * `peer` is the colleague of a private conversation, and 0 everywhere else.
+ * Which chat messages the account in force knows of: from a toast or a notification, be it of a page in the background,
+ * or because they were read. `peer` is the colleague of a private conversation or the id of a group, and 0 elsewhere.
  */
 export class SaidOnce {
   private readonly store: SharedPrefsStorageService;
@@ -27,13 +28,21 @@ export class SaidOnce {
   }
 
   /** Counts at once, and never fails. */
-  async remember(scope: ChatScope, messageId: number, peer = 0): Promise<void> {
-    if (messageId < 1 || this.already(scope, messageId, peer)) return;
+  async remember(scope: ChatScope, messages: number | readonly number[], peer = 0): Promise<void> {
+    const news = [messages].flat().filter((id) => id >= 1 && !this.already(scope, id, peer));
+    if (news.length === 0) return;
     await quietly(() => {
-      if (!isSystemThread(scope, peer)) return this.store.setIntValue(this.keyFor(scope, peer), messageId);
-      const ids = [...this.systemMessages, messageId].slice(-mostSystemMessages);
+      if (!isSystemThread(scope, peer)) {
+        return this.store.setIntValue(this.keyFor(scope, peer), Math.max(...news));
+      }
+      const ids = [...this.systemMessages, ...news].slice(-mostSystemMessages);
       return this.store.setStringValue(this.own(systemMessagesKey), ids.join(','));
     });
+  }
+
+  wasRead(conversation: ConversationId, messageIds: readonly number[]): Promise<void> {
+    const { scope } = conversation;
+    return this.remember(scope, messageIds, scope === 'channel' ? 0 : Number(keyIdOf(conversation)));
   }
 
   /** The message that an alert tells of. */
@@ -64,7 +73,10 @@ export class SaidOnce {
   }
 }
 
-const peerOf = ({ scope, actorUserId }: AppAlert) => (scope === 'private' ? (actorUserId ?? 0) : 0);
+function peerOf({ scope, actorUserId, groupId }: AppAlert): number {
+  if (scope === 'group') return groupId ?? 0;
+  return scope === 'private' ? (actorUserId ?? 0) : 0;
+}
 
 /** Several systems write there, and their messages come in any order: each is marked by itself. */
 const isSystemThread = (scope: ChatScope, peer: number) => scope === 'private' && peer < 1;

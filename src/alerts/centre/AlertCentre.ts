@@ -1,6 +1,8 @@
+import { Subject, take, takeUntil, timer } from 'rxjs';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
+import { ChatCache } from '../../chat/ChatCache.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
@@ -19,6 +21,8 @@ import { playCueOf, showCardOf } from './alertCard.ts';
 import { EmergenciesToSee } from './EmergenciesToSee.ts';
 
 const markLasts = 20_000;
+/** By then the app has looked for new messages, on a slow network too. */
+const toastComesWithin = 30_000;
 const mostRecent = 200;
 
 /** Decides what the person gets for an alert that reaches the running app: a cue, a card, a notification, speech. */
@@ -26,6 +30,7 @@ export class AlertCentre {
   static readonly instance = new AlertCentre();
 
   private onScreenSince: number | null = null;
+  private readonly putAway = new Subject<void>();
   /** Each with its account's scope, since every server counts for itself. The oldest first. */
   private readonly recentWakeIds = new Set<string>();
 
@@ -36,6 +41,7 @@ export class AlertCentre {
 
   setOnScreen(isOnScreen: boolean): void {
     this.onScreenSince = isOnScreen ? Date.now() : null;
+    if (!isOnScreen) this.putAway.next();
   }
 
   /** For an event of the live line, which a push or a catch-up may have brought first. */
@@ -56,7 +62,10 @@ export class AlertCentre {
     if (isEmergency) showTheEmergency(alert);
     // It rings by itself.
     else if (alert.kind === 'call') return;
-    else if (isLooking) return tellSomebodyLooking(alert);
+    else if (isLooking) {
+      if (alert.scope && alert.messageId > 0) this.raiseAgainIfPutAway(alert);
+      return tellSomebodyLooking(alert);
+    } else if (isKnownOrDeleted(alert)) return;
 
     const answered = new AnsweredOnce(prefs());
     if ((await tellOutsideTheApp(alert)) || isLooking) return;
@@ -69,6 +78,15 @@ export class AlertCentre {
   forgetRaised(wakeId: string): void {
     EmergenciesToSee.of(AccountVisit.current.value).drop(wakeId);
     this.recentWakeIds.delete(ofThisAccount(wakeId));
+  }
+
+  /** A message is left to its toast, which can't come any more once nobody looks. */
+  private raiseAgainIfPutAway(alert: AppAlert): void {
+    const again = this.putAway.pipe(take(1), takeUntil(timer(toastComesWithin))).subscribe(() => {
+      this.forgetRaised(alert.wakeId.trim());
+      void this.raise(alert);
+    });
+    AccountVisit.current.value?.add(again);
   }
 
   private isFirstTime(wakeId: string): boolean {
@@ -86,6 +104,10 @@ const ofThisAccount = (wakeId: string) => `${wakeId}::${CustomerAccountScope.dat
 const isAnUpdateOfThisApp = ({ platform, version }: AppAlert) =>
   WhoseUpdate.worthSaying(platform) && !WhichBuildIsThis.alreadyHere(version);
 
+const isKnownOrDeleted = (alert: AppAlert) =>
+  new SaidOnce(prefs()).isMarked(alert) ||
+  ChatCache.of(AccountVisit.current.value).knowsDeleted(alert.messageId);
+
 /** Its card waits for somebody who is away, and tells of its message too. */
 function showTheEmergency(alert: AppAlert): void {
   playCueOf(alert);
@@ -98,6 +120,7 @@ function tellSomebodyLooking(alert: AppAlert): void {
   if (AppAlert.hasACard(alert) && !isBeingRead(alert)) {
     playCueOf(alert);
     showCardOf(alert);
+    void new SaidOnce(prefs()).mark(alert);
   }
   if (alert.kind === 'message' && (alert.actorUserId ?? 0) < 1) void readOutWhenClosed(alert, prefs());
 }

@@ -1,8 +1,10 @@
+import { SaidOnce } from '../../alerts/SaidOnce.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
 import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { NewMessageDivider } from '../../chat/NewMessageDivider.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { ChatThread } from './ChatThread.ts';
 
 const idsOf = (messages: readonly ChatMessage[]) => messages.map(({ id }) => id);
@@ -37,6 +39,7 @@ export class ReadMarks {
     void ChatOpenedUpTo.write(visit, inputs.conversation, newest);
     if (inputs.conversation.scope === 'private') ChatUnreadStore.of(visit).read(waiting);
     else ChatUnreadStore.of(visit).readAll(inputs.conversation);
+    void new SaidOnce(prefs()).wasRead(inputs.conversation, idsOf(messages));
     void SystemNotices.instance.clearConversation(inputs.conversation);
   }
 }
