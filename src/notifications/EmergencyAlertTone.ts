@@ -21,7 +21,7 @@ export const EmergencyAlertTone = {
   async before(id: number, store: Store, wait: (ms: number) => Promise<unknown>): Promise<void> {
     if (!EmergencyAlertTone.didTheNoticeSound(store, id)) {
       const chimed = await CorvaneRinger.chime(emergencyAlertSound);
-      if (!chimed && !inAndroidHost) AudioPlayerHelper.playAlert();
+      if (!chimed && !inAndroidHost) AudioPlayerHelper.playAlarm();
     }
     await wait(toneTakes);
   },

@@ -47,6 +47,19 @@ it("shows a colleague's SOS on the full screen, and lets it and the branch's ala
   ]);
 });
 
+it('vibrates for the SOS of a colleague where the person wants no sound for it', async () => {
+  // This silences nobody's call for help.
+  await store.setBoolValue('sounds', false);
+  await show({ kind: 'emergency' });
+  expect(shown()).toMatchObject([{ channel: { sound: 'default', vibration: true } }]);
+  await store.setBoolValue('sound_sos_alert', false);
+  await show({ kind: 'emergency' });
+  expect(shown()).toMatchObject([
+    { channel: { sound: null, vibration: expect.any(Array), importance: 'max' }, fullScreen: true },
+  ]);
+  expect(shown()[0]?.silent).toBeUndefined();
+});
+
 it('gives a message the same id in every run', async () => {
   await show({ wakeId: '' });
   await show({ kind: 'broadcast', wakeId: '' });
@@ -60,7 +73,7 @@ it('gives a message the same id in every run', async () => {
 it('has work alerts only while a connected system sends them', async () => {
   channels.add('corvane_work_alerts');
   await show({ messageId: 1 });
-  expect([channels.size, channels.has('corvane_work_alerts')]).toEqual([6, false]);
+  expect([channels.size, channels.has('corvane_work_alerts')]).toEqual([7, false]);
   await store.setStringValue(
     connectedSystemKey,
     JSON.stringify({ connected: true, features: ['operator_alerts'] }),

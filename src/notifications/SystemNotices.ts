@@ -40,7 +40,7 @@ export class SystemNotices {
 
   show(alert: AppAlert): Promise<boolean> {
     const payload = this.payloadFor(NoticeRoute.forAlert(alert));
-    return this.post(async () => alertNotification(alert, payload, await this.hasWorkAlerts()));
+    return this.post(() => this.notificationFor(alert, payload));
   }
 
   /** Shows how far a file on its way has come. */
@@ -95,7 +95,7 @@ export class SystemNotices {
       const shown = await this.shownEmergency();
       if (!shown || !isOver(shown)) return;
       if (!next) return this.tray.cancel(noticeIds.emergency);
-      const notification = alertNotification(next, this.payloadFor(NoticeRoute.forAlert(next)), false);
+      const notification = await this.notificationFor(next, this.payloadFor(NoticeRoute.forAlert(next)));
       await this.tray.show({ ...notification, alertsOnlyOnce: true, fullScreen: false });
     });
   }
@@ -175,6 +175,12 @@ export class SystemNotices {
       await this.setUp();
       return this.tray.show(await make());
     });
+  }
+
+  private async notificationFor(alert: AppAlert, payload: string): Promise<LocalNotification> {
+    const hasWorkAlerts = await this.hasWorkAlerts();
+    const soundsForAnSos = this.store().getBoolValue('sound_sos_alert', true);
+    return alertNotification(alert, payload, { hasWorkAlerts, soundsForAnSos });
   }
 
   private withdraw(id: number): Promise<void> {

@@ -3,12 +3,14 @@ import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { noticeChannels } from './noticeChannels.ts';
 import { idForAlert } from './noticeIds.ts';
 
-/** `hasWorkAlerts`: a connected system sends some, so a message from nobody is one of them. */
-export function alertNotification(
-  alert: AppAlert,
-  payload: string,
-  hasWorkAlerts: boolean,
-): LocalNotification {
+interface Setting {
+  /** A connected system sends some, so a message from nobody is one of them. */
+  readonly hasWorkAlerts: boolean;
+  /** Where the person wants no sound for one, it vibrates: nobody's call for help comes without a sign. */
+  readonly soundsForAnSos: boolean;
+}
+
+export function alertNotification(alert: AppAlert, payload: string, setting: Setting): LocalNotification {
   const { title, body } = alert;
   return {
     id: idForAlert(alert),
@@ -16,16 +18,21 @@ export function alertNotification(
     ...(body && { body }),
     payload,
     isPublic: true,
-    ...manner(alert, hasWorkAlerts),
+    ...manner(alert, setting),
   };
 }
 
-function manner(alert: AppAlert, hasWorkAlerts: boolean): Omit<LocalNotification, 'id' | 'title'> {
-  const { emergency, emergencyAlerts, broadcasts, workAlerts, messages } = noticeChannels;
+function manner(
+  alert: AppAlert,
+  { hasWorkAlerts, soundsForAnSos }: Setting,
+): Omit<LocalNotification, 'id' | 'title'> {
+  const { emergency, emergencyFelt, emergencyAlerts, broadcasts, workAlerts, messages } = noticeChannels;
   if (alert.emergencyAlert) return { channel: emergencyAlerts, priority: 'max', showsWholeBody: true };
   switch (alert.kind) {
-    case 'emergency':
-      return { channel: emergency, priority: 'max', category: 'alarm', fullScreen: true };
+    case 'emergency': {
+      const channel = soundsForAnSos ? emergency : emergencyFelt;
+      return { channel, priority: 'max', category: 'alarm', fullScreen: true };
+    }
     case 'broadcast':
       return { channel: broadcasts, priority: 'high', group: 'corvane.notices' };
     case 'message':

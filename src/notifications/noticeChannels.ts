@@ -5,7 +5,7 @@ export const emergencyAlertSound = 'corvane_emergency_alert';
 
 function channel(
   id: string,
-  words: 'sos' | 'emergencyAlert' | 'messages' | 'work' | 'notices' | 'ownSos' | 'files',
+  words: 'sos' | 'sosFelt' | 'emergencyAlert' | 'messages' | 'work' | 'notices' | 'ownSos' | 'files',
   importance: Importance,
   unusual: Partial<NotificationChannel> = {},
 ): NotificationChannel {
@@ -20,12 +20,18 @@ function channel(
   };
 }
 
+const likeAnAlarm = [0, 700, 250, 700, 250, 700];
+
 /** In the order in which they are made. Calls and invitations have channels of their own. */
 export const noticeChannels = {
   emergency: channel('corvane_emergency', 'sos', 'max'),
+  emergencyFelt: channel('corvane_emergency_vibrating', 'sosFelt', 'max', {
+    sound: null,
+    vibration: likeAnAlarm,
+  }),
   emergencyAlerts: channel('corvane_emergency_alerts', 'emergencyAlert', 'max', {
     sound: emergencyAlertSound,
-    vibration: [0, 700, 250, 700, 250, 700],
+    vibration: likeAnAlarm,
   }),
   messages: channel('corvane_messages', 'messages', 'high'),
   workAlerts: channel('corvane_work_alerts', 'work', 'max'),

@@ -28,7 +28,7 @@ async function start() {
   const got: string[] = [];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => void got.push('card'));
   vi.mocked(readOutWhenClosed).mockImplementation(async () => void got.push('speech'));
-  for (const cue of ['playAlert', 'playPrivateMessage', 'playChannelMessage', 'playHandRaised'] as const) {
+  for (const cue of ['playAlert', 'playPrivateMessage', 'playBroadcast', 'playHandRaised'] as const) {
     vi.spyOn(AudioPlayerHelper, cue).mockImplementation(async () => void got.push('cue'));
   }
   /** What came of it since the last time, once the notifications have had their turn. */
@@ -80,7 +80,7 @@ it('gives each kind of alert its ways, by whether somebody looks', async () => {
   conversationOnScreen.next({ scope: 'group', groupId: 2 });
   expect(takeBack).toHaveBeenCalledWith('alert:w2');
   await store.setBoolValue('sound_sos_alert', false);
-  expect(await raise(false, { kind: 'emergency' })).not.toContain('notification');
+  expect(await raise(false, { kind: 'emergency' })).toContain('notification');
 
   centre.setOnScreen(true);
   vi.setSystemTime(Date.now() + 25_000);
@@ -118,10 +118,9 @@ it('keeps what nobody saw for the next start, and has it told of by nobody else 
     const news = { kind, title: 'Mei needs help', body: 'On the ridge', data };
     return centre.raiseUnlessAnswered({ ...news, wake_id: wakes(server, 'jonas', news).id });
   };
-  await store.setBoolValue('sound_sos_alert', false);
+  notifications.areAllowed = false;
   await comes('sos');
   expect(await outcome()).toBe('card cue speech');
-  notifications.areAllowed = false;
   await comes('message', { scope: 'branch', message_id: 50, emergency_alert: { id: 3, status: 'active' } });
   // Its card tells of the message too, and waits.
   expect([await outcome(), new SaidOnce(store).claim('branch', 50)]).toEqual(['card speech', false]);
@@ -136,7 +135,7 @@ it('keeps what nobody saw for the next start, and has it told of by nobody else 
   const restarted = new AlertCentre();
   restarted.setOnScreen(true);
   await client.catchUp(restarted);
-  expect(await outcome()).toBe('card card cue notification speech speech');
+  expect(await outcome()).toBe('card card cue notification notification speech speech');
   await client.catchUp(restarted);
   expect(await outcome()).toBe('');
 });

@@ -142,11 +142,9 @@ async function tellOutsideTheApp(alert: AppAlert): Promise<boolean> {
   return isShown;
 }
 
-/** False where no notification shows it, be it that the phone allows none or that the person wants none. */
+/** False where no notification shows it. */
 async function notify(alert: AppAlert): Promise<boolean> {
-  const { kind, isInvite, channelId, title, body } = alert;
-  if (kind === 'call' || (kind === 'emergency' && !prefs().getBoolValue('sound_sos_alert', true)))
-    return false;
+  const { isInvite, channelId, title, body } = alert;
   if (!isInvite) return SystemNotices.instance.show(alert);
   const invitationId = alert.invitationId ?? 0;
   if (invitationId < 1) await settleTheInvitationNotice(prefs());

@@ -54,6 +54,6 @@ export function playCueOf({ kind, emergencyAlert }: AppAlert): void {
   if (emergencyAlert) return;
   if (kind === 'emergency') void AudioPlayerHelper.playAlert();
   if (kind === 'message') void AudioPlayerHelper.playPrivateMessage();
-  if (kind === 'broadcast') void AudioPlayerHelper.playChannelMessage();
+  if (kind === 'broadcast') void AudioPlayerHelper.playBroadcast();
   if (kind === 'channel') void AudioPlayerHelper.playHandRaised();
 }

@@ -109,7 +109,7 @@ describe('saying', () => {
 
   it('an emergency sounds its tone the first time only, also where the policy lets nothing be read', async () => {
     const { say, clock, output } = await phoneWith('en-US');
-    const tone = vi.spyOn(AudioPlayerHelper, 'playAlert').mockReturnValue();
+    const tone = vi.spyOn(AudioPlayerHelper, 'playAlarm').mockReturnValue();
     const allows = vi.spyOn(CustomerFeaturePolicySnapshot.prototype, 'allows').mockReturnValue(true);
     expect(await say('Fire', { level: 'emergency' })).toEqual(['en-US: Fire']);
     expect(await say('Fire', { level: 'emergency', done: 1 })).toEqual(['en-US: Fire']);

@@ -81,6 +81,7 @@ describe('what the person has switched off', () => {
     sounds.playCallRingtone();
     sounds.playCallRingback();
     expect([await heard(...plays), ear.rings.size]).toEqual([[], 0]);
+    expect([await heard(sounds.playAlert), await heard(sounds.playAlarm)]).toEqual([[], ['alert']]);
   });
 
   it.each([
@@ -92,6 +93,13 @@ describe('what the person has switched off', () => {
     expect(await heard(play)).toEqual([]);
     await store.setBoolValue(own, true);
     expect(await heard(play)).toHaveLength(1);
+  });
+
+  it('is a notice to everyone with the alerts, not with the messages of a channel', async () => {
+    await store.setBoolValue('sound_message_channel', false);
+    expect(await heard(sounds.playBroadcast)).toEqual(['message']);
+    await store.setBoolValue('sound_notification', false);
+    expect(await heard(sounds.playBroadcast)).toEqual([]);
   });
 });
 

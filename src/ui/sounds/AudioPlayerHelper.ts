@@ -49,6 +49,8 @@ export const AudioPlayerHelper = {
   },
 
   playNotif: () => playNotice(notification, ['sound_notification']),
+  /** A notice that a manager sends to everyone. */
+  playBroadcast: () => playNotice(message, ['sound_notification']),
   playHandRaised: () => playNotice(notification, ['sound_hand_raised', 'sound_notification'], 0.45),
   playChannelMessage: () => playNotice(message, ['sound_message_channel', 'sound_message']),
   playPrivateMessage: () => playNotice(message, ['sound_message_private', 'sound_message']),
@@ -67,6 +69,8 @@ export const AudioPlayerHelper = {
   playDialTick: () => dialTick.play(['sound_dial_tick', 'sound_channel_change'], 0.5),
   /** Somebody calls for help. */
   playAlert: () => alert.play(['sound_sos_alert']),
+  /** An alarm of the branch, which no switch silences. */
+  playAlarm: () => alert.play('always'),
   playWhisper: () => whisper.play(['sound_whisper']),
   playChannelInvite: () => channelInvite.play([]),
 

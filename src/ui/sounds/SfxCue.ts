@@ -46,9 +46,10 @@ export class SfxCue {
   }
 
   /** Unless the person has switched it off. */
-  play(switches: readonly PlainKey[], volume?: number): void {
+  play(switches: readonly PlainKey[] | 'always', volume?: number): void {
     const now = performance.now();
-    if (now - this.playedAt < this.interval || !isSwitchedOn(switches)) return;
+    if (now - this.playedAt < this.interval) return;
+    if (switches !== 'always' && !isSwitchedOn(switches)) return;
     this.playedAt = now;
     void this.begin(volume).catch(() => {});
   }

@@ -39,6 +39,9 @@ export const notice = {
   'channel.inviteFelt.about': 'Vibrates when a colleague invites you and the app may not chime.',
   'channel.sos.name': 'Emergencies',
   'channel.sos.about': 'Sounds when a colleague raises an emergency.',
+  'channel.sosFelt.name': 'Emergencies without a sound',
+  'channel.sosFelt.about':
+    'Vibrates when a colleague raises an emergency and "SOS alert" is off under "Sounds".',
   'channel.emergencyAlert.name': 'Emergency alerts',
   'channel.emergencyAlert.about': 'Alarms your branch sends in an emergency.',
   'channel.messages.name': 'Messages',

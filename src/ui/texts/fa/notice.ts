@@ -32,6 +32,8 @@ export const notice = {
   'channel.inviteFelt.about': 'وقتی همکاری شما را دعوت می‌کند و برنامه اجازه صدا ندارد، می‌لرزد.',
   'channel.sos.name': 'موارد اضطراری',
   'channel.sos.about': 'وقتی همکاری وضعیت اضطراری اعلام می‌کند، به صدا درمی‌آید.',
+  'channel.sosFelt.name': 'موارد اضطراری بدون صدا',
+  'channel.sosFelt.about': 'وقتی صدای SOS خاموش است و همکاری وضعیت اضطراری اعلام می‌کند، می‌لرزد.',
   'channel.emergencyAlert.name': 'هشدارهای اضطراری',
   'channel.emergencyAlert.about': 'هشدارهایی که شعبه شما در وضعیت اضطراری می‌فرستد.',
   'channel.messages.name': 'پیام‌ها',
