@@ -1,15 +1,23 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { signedInPrefs, trustServer } from '../../account/signedInPrefs.fixture.ts';
+import { getIt } from '../../services.ts';
+import { prefs, SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { KeptMapTiles } from './KeptMapTiles.ts';
 import { nightMapTileBuilder } from './tileLooks.ts';
 
+const day = 86_400_000;
 const kept = new Map<string, Response>();
 const service = vi.fn<(address: string) => Promise<Response>>();
 const serves = (picture: string) => service.mockImplementation(async () => new Response(picture));
 const settled = () => new Promise(setImmediate);
 
-beforeEach(() => {
+beforeEach(async () => {
   kept.clear();
+  service.mockClear();
   vi.useFakeTimers({ toFake: ['Date'] });
+  const store = await signedInPrefs();
+  await trustServer(store, 'harbour', 60 * day);
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
   vi.stubGlobal('location', { origin: 'https://app.example' });
   vi.stubGlobal('fetch', service);
   vi.stubGlobal('createImageBitmap', async (bytes: Blob) => {
@@ -26,6 +34,7 @@ beforeEach(() => {
   vi.stubGlobal('caches', { open: async () => cache });
 });
 afterEach(() => {
+  getIt.clear();
   vi.unstubAllGlobals();
   vi.useRealTimers();
 });
@@ -38,7 +47,7 @@ async function get(tiles: KeptMapTiles, x: number) {
 
 it('keeps a tile for 30 days, and longer while nothing better comes', async () => {
   const tiles = new KeptMapTiles();
-  const daysLater = (days: number) => vi.advanceTimersByTime(days * 86_400_000);
+  const daysLater = (days: number) => vi.advanceTimersByTime(days * day);
   serves('<html>Sign in to this network');
   await expect(get(tiles, 0)).rejects.toThrow();
   expect(kept.size).toBe(0);
@@ -50,6 +59,19 @@ it('keeps a tile for 30 days, and longer while nothing better comes', async () =
   daysLater(2);
   service.mockResolvedValueOnce(new Response('busy', { status: 503 }));
   expect(await get(tiles, 0)).toBe('old');
+  expect(await get(tiles, 0)).toBe('new');
+});
+
+it('asks for no tile while the server is not proven, and shows what is kept', async () => {
+  const tiles = new KeptMapTiles();
+  serves('old');
+  await get(tiles, 0);
+  vi.advanceTimersByTime(60 * day);
+  expect(await get(tiles, 0)).toBe('old');
+  await expect(get(tiles, 1)).rejects.toThrow();
+  expect(service).toHaveBeenCalledTimes(1);
+  await trustServer(prefs(), 'harbour');
+  serves('new');
   expect(await get(tiles, 0)).toBe('new');
 });
 

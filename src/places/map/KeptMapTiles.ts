@@ -1,5 +1,7 @@
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
 import { quietly } from '../../network/quietly.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 
 const storeName = 'corvane_map_tiles';
 const staleAfterMs = 30 * 24 * 3600 * 1000;
@@ -52,6 +54,8 @@ export class KeptMapTiles {
   }
 
   private async download(address: string, signal?: AbortSignal): Promise<ImageBitmap> {
+    // A tile's address tells where somebody is.
+    if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(prefs())) throw new Error('The server is not proven.');
     const response = await fetch(address, { credentials: 'omit', signal: signal ?? null });
     if (!response.ok) throw new Error(`The tile service answered ${response.status}.`);
     const bytes = await response.blob();
