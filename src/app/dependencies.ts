@@ -11,7 +11,6 @@ import { makeUpdateDio, updateDio } from '../account/requests/updateDio.ts';
 import { AccountLocalDataSource, type LocalAccountData } from '../account/saved/AccountLocalDataSource.ts';
 import { SavedLoginStore } from '../account/saved/SavedLoginStore.ts';
 import { EndpointProfileBootstrapDataSource } from '../account/servers/EndpointProfileBootstrapDataSource.ts';
-import { PanelCodeResolver } from '../account/servers/PanelCodeResolver.ts';
 import { ServerConfigBloc } from '../account/servers/ServerConfigBloc.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
@@ -27,7 +26,6 @@ import { SessionKeeper } from '../account/session/SessionKeeper.ts';
 import { SessionRenewal } from '../account/session/SessionRenewal.ts';
 import { TrustRenewal } from '../account/trust/TrustRenewal.ts';
 import { tellOfLeavings } from '../account/visit/tellOfLeavings.ts';
-import { plainClient } from '../network/plainClient.ts';
 import { quietly } from '../network/quietly.ts';
 import { ClientErrorReporter } from '../reporting/ClientErrorReporter.ts';
 import { UpdateClient } from '../reporting/updates/UpdateClient.ts';
@@ -87,16 +85,7 @@ export async function configureDependencies(): Promise<void> {
         getIt.get(EndpointProfileBootstrapDataSource),
       ),
   );
-  getIt.lazySingleton(
-    TrustRenewal,
-    () =>
-      new TrustRenewal({
-        store,
-        profiles: getIt.get(ServerProfileLocalDataSource),
-        servers: getIt.get(ServerProfileRepository),
-        panelCodes: new PanelCodeResolver(plainClient()),
-      }),
-  );
+  getIt.lazySingleton(TrustRenewal, () => TrustRenewal.on(store));
   getIt.factory(ServerConfigBloc, () => {
     const servers = getIt.get(ServerProfileRepository);
     return new ServerConfigBloc(

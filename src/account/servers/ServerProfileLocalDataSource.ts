@@ -1,6 +1,8 @@
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
+import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { withLock } from '../../storage/withLock.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { readStoredList } from '../saved/readStoredList.ts';
 import { accountCameBack, beginVisitWithinAChange } from '../visit/beginVisit.ts';
@@ -36,23 +38,32 @@ export class ServerProfileLocalDataSource {
     await this.store.setStringValue(storageKey, JSON.stringify(servers));
   }
 
+  /** In the place of the one that had its address. */
+  saveServer(server: ServerProfileEntity): Promise<void> {
+    return this.onePageAtATime(() =>
+      this.saveServers([...this.getAllServers().filter((one) => one.baseUrl !== server.baseUrl), server]),
+    );
+  }
+
   /** Says whether that is later than before. Whoever is in stays in, with their talk and all. */
-  async trustLonger({ id, baseUrl, socketUrl }: ServerProfileEntity, until: Date): Promise<boolean> {
+  trustLonger({ id, baseUrl, socketUrl }: ServerProfileEntity, until: Date): Promise<boolean> {
     const { store } = this;
     const isLater = (than: Date | null) => than !== null && until > than;
-    const servers = this.getAllServers();
-    const inList = servers.some((one) => one.id === id && isLater(one.trustExpiresAt));
-    const inForce =
-      store.getStringValue('active_server_id') === id &&
-      store.getStringValue('active_base_url') === baseUrl &&
-      store.getStringValue('active_socket_url') === socketUrl &&
-      isLater(parseIsoDate(store.getStringValue(trustKey) ?? ''));
     const longer = (one: ServerProfileEntity) => (one.id === id ? { ...one, trustExpiresAt: until } : one);
-    await Promise.all([
-      inList && this.saveServers(servers.map(longer)),
-      inForce && store.setStringValue(trustKey, until.toISOString()),
-    ]);
-    return inList || inForce;
+    return this.onePageAtATime(async () => {
+      const servers = this.getAllServers();
+      const inList = servers.some((one) => one.id === id && isLater(one.trustExpiresAt));
+      const inForce =
+        store.getStringValue('active_server_id') === id &&
+        store.getStringValue('active_base_url') === baseUrl &&
+        store.getStringValue('active_socket_url') === socketUrl &&
+        isLater(parseIsoDate(store.getStringValue(trustKey) ?? ''));
+      await Promise.all([
+        inList && this.saveServers(servers.map(longer)),
+        inForce && store.setStringValue(trustKey, until.toISOString()),
+      ]);
+      return inList || inForce;
+    });
   }
 
   /** Whoever was active on the server last comes back with their session; otherwise nobody is. */
@@ -81,13 +92,23 @@ export class ServerProfileLocalDataSource {
 
   private async writeActiveServer(server: ServerProfileEntity): Promise<void> {
     const trustedUntil = server.trustExpiresAt?.toISOString();
-    await Promise.all([
-      this.store.setStringValue('active_server_id', server.id),
-      this.store.setStringValue('active_base_url', server.baseUrl),
-      this.store.setStringValue('active_socket_url', server.socketUrl),
-      this.store.setBoolValue('active_bootstrap_trusted', server.trustedBootstrap),
-      trustedUntil ? this.store.setStringValue(trustKey, trustedUntil) : this.store.removeKey(trustKey),
-    ]);
+    await this.onePageAtATime(() =>
+      Promise.all([
+        this.store.setStringValue('active_server_id', server.id),
+        this.store.setStringValue('active_base_url', server.baseUrl),
+        this.store.setStringValue('active_socket_url', server.socketUrl),
+        this.store.setBoolValue('active_bootstrap_trusted', server.trustedBootstrap),
+        trustedUntil ? this.store.setStringValue(trustKey, trustedUntil) : this.store.removeKey(trustKey),
+      ]),
+    );
+  }
+
+  /** The phone's unseen page writes here too. */
+  private onePageAtATime<T>(write: () => Promise<T>): Promise<T> {
+    return withLock(storageKey, async () => {
+      await quietly(() => this.store.reload());
+      return write();
+    });
   }
 }
 

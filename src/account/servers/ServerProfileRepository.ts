@@ -30,8 +30,7 @@ export class ServerProfileRepository {
   /** A server that is known already keeps its id, and with it its accounts. */
   async saveServer(name: string, baseUrl: string, socketUrl: string): Promise<ServerProfileEntity> {
     const trustExpiresAt = trustIn(this.validated, baseUrl, socketUrl);
-    const servers = this.local.getAllServers();
-    const known = servers.find((server) => server.baseUrl === baseUrl);
+    const known = this.local.getAllServers().find((server) => server.baseUrl === baseUrl);
     const now = new Date();
     const server: ServerProfileEntity = {
       id: known?.id ?? crypto.randomUUID(),
@@ -43,7 +42,7 @@ export class ServerProfileRepository {
       trustExpiresAt,
       lastUsedAt: now,
     };
-    await this.local.saveServers([...servers.filter((one) => one.baseUrl !== baseUrl), server]);
+    await this.local.saveServer(server);
     await this.local.setActiveServer(server);
     return server;
   }

@@ -1,9 +1,11 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.ts';
+import type { PlainKey } from '../../storage/StoredKey.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../servers/ServerProfileRepository.ts';
 import { typedAddressKey } from '../servers/typedServer.ts';
-import { newDevice } from '../session/newDevice.fixture.ts';
+import { newDevice, serverProfile } from '../session/newDevice.fixture.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerBootstrapTrustException } from './CustomerBootstrapTrustException.ts';
 import { TrustRenewal } from './TrustRenewal.ts';
@@ -148,6 +150,36 @@ it('asks a person only once the server has answered, and goes on by itself with 
   here.answer = here.lasting;
   await pass(2_000, 2_000);
   expect(BootstrapRouteGuard.hasTrustedActiveBootstrap(store)).toBe(true);
+});
+
+it('is renewed by one page at a time, and a page that has been open for long brings no old list back', async () => {
+  const { store, asked, servers, lasting, renewal } = await afterNext();
+  // As a page has it that hears of nothing until it asks the disk.
+  const seen = new Map(store.keys().map((key) => [key, store.getStringValue(key)]));
+  const older = Object.create(store, {
+    getStringValue: { value: (key: PlainKey) => (seen.has(key) ? seen.get(key) : store.getStringValue(key)) },
+    reload: { value: async () => seen.clear() },
+  });
+  const profiles = new ServerProfileLocalDataSource(older);
+  const validateServer = async () => {
+    asked.push('by the older page');
+    return lasting();
+  };
+  const unseen = new TrustRenewal({
+    store: older,
+    profiles,
+    servers: new ServerProfileRepository(profiles, { validateServer }),
+    panelCodes: { resolve: async () => ({ customerDomain: 'quay.harbour.example' }) },
+  });
+  const all = new ServerProfileLocalDataSource(store);
+  await all.saveServer(serverProfile('mountain'));
+  vi.setSystemTime(Date.now() + day);
+  await Promise.all([renewal.renewWhenDue(), unseen.renewWhenDue()]);
+  expect(asked).toEqual(['quay.harbour.example']);
+  vi.setSystemTime(Date.now() + day);
+  await unseen.renewWhenDue();
+  expect(asked).toEqual(['quay.harbour.example', 'by the older page']);
+  expect(all.getAllServers().map(({ name }) => name)).toContain('mountain');
 });
 
 it('gets over a clock that was far ahead for a while', async () => {

@@ -1,11 +1,15 @@
 import { Connectivity } from '../../network/Connectivity.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import { plainClient } from '../../network/plainClient.ts';
+import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { withLock } from '../../storage/withLock.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
-import { PanelCodeResolveException, type PanelCodeResolver } from '../servers/PanelCodeResolver.ts';
+import { EndpointProfileBootstrapDataSource } from '../servers/EndpointProfileBootstrapDataSource.ts';
+import { PanelCodeResolveException, PanelCodeResolver } from '../servers/PanelCodeResolver.ts';
 import type { ServerProfileEntity } from '../servers/ServerProfileEntity.ts';
-import type { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
-import type { ServerProfileRepository } from '../servers/ServerProfileRepository.ts';
+import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
+import { ServerProfileRepository } from '../servers/ServerProfileRepository.ts';
 import { hostFor, typedAddressOf } from '../servers/typedServer.ts';
 import { CustomerBootstrapTrustException } from './CustomerBootstrapTrustException.ts';
 
@@ -35,26 +39,48 @@ export class TrustRenewal {
     this.services = services;
   }
 
+  /** For the app, and for the phone's unseen page, which has none of its services. */
+  static on(store: SharedPrefsStorageService): TrustRenewal {
+    const profiles = new ServerProfileLocalDataSource(store);
+    return new TrustRenewal({
+      store,
+      profiles,
+      servers: new ServerProfileRepository(profiles, new EndpointProfileBootstrapDataSource()),
+      panelCodes: new PanelCodeResolver(plainClient()),
+    });
+  }
+
   /** To be called often. It never fails. */
   renewWhenDue(): Promise<void> {
     return this.running.share('', () => this.look());
   }
 
+  /** For somebody who is about to go to this server. */
+  async renew(serverId: string): Promise<void> {
+    const server = this.find(serverId);
+    if (server) await this.ask(server);
+  }
+
+  private find(serverId: string | null): ServerProfileEntity | undefined {
+    return this.services.profiles.getAllServers().find(({ id }) => id === serverId);
+  }
+
   private async look(): Promise<void> {
-    const { store, profiles } = this.services;
+    const { store } = this.services;
     const holds = BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
     if (Connectivity.current() === 'none') {
       // The next network is tried at once.
       if (!holds) this.last = null;
       return BootstrapRouteGuard.newProofCanNotBeAskedFor();
     }
-    const isInForce = ({ id }: ServerProfileEntity) => id === store.getStringValue('active_server_id');
-    const server = profiles.getAllServers().find(isInForce);
+    const inForce = () => store.getStringValue('active_server_id');
+    const server = this.find(inForce());
     if (!server || !this.isDue(server, holds)) return;
     const outcome = await this.ask(server);
     this.last = { serverId: server.id, at: Date.now(), outcome };
     const isOver = !BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
-    if (outcome === 'notGiven' && isOver && isInForce(server)) BootstrapRouteGuard.newProofWasNotGiven(store);
+    if (outcome === 'notGiven' && isOver && server.id === inForce())
+      BootstrapRouteGuard.newProofWasNotGiven(store);
   }
 
   private isDue({ id }: ServerProfileEntity, holds: boolean): boolean {
@@ -66,8 +92,17 @@ export class TrustRenewal {
     return since < 0 || since >= (holds ? pause : minute);
   }
 
+  /** One page at a time. Who had to wait may find it done. */
+  private ask(server: ServerProfileEntity): Promise<Outcome> {
+    return withLock(`server_proof::${server.id}`, async () => {
+      await quietly(() => this.services.store.reload());
+      const until = Number(this.find(server.id)?.trustExpiresAt);
+      return until > Number(server.trustExpiresAt) ? 'renewed' : this.askItself(server);
+    });
+  }
+
   /** At the address at which a person would have it checked. */
-  private async ask(server: ServerProfileEntity): Promise<Outcome> {
+  private async askItself(server: ServerProfileEntity): Promise<Outcome> {
     const { store, servers, panelCodes } = this.services;
     try {
       const host = await hostFor(typedAddressOf(store, server), panelCodes);

@@ -9,6 +9,7 @@ import { CallWatch } from './CallWatch.ts';
 import { callNoticePressedInBackground } from './callNoticePressedInBackground.ts';
 
 const newErrands = () => ({
+  renewTrust: vi.fn(() => new Promise(() => {})),
   sayWhatWasLeftBehind: vi.fn(async () => {}),
   // As with a slow server, and while a long message is read aloud.
   sendComingAndGoing: vi.fn(() => new Promise(() => {})),
@@ -57,7 +58,7 @@ it('says "away" every five minutes, and at once when the app has left again', as
 it('only picks up speech while nobody is signed in', async () => {
   await prefs().removeSecureKey('api_token');
   await watch.pass();
-  expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([1, 0, 0, 0]);
+  expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 0, 0, 0]);
 });
 
 it.each([

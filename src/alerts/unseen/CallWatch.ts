@@ -17,6 +17,7 @@ const trace = (text: string) => traceOnDevice('CorvaneWatch', text);
 
 /** What the watch sees to in the app's place, besides calls. */
 export interface WatchErrands {
+  renewTrust(): Promise<unknown>;
   sayWhatWasLeftBehind(): Promise<unknown>;
   sendComingAndGoing(): Promise<unknown>;
   sayAway(): Promise<unknown>;
@@ -58,6 +59,8 @@ export class CallWatch {
       this.wait = usualWait;
       return;
     }
+    // Otherwise nothing could be asked after some weeks in which nobody opens the app.
+    void this.errands.renewTrust();
     // A server may be slow, and reading aloud takes its time: neither a call nor the next catch-up waits for that.
     void quietly(() => this.errands.sendComingAndGoing());
     if (Date.now() - this.lastAway > saysAwayEvery) {

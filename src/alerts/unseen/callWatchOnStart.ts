@@ -1,3 +1,4 @@
+import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -8,7 +9,9 @@ import { CallWatch } from './CallWatch.ts';
 
 /** Goes on until the host closes the page. */
 export async function callWatchOnStart(store: SharedPrefsStorageService): Promise<never> {
+  const trust = TrustRenewal.on(store);
   const watch = new CallWatch(store, {
+    renewTrust: () => trust.renewWhenDue(),
     sayWhatWasLeftBehind: () => sayWhatWasLeftBehind(store),
     async sendComingAndGoing() {
       await ComingAndGoing.instance.pickUpWhatThePhoneNoted();

@@ -1,5 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { trustServer } from '../../account/signedInPrefs.fixture.ts';
+import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { callsInTest } from '../../calls/screen/CallsInTest.fixture.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -110,5 +112,12 @@ it("rings for a call whose number is below the device's place, and leaves the ri
   expect([titles(), new AnsweredOnce(prefs()).place]).toEqual([['Mei'], 6]);
   here.api.answer = () => noNetwork;
   await woken('8', 'call');
+  expect(titles()).toEqual(['Mei']);
+});
+
+it('has the server prove itself first where its proof has run out while nobody opened the app', async () => {
+  await trustServer(prefs(), 'harbour', -1);
+  vi.spyOn(TrustRenewal.prototype, 'renewWhenDue').mockImplementation(() => trustServer(prefs(), 'harbour'));
+  await woken('11', 'call');
   expect(titles()).toEqual(['Mei']);
 });

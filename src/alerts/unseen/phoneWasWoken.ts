@@ -1,5 +1,7 @@
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
+import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { WhoIsRinging } from '../../calls/records/WhoIsRinging.ts';
@@ -30,6 +32,10 @@ export async function phoneWasWoken(data: Record<string, unknown>, store: Store)
 async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   const { wakeId: id, kind } = push;
   if (!(await isSignedIn(store))) return trace(`#${id} arrived with nobody signed in; left alone`);
+  // Nothing can be asked of a server whose proof has run out.
+  if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(store)) {
+    await quietly(() => TrustRenewal.on(store).renewWhenDue(), kind === 'sos' ? anSosWaitsFor : undefined);
+  }
   const client = new WakeServiceClient(store);
   const { answered } = client;
   if (kind !== 'call' && answered.wasAnswered(id)) return trace(`#${id} was already answered here`);
