@@ -7,6 +7,7 @@ import { onlyBy, pushTokensOf, wakes } from '../server/wake/verbs.fixture.ts';
 import { noteWhatIsShown, pressInTheBrowser } from './browserNotifications.ts';
 import { clock, status } from './calling.ts';
 import { arriveAt, eventually, isIn, signIn, signOut } from './steps.ts';
+import { storedBy } from './storedBy.ts';
 import { keepsTheApp, practice } from './support.ts';
 import { turn } from './visibility.ts';
 
@@ -23,6 +24,8 @@ async function closeTheApp(page: Page): Promise<void> {
 
 it('rings by the watch with a session that has run out, takes Decline and Answer, and stops at sign-out', async () => {
   const { server } = here;
+  const soon = new Date(Date.now() + 3_600_000).toISOString();
+  server.manifest.expires_at = soon;
   const { page, host } = await here.newPhone();
   const titles = () => host.notifications.shown.map(({ title }) => title);
   const rings = () =>
@@ -33,10 +36,15 @@ it('rings by the watch with a session that has run out, takes Decline and Answer
   expect(host.unseen.notice).toMatchObject({ body: "You're online. Calls and messages reach you." });
   await closeTheApp(page);
   for (const session of server.organisation.sessions) session.expiresAt = new Date();
+  delete server.manifest.expires_at;
   await host.unseen.letTheWatchRun();
 
   colleagueCalls(server, 'mei', 'jonas');
   await rings();
+  // Otherwise it would fall silent when the server's proof runs out.
+  const watch = page.context().pages().at(-1) ?? page;
+  const proof = async () => (await storedBy(watch))['plain/active_bootstrap_trust_expires_at'];
+  await eventually(proof).not.toContain(soon);
   await host.notifications.press('Mei Chen', 'Decline');
   expect([isRung(server, 'jonas'), host.ringer.tone, titles()]).toEqual([false, null, []]);
 

@@ -153,7 +153,7 @@ it('asks a person only once the server has answered, and goes on by itself with 
 });
 
 it('is renewed by one page at a time, and a page that has been open for long brings no old list back', async () => {
-  const { store, asked, servers, lasting, renewal } = await afterNext();
+  const { store, asked, lasting, renewal } = await afterNext();
   // As a page has it that hears of nothing until it asks the disk.
   const seen = new Map(store.keys().map((key) => [key, store.getStringValue(key)]));
   const older = Object.create(store, {
