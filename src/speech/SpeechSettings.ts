@@ -160,6 +160,13 @@ export class SpeechSettings {
     };
   }
 
+  /** As on a first start: none is stored. */
+  async reset(): Promise<void> {
+    await this.store.removeKeys([...Object.values(keys), ...chatScopes.map(autoplayKey)]);
+    await this.listener?.switched(this.enabled);
+    await this.listener?.lookAgain();
+  }
+
   /** Whether what arrives in this kind of conversation is read aloud just now. */
   isReading(scope: ChatScope): boolean {
     return this.enabled && !this.isTemporarilyMuted && this.chatSpeechSettings.autoplayScopes.has(scope);
