@@ -7,6 +7,7 @@ import type { SosModel } from '../../channel/records/SosModel.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { appVersion } from '../../host/appVersion.ts';
+import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -227,4 +228,10 @@ it('shows nobody who comes back an SOS that is over, and of one that runs, since
   await comesWhileAway('Kofi');
   server.disturb('/wake/pending', { drop: true });
   expect(await comesBack()).toEqual([since, ['Kofi needs help']]);
+
+  // Nor is an alarm of the branch held up by a phone that doesn't say what it shows.
+  appLifecycle.next('paused');
+  await centre.raise(AppAlert.of({ ...alarm, title: 'Leave the hall', wakeId: '70' }));
+  vi.mocked(LocalNotifications.showing).mockReturnValueOnce(new Promise(() => {}));
+  expect((await comesBack())[0]).toEqual([expect.stringContaining('Leave the hall')]);
 });

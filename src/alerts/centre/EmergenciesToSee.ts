@@ -52,18 +52,27 @@ export class EmergenciesToSee {
   async lookAgain(): Promise<void> {
     const isNews = ({ since }: { since: Date }) => Math.abs(Date.now() - since.getTime()) < isNewsFor;
     this.show(isNews);
-    const shown = await SystemNotices.instance.shownEmergency();
-    const wakeIds = new Set([shown, ...this.waiting.map(({ alert }) => alert.wakeId)]);
     const over = new Set<string>();
-    await Promise.all([...wakeIds].map(async (id) => (await isOver(id)) && over.add(id)));
+    const ask = async (wakeId: string) => (await isOver(wakeId)) && over.add(wakeId);
+    // A phone may be long in saying what it shows.
+    await quietly(
+      () =>
+        Promise.all([
+          SystemNotices.instance.shownEmergency().then(ask),
+          ...this.calls.map(({ wakeId }) => ask(wakeId)),
+        ]),
+      asksFor,
+    );
     if (this.visit.isOver) return;
     this.waiting = this.waiting.filter(({ alert }) => !over.has(alert.wakeId) && !wasWithdrawn(alert));
-    const calls = this.waiting.filter(({ alert }) => alert.kind === 'emergency');
-    if (over.size > 0) {
-      void SystemNotices.instance.clearEmergency((id) => over.has(id), calls.at(-1)?.alert);
-    }
+    if (over.size > 0) void SystemNotices.instance.clearEmergency((id) => over.has(id), this.calls.at(-1));
     this.show(() => true);
     if (this.waiting.length === 0) this.asking.stop();
+  }
+
+  /** The others are alarms of the branch, which come with a message. */
+  private get calls(): AppAlert[] {
+    return this.waiting.map(({ alert }) => alert).filter(({ kind }) => kind === 'emergency');
   }
 
   private show(isDue: (one: { since: Date }) => boolean): void {
@@ -77,11 +86,7 @@ export class EmergenciesToSee {
 /** Of a call for help on their own channel, the channel tells. */
 async function isOver(wakeId: string): Promise<boolean> {
   const id = parseInteger(wakeId) ?? 0;
-  let isHeld: boolean | null = null;
-  await quietly(async () => {
-    if (id > 0) isHeld = await new WakeServiceClient(prefs()).stillHolds(id, 'sos');
-  }, asksFor);
-  return isHeld === false;
+  return id > 0 && (await new WakeServiceClient(prefs()).stillHolds(id, 'sos')) === false;
 }
 
 const wasWithdrawn = ({ emergencyAlert, messageId }: AppAlert): boolean =>
