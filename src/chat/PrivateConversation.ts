@@ -1,7 +1,9 @@
 import { readList } from '../host/readers.ts';
 import { chatMessagePreview } from '../messages/chatMessagePreview.ts';
+import type { MessageKind } from '../messages/contentOf.ts';
 import { intAt, orNull, personName, timeAt } from '../messages/fields.ts';
 import { isSystemPeer } from '../messages/isSystemPeer.ts';
+import { kindNamed } from '../messages/messageKinds.ts';
 import { nameTheServerSent } from '../messages/whoSentIt.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 
@@ -14,11 +16,10 @@ export interface PrivateConversation {
   readonly handle: string;
   readonly hasAvatar: boolean;
   readonly lastMessageId: number;
-  readonly lastMessageKind: string;
+  readonly lastMessageKind: MessageKind;
   readonly lastMessage: string;
   readonly lastMessageAt: Date | null;
   readonly lastMessageFromMe: boolean;
-  readonly lastMessageHasImage: boolean;
   readonly lastMessageRead: boolean;
   readonly lastMessageSystemName: string | null;
   readonly unread: number;
@@ -82,11 +83,11 @@ function rowFrom(json: JsonObject): PrivateConversation {
     handle: textForm(json.handle),
     hasAvatar: json.has_avatar === true,
     lastMessageId: intAt(json, 'last_message_id') ?? 0,
-    lastMessageKind: textForm(json.last_message_kind),
+    lastMessageKind:
+      json.last_message_has_image === true ? 'image' : kindNamed(textForm(json.last_message_kind)),
     lastMessage: chatMessagePreview(textForm(json.last_message)),
     lastMessageAt: timeAt(json, 'last_message_at'),
     lastMessageFromMe: json.last_message_from_me === true,
-    lastMessageHasImage: json.last_message_has_image === true,
     lastMessageRead: json.last_message_read === true,
     lastMessageSystemName: isSystem ? nameTheServerSent(json.last_message_system_name) : null,
     unread: intAt(json, 'unread') ?? 0,

@@ -115,6 +115,7 @@ it.each([
   [{ kind: 'image', body: ' The ridge ' }, 'The ridge'],
   [{ kind: 'image', body: ' ' }, 'Photo'],
   [{ kind: 'voice' }, 'Voice message'],
+  [{ kind: 'call' }, 'Call'],
   [{ kind: 'contact', body: 'CORVANE-CONTACT 17\nMina' }, 'Contact · Mina'],
   [{ kind: 'constructor' }, ''],
 ])('quotes %j', (quoted, words) => {

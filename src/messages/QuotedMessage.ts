@@ -1,8 +1,10 @@
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { askedForHelp, isCallForHelpText } from './callForHelpText.ts';
 import { chatMessagePreview } from './chatMessagePreview.ts';
+import type { MessageKind } from './contentOf.ts';
 import { intAt } from './fields.ts';
 import { inOneLine } from './inOneLine.ts';
+import { kindNamed } from './messageKinds.ts';
 
 /** The message that a reply answers. */
 export interface QuotedMessage {
@@ -10,7 +12,7 @@ export interface QuotedMessage {
   readonly sender: string;
   readonly body: string;
   readonly deleted: boolean;
-  readonly kind: string;
+  readonly kind: MessageKind;
 }
 
 export function quotedMessageFrom(json: JsonObject | null): QuotedMessage | null {
@@ -21,7 +23,7 @@ export function quotedMessageFrom(json: JsonObject | null): QuotedMessage | null
     sender: textForm(json.sender),
     body: chatMessagePreview(textForm(json.body)),
     deleted: json.deleted === true,
-    kind: textForm(json.kind),
+    kind: kindNamed(textForm(json.kind)),
   };
 }
 

@@ -1,5 +1,6 @@
 import type { ChatEntry } from './ChatEntry.ts';
 import type { ChatMessage } from './ChatMessage.ts';
+import { contentOf } from './contentOf.ts';
 import { isProtected } from './mediaOf.ts';
 
 const largestAlbum = 10;
@@ -30,7 +31,7 @@ function joinsTheRun(run: ChatEntry['messages'], message: ChatMessage): boolean 
 }
 
 function isPlainPicture(message: ChatMessage): boolean {
-  const { photoExpired, replyTo, liveLocation, contact, hasImage, attachment } = message;
-  if (isProtected(message) || photoExpired || replyTo || liveLocation || contact) return false;
-  return hasImage || attachment?.kind === 'video';
+  if (isProtected(message) || message.photoExpired || message.replyTo) return false;
+  const { kind } = contentOf(message);
+  return kind === 'image' || kind === 'video';
 }

@@ -1,5 +1,7 @@
 import type { ConversationId } from '../../messages/ConversationId.ts';
-import { cardInWords } from '../../messages/cardInWords.ts';
+import type { MessageKind } from '../../messages/contentOf.ts';
+import { inOneLine } from '../../messages/inOneLine.ts';
+import { messageKinds } from '../../messages/messageKinds.ts';
 import { isOnlyAWordForASystem } from '../../messages/whoSentIt.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 
@@ -9,8 +11,8 @@ const longestPreview = 60;
 export interface NewMessage {
   readonly conversation: ConversationId;
   readonly messageId: number;
-  /** Empty where none is to be shown. */
-  readonly preview: string;
+  readonly kind: MessageKind;
+  readonly text: string;
   readonly senderName: string;
   readonly fromSystem: boolean;
   readonly systemName: string | null;
@@ -21,7 +23,7 @@ export interface NewMessage {
 export interface ChatNotice {
   /** That a message came, and from whom. */
   readonly what: string;
-  /** The beginning of the message. */
+  /** The beginning of the message, where its kind is told in words. */
   readonly preview: string;
   /** One for each conversation. */
   readonly dedupeKey: string;
@@ -31,7 +33,7 @@ export interface ChatNotice {
 
 export const ChatNotice = {
   forMessage(message: NewMessage): ChatNotice {
-    const { conversation, fromSystem, channelName, messageId: at } = message;
+    const { conversation, fromSystem, channelName, kind, text, messageId: at } = message;
     const { scope } = conversation;
     const colleague = scope === 'private' && conversation.peer !== 'system' ? conversation.peer : null;
     const systemName = fromSystem && !isOnlyAWordForASystem(message.systemName) ? message.systemName : null;
@@ -40,7 +42,7 @@ export const ChatNotice = {
     const peer = fromSystem ? { system: true, name: systemName ?? name } : { person: colleague, name };
     return {
       what: sentence(fromSystem && !systemName ? null : name, placeOf(message)),
-      preview: shortened(cardInWords(message.preview) ?? message.preview),
+      preview: messageKinds[kind].told === 'thatItCame' ? '' : shortened(inOneLine(text, kind)),
       dedupeKey: `chat:${scope}:${colleague ?? channelName ?? ''}`,
       route:
         scope === 'private'

@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { colleagueCalls, nobodyAnswers } from '../../../server/calls/verbs.fixture.ts';
+import { sendsVideo } from '../../../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, reads, systemWrites, writes } from '../../../server/chat/verbs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
@@ -105,6 +106,19 @@ it('tells of unread private and automatic messages, and leads to them', async ()
   ]);
   expect(open()).toMatchObject({ target: 'privateChat', system: true });
   expect(read()).toEqual(['Coffee?', 'Wind is rising']);
+});
+
+it('keeps the caption of a medium for its conversation, in a private one as in a team', async () => {
+  const { server, look } = await start();
+  await look();
+  await sendsVideo(server, 'amara', { to: 'jonas' }, { body: 'The gate code' });
+  await sendsVideo(server, 'amara', 'team', { body: 'The gate code' });
+  expect((await look()).map((text) => text.trim())).toEqual([
+    'Amara Okafor sent a message in your team chat.',
+    'Amara Okafor sent you a message.',
+  ]);
+  const offered = vi.mocked(TtsService.prototype.speakChatMessage).mock.calls;
+  expect(offered.map(([{ kind }]) => kind)).toEqual(['video', 'video']);
 });
 
 it("names a colleague's card, and not its marker", async () => {

@@ -10,6 +10,8 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
 import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
+import { messageKinds } from '../../messages/messageKinds.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -20,8 +22,7 @@ import { sayWhatJustArrived } from './sayWhatJustArrived.ts';
 
 const looksEvery = 10_000;
 
-/** It has rung. One that was missed is marked on the chat tab, and has a notification if the app was away. */
-const isACall = (kind: string) => kind === 'call';
+const isTold = (kind: MessageKind) => messageKinds[kind].told !== 'not';
 
 const isInFront = () => appLifecycle.value === 'resumed';
 
@@ -79,17 +80,17 @@ export class NewMessageWatch {
 
     const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
     sayWhatJustArrived(conversation, fresh);
-    const latest = fresh.findLast(({ kind }) => !isACall(kind));
+    const latest = fresh.findLast((message) => isTold(contentOf(message).kind));
     if (latest && this.said.claim(scope, latest.id)) this.announce(conversation, latest);
   }
 
   private announce(conversation: ConversationId, message: ChatMessage): void {
-    const { hasImage, attachment } = message;
     const channelName = this.store.getStringValue('active_channel_name')?.trim() ?? '';
     announceMessage({
       conversation,
       messageId: message.id,
-      preview: hasImage || (attachment && attachment.kind !== 'image') ? '' : message.body,
+      kind: contentOf(message).kind,
+      text: message.body,
       senderName: message.sender,
       fromSystem: message.origin === 'system',
       systemName: message.systemName,
@@ -106,7 +107,7 @@ export class NewMessageWatch {
       const time = row.lastMessageAt?.getTime() ?? 0;
       if (time <= (this.privateNewest.get(peerOf(row)) ?? 0)) continue;
       this.privateNewest.set(peerOf(row), time);
-      if (isFirstLook || row.lastMessageFromMe || isACall(row.lastMessageKind)) continue;
+      if (isFirstLook || row.lastMessageFromMe || !isTold(row.lastMessageKind)) continue;
       if (row.unread > 0) this.announceTheLastOf(row);
     }
   }
@@ -117,7 +118,8 @@ export class NewMessageWatch {
     announceMessage({
       conversation: { scope: 'private', peer: peerOf(row) },
       messageId: row.lastMessageId,
-      preview: row.lastMessageHasImage ? '' : row.lastMessage,
+      kind: row.lastMessageKind,
+      text: row.lastMessage,
       senderName: row.displayName,
       fromSystem: fromSystem(row),
       systemName: row.lastMessageSystemName,

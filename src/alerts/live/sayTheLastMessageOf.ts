@@ -12,9 +12,8 @@ export function sayTheLastMessageOf(row: PrivateConversation): void {
     ChatSpeechMessage.of({
       scope: 'private',
       senderName: row.displayName,
-      text: row.lastMessageHasImage ? '' : row.lastMessage,
-      carriesMedia: row.lastMessageHasImage,
-      isCall: row.lastMessageKind === 'call',
+      text: row.lastMessage,
+      kind: row.lastMessageKind,
       id: row.lastMessageId,
       peerId: row.userId,
     }),

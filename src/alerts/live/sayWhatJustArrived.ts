@@ -1,5 +1,6 @@
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
+import { contentOf } from '../../messages/contentOf.ts';
 import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
@@ -15,14 +16,13 @@ export function sayWhatJustArrived(conversation: ConversationId, arrived: readon
 }
 
 function spoken(conversation: ConversationId, message: ChatMessage): ChatSpeechMessage {
-  const { id, origin, author, topic, language, priority, expiresAt, emergencyAlert, attachment } = message;
+  const { id, origin, author, topic, language, priority, expiresAt, emergencyAlert } = message;
   return ChatSpeechMessage.of({
     scope: conversation.scope,
     peerId: conversation.scope === 'private' && conversation.peer !== 'system' ? conversation.peer : 0,
     senderName: nameToSay(message),
     text: message.body,
-    carriesMedia: message.hasImage || (attachment !== null && attachment.kind !== 'image'),
-    isCall: message.kind === 'call',
+    kind: contentOf(message).kind,
     speakRequested: message.speakRequested,
     serverSpeech: message.serverSpeech,
     id,

@@ -47,7 +47,7 @@ function show(given: Partial<ChatMessage>, props: Partial<BubbleProps> = {}) {
 
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const reaction = (emoji: string, count: number, mine = false) => ({ emoji, count, mine, people: [] });
-const replyTo = { id: 7, sender: 'Mina', body: 'Where?', deleted: false, kind: '' };
+const replyTo = { id: 7, sender: 'Mina', body: 'Where?', deleted: false, kind: 'text' as const };
 
 it('keeps markup as text, and runs a Persian message from the right', () => {
   const markup = '<img src=x onerror=alert(1)>';

@@ -1,10 +1,11 @@
 import { type CSSProperties, type MouseEvent, memo } from 'react';
 import ForwardIcon from '~icons/material-symbols/forward-rounded';
+import { captionOf } from '../../messages/ChatEntry.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
+import { contentOf } from '../../messages/contentOf.ts';
 import type { BubbleProps } from './BubbleProps.ts';
-import { type BubbleContent, contentOf } from './body/contentOf.ts';
-import { MessageBody } from './body/MessageBody.tsx';
+import { type BubbleContent, MessageBody } from './body/MessageBody.tsx';
 import { QuotedBlock } from './body/QuotedBlock.tsx';
 import styles from './MessageBubble.module.css';
 import { MiniAvatar } from './MiniAvatar.tsx';
@@ -16,18 +17,19 @@ const systemColours = 6;
 
 /** Where the time of a bubble without words stands, and whether a tap on it opens the medium instead of the menu. */
 const ways: Record<BubbleContent['kind'], { time: TimePlace; opensOnATap?: true }> = {
-  words: { time: 'corner' },
+  text: { time: 'corner' },
+  other: { time: 'corner' },
   album: { time: 'overMedia', opensOnATap: true },
-  picture: { time: 'overMedia', opensOnATap: true },
+  image: { time: 'overMedia', opensOnATap: true },
   video: { time: 'overMedia', opensOnATap: true },
   voice: { time: 'corner' },
   file: { time: 'below', opensOnATap: true },
-  expiredPhoto: { time: 'corner' },
+  expired: { time: 'corner' },
   contact: { time: 'below' },
   call: { time: 'below' },
-  place: { time: 'below' },
-  livePlace: { time: 'below' },
-  callForHelp: { time: 'below' },
+  location: { time: 'below' },
+  live_location: { time: 'below' },
+  sos: { time: 'below' },
 };
 
 /** One message on its sender's side. A long press is left to the row around it. */
@@ -36,7 +38,9 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
   if (message.deleted) return null;
 
   const { replyTo, systemColour } = message;
-  const content = contentOf(message, together);
+  const content: BubbleContent = together
+    ? { kind: 'album', text: captionOf({ messages: together }) }
+    : contentOf(message);
   const forwardedFrom = message.forwardedFrom.trim();
   const react = message.reactions.length > 0 && !inSystemThread ? actions.react : undefined;
   const timePlace = react ? 'below' : timePlaceOf(content);
@@ -61,7 +65,7 @@ export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
       className={styles[lookOf(message)]}
       data-first={firstOfRun || undefined}
       data-last={lastOfRun || undefined}
-      data-call-for-help={content.kind === 'callForHelp' || undefined}
+      data-call-for-help={content.kind === 'sos' || undefined}
       data-emergency={message.emergencyAlert ? true : undefined}
       data-system-colour={systemColour === null ? undefined : systemColour % systemColours}
     >

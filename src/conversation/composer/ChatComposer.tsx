@@ -3,7 +3,8 @@ import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import Keyboard from '~icons/material-symbols/keyboard-outline-rounded';
 import Smile from '~icons/material-symbols/mood-outline-rounded';
 import { usePermissions } from '../../account/rights/usePermissions.ts';
-import { cardInWords } from '../../messages/cardInWords.ts';
+import { contentOf } from '../../messages/contentOf.ts';
+import { inOneLine } from '../../messages/inOneLine.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { useValue } from '../../ui/useValue.ts';
 import { AttachControl } from '../attach/AttachControl.tsx';
@@ -47,7 +48,7 @@ export function ChatComposer({ thread }: { thread: ChatThread }) {
           <ComposerBanner
             kind="reply"
             title={`Replying to ${reply.to.sender}`}
-            text={cardInWords(reply.to.body) ?? reply.to.body}
+            text={inOneLine(reply.to.body, contentOf(reply.to).kind)}
             onClose={closeBanner}
           />
         )

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { contentOf } from '../../messages/contentOf.ts';
 import { inOneLine } from '../../messages/inOneLine.ts';
 import styles from './PinnedMessageBar.module.css';
 
@@ -42,7 +43,8 @@ export function PinnedMessageBar({ pinned, onOpen }: PinnedMessageBarProps) {
   );
 }
 
-function summaryOf({ body, attachment, media }: ChatMessage): string {
-  const { kind, name } = attachment ?? media ?? { kind: '', name: '' };
-  return inOneLine(body.trim() || (kind === 'file' ? name : ''), kind) || 'Message';
+function summaryOf(message: ChatMessage): string {
+  const { kind } = contentOf(message);
+  const fileName = kind === 'file' ? message.attachment?.name : '';
+  return inOneLine(message.body.trim() || fileName || '', kind) || 'Message';
 }

@@ -6,4 +6,4 @@ export const conversationTitle = (row: PrivateConversation): string =>
   fromSystem(row) ? t('chat.systemMessages') : row.displayName;
 
 export const lastMessagePreview = (row: PrivateConversation): string =>
-  inOneLine(row.lastMessage, row.lastMessageHasImage ? 'image' : row.lastMessageKind);
+  inOneLine(row.lastMessage, row.lastMessageKind);

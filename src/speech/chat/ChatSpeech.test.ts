@@ -14,7 +14,7 @@ it.each<[Partial<ChatSpeechMessage>, Partial<ChatSpeechSettings>, string | null]
   [{ text: ' Gate\n  two ' }, {}, 'Mei: Gate two'],
   [{}, { sayWhoSentIt: false }, 'Go'],
   [{ mine: true }, {}, null],
-  [{ carriesMedia: true }, {}, null],
+  [{ kind: 'video' }, {}, null],
   [{ text: 'CORVANE-LOCATION 60.39 5.32' }, {}, null],
   [{ scope: 'branch' }, {}, null],
   [{}, { messageFilter: 'botsOnly' }, null],

@@ -1,4 +1,5 @@
 import { cardInWords } from '../../messages/cardInWords.ts';
+import { messageKinds } from '../../messages/messageKinds.ts';
 import type { ChatSpeechMessage } from './ChatSpeechMessage.ts';
 import { ChatSpeechFilter, type ChatSpeechSettings } from './ChatSpeechSettings.ts';
 
@@ -7,8 +8,8 @@ export const ChatSpeech = {
 
   /** Null when the message stays silent. */
   whatToSay(message: ChatSpeechMessage, settings: ChatSpeechSettings): string | null {
-    if (message.mine || message.deleted || message.carriesMedia || message.isCall) return null;
-    // Nobody wants to hear the marker of a place or of a colleague's card.
+    if (message.mine || message.deleted || messageKinds[message.kind].told !== 'inItsWords') return null;
+    // Where nothing names the kind, the marker of a place or of a colleague's card does.
     if (cardInWords(message.text)) return null;
     if (!isWanted(message, settings)) return null;
     const words = message.text.trim().replace(/\s+/g, ' ');

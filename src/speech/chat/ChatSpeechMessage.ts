@@ -1,5 +1,6 @@
 import type { ChatMessageOrigin } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
+import type { MessageKind } from '../../messages/contentOf.ts';
 import type { EmergencyAlertMark } from '../../messages/EmergencyAlertMark.ts';
 import type { MessagePriority } from '../../messages/MessagePriority.ts';
 
@@ -10,8 +11,7 @@ export interface ChatSpeechMessage {
   readonly text: string;
   readonly mine: boolean;
   readonly deleted: boolean;
-  readonly carriesMedia: boolean;
-  readonly isCall: boolean;
+  readonly kind: MessageKind;
   readonly origin: ChatMessageOrigin;
   readonly speakRequested: boolean;
   /** The server holds a recording of it. */
@@ -36,8 +36,7 @@ export const ChatSpeechMessage = {
   ): ChatSpeechMessage => ({
     mine: false,
     deleted: false,
-    carriesMedia: false,
-    isCall: false,
+    kind: 'text',
     origin: 'person',
     speakRequested: false,
     serverSpeech: false,

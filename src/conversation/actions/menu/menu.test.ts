@@ -28,6 +28,11 @@ it.each<[string, Partial<ChatMessage>, string]>([
   ],
   ['a video', carrying('video'), 'reply copy forward pin save share info delete'],
   ['a file', carrying('file'), 'reply copy forward pin share info delete'],
+  [
+    'a place whose kind is not named',
+    { body: 'CORVANE-LOCATION 60.39 5.32' },
+    'reply copy forward pin share info delete',
+  ],
   ['a card without words', { kind: 'contact', body: ' ' }, 'reply forward pin info delete'],
 ])('offers what fits %s', (_what, message, offered) => {
   expect(offeredActions(aMessage({ rights, ...message })).join(' ')).toBe(offered);

@@ -1,4 +1,5 @@
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
+import { contentOf } from '../../../messages/contentOf.ts';
 import { isOnTheServer } from '../../../messages/isOnTheServer.ts';
 import { isVideo } from '../../../messages/mediaOf.ts';
 import { hasFileToHandOver } from '../fileToHandOver.ts';
@@ -13,7 +14,8 @@ export function offeredActions(
 ): OfferedAction[] {
   const { rights, media, pinned } = message;
   const hasWords = message.body.trim() !== '';
-  const isSpentPhoto = message.isTimed && !message.hasImage && !message.deleted;
+  const { kind } = contentOf(message);
+  const isSpentPhoto = kind === 'expired';
   const mayLeaveTheApp = rights.save && !isSpentPhoto && media?.allowSave !== false;
   const rows: [OfferedAction, boolean][] = [
     ['showInChat', canShowInChat],
@@ -21,8 +23,8 @@ export function offeredActions(
     ['copy', rights.copy && hasWords],
     ['forward', rights.forward],
     [pinned ? 'unpin' : 'pin', rights.pin && !isSpentPhoto],
-    ['edit', rights.edit && isOnlyWords(message)],
-    ['speak', mayReadAloud && hasWords && isOnlyWords(message)],
+    ['edit', rights.edit && kind === 'text'],
+    ['speak', mayReadAloud && hasWords && kind === 'text'],
     ['save', mayLeaveTheApp && media !== null && (message.hasImage || isVideo(message))],
     ['share', mayLeaveTheApp && (hasWords || hasFileToHandOver(message))],
     ['whoReacted', message.reactions.length > 0],
@@ -33,8 +35,4 @@ export function offeredActions(
   return isOnTheServer(message)
     ? offered
     : offered.filter((action) => action === 'copy' || action === 'share');
-}
-
-function isOnlyWords({ hasImage, attachment, isTimed, deleted, kind }: ChatMessage): boolean {
-  return !hasImage && (!attachment || attachment.kind === 'image') && !(isTimed && !deleted) && kind === '';
 }

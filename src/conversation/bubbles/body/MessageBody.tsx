@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
+import type { MessageContent } from '../../../messages/contentOf.ts';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import { VoiceMessageBubble } from '../../voice/VoiceMessageBubble.tsx';
 import type { BubbleProps } from '../BubbleProps.ts';
@@ -8,11 +9,12 @@ import { FileAttachmentBubble } from '../media/FileAttachmentBubble.tsx';
 import { MediaInABubble } from '../media/MediaInABubble.tsx';
 import { CallEventCard } from './CallEventCard.tsx';
 import { ContactCard } from './ContactCard.tsx';
-import type { BubbleContent } from './contentOf.ts';
 import { HelpWantedCard } from './HelpWantedCard.tsx';
 import { InWords } from './InWords.tsx';
 import { LivePlaceInABubble } from './LivePlaceInABubble.tsx';
 import { Words } from './Words.tsx';
+
+export type BubbleContent = MessageContent | { readonly kind: 'album'; readonly text: string };
 
 interface MessageBodyProps {
   content: BubbleContent;
@@ -21,10 +23,11 @@ interface MessageBodyProps {
 
 /** What a bubble holds: a card or a medium, words, or both. */
 export function MessageBody({ content, bubble }: MessageBodyProps) {
+  const card = cardOf(content, bubble);
   return (
     <>
-      {cardOf(content, bubble)}
-      {'text' in content && (content.text || content.kind === 'words') && (
+      {card}
+      {'text' in content && (content.text || !card) && (
         <Words text={content.text} marked={bubble.marked} isCurrentMatch={bubble.isCurrentMatch} />
       )}
     </>
@@ -34,19 +37,20 @@ export function MessageBody({ content, bubble }: MessageBodyProps) {
 function cardOf(content: BubbleContent, bubble: BubbleProps): ReactNode {
   const { message, actions } = bubble;
   switch (content.kind) {
-    case 'words':
+    case 'text':
+    case 'other':
       return null;
     case 'call':
-      return <CallEventCard call={content.call} mine={message.mine} />;
+      return content.call && <CallEventCard call={content.call} mine={message.mine} />;
     case 'contact': {
       const { userId } = content.contact;
       const name = content.contact.name.trim() || 'A colleague';
       return <ContactCard name={name} onOpen={() => actions.openPerson({ userId, name })} />;
     }
-    case 'expiredPhoto':
+    case 'expired':
       return <InWords icon={ExpiredIcon} text="Photo expired" />;
     case 'album':
-    case 'picture':
+    case 'image':
     case 'video':
       return <MediaInABubble kind={content.kind} bubble={bubble} />;
     case 'voice':
@@ -57,7 +61,7 @@ function cardOf(content: BubbleContent, bubble: BubbleProps): ReactNode {
           <FileAttachmentBubble attachment={message.attachment} onOpen={() => actions.openMedia(message)} />
         )
       );
-    case 'place':
+    case 'location':
       return (
         <PlaceMapCard
           place={content.place}
@@ -65,9 +69,9 @@ function cardOf(content: BubbleContent, bubble: BubbleProps): ReactNode {
           onTap={() => actions.openPlace(message, content.place)}
         />
       );
-    case 'livePlace':
+    case 'live_location':
       return <LivePlaceInABubble share={content.share} bubble={bubble} />;
-    case 'callForHelp':
+    case 'sos':
       return (
         <HelpWantedCard
           message={message}

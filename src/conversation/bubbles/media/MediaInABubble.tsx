@@ -4,7 +4,7 @@ import { PictureInABubble } from './PictureInABubble.tsx';
 import { VideoInABubble } from './VideoInABubble.tsx';
 
 interface MediaInABubbleProps {
-  kind: 'album' | 'picture' | 'video';
+  kind: 'album' | 'image' | 'video';
   bubble: BubbleProps;
 }
 
@@ -26,7 +26,7 @@ function mediumOf(kind: MediaInABubbleProps['kind'], bubble: BubbleProps) {
           onHold={(one) => choosing || inSystemThread || actions.choose(one)}
         />
       );
-    case 'picture':
+    case 'image':
       return <PictureInABubble message={message} onOpen={open} onExpired={actions.refresh} />;
     case 'video':
       return (
