@@ -10,6 +10,7 @@ import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { aKeyIsRefused } from '../talk/aKeyIsRefused.ts';
 import { dismissAllModals, showDialog } from '../ui/layout/modals.ts';
+import { talkKey } from './chosenKeys.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { HotkeyController } from './HotkeyController.ts';
 import { HotkeysOnThePhone } from './HotkeysOnThePhone.ts';
@@ -178,6 +179,13 @@ it('ends the talk of a key that went down while the app was away', () => {
   hotkeys.open();
   HardwareKeys.events.next({ keyCode: 25, scanCode: 114, isDown: true, repeat: 3 });
   HardwareKeys.events.next({ keyCode: 25, scanCode: 114, isDown: false, repeat: 0 });
+  expect(heard).toEqual(['stop hardware']);
+});
+
+it('closes it also when that key went down while the app was away', () => {
+  host.inAndroidHost = true;
+  hotkeys.open();
+  talkKey.changes.next();
   expect(heard).toEqual(['stop hardware']);
 });
 

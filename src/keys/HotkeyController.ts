@@ -41,7 +41,6 @@ export class HotkeyController {
     const isOutOfHearing = merge(
       fromEvent(window, 'blur'),
       appLifecycle.pipe(filter((state) => state !== 'resumed')),
-      talkKey.changes,
     );
     for (const subscription of [
       combineLatest([session.channelLink, participants.state, channels, AppPermissions.changes]).subscribe(
@@ -49,6 +48,7 @@ export class HotkeyController {
       ),
       // The key's coming up would go unheard.
       isOutOfHearing.subscribe(() => this.letGo()),
+      talkKey.changes.subscribe(() => this.endItsTalk()),
       inAndroidHost ? this.followThePhone() : this.followTheKeyboard(),
     ]) {
       this.following.add(subscription);
@@ -63,6 +63,13 @@ export class HotkeyController {
   private letGo(): void {
     this.held = null;
     this.hold.end();
+  }
+
+  /** Also one that it began while the app was away. */
+  private endItsTalk(): void {
+    const { isOn } = this.hold;
+    this.letGo();
+    if (!isOn) this.stop();
   }
 
   private followThePhone(): Subscription {

@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
 import type { HwKeyEvent } from '../host/channels/hardwareKeysChannel.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { isHotkeyInForce, type StoredHotkey } from '../voice/isHotkeyInForce.ts';
 import { keyboardKeyFor } from './keyboardKeys.ts';
 
 type Store = SharedPrefsStorageService;
@@ -13,16 +14,15 @@ export const sosKey = chosenKey('sos_hotkey');
 
 export type ChosenKey = ReturnType<typeof chosenKey>;
 
-function chosenKey(stored: 'hotkey' | 'sos_hotkey') {
+function chosenKey(stored: StoredHotkey) {
   function chosen(store: Store): number | null {
     const code = store.getIntValue(`${stored}_code`, -1);
-    return store.getBoolValue(`${stored}_enabled`) && code >= 0 ? code : null;
+    return code >= 0 && isHotkeyInForce(store, stored) ? code : null;
   }
 
   return {
-    /** How its stored keys begin. */
     stored,
-    /** Tells that the person has chosen anew. */
+    /** Tells that the person has chosen anew, or that their organisation has switched it off or on. */
     changes: new Subject<void>(),
     /** Null also while it is switched off. */
     codeInForce: chosen,

@@ -10,6 +10,7 @@ import { openSOS } from '../talk/sos/openSOS.ts';
 import { framePath } from '../ui/pages/PageRoute.ts';
 import { Pages } from '../ui/pages/Pages.ts';
 import { AccessoryControlService } from './AccessoryControlService.ts';
+import { followTheKeyPolicy } from './followTheKeyPolicy.ts';
 import { HardwareKeys } from './HardwareKeys.ts';
 import { HotkeyController } from './HotkeyController.ts';
 import { HotkeysOnThePhone } from './HotkeysOnThePhone.ts';
@@ -49,6 +50,7 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
     },
     accessories: () => AccessoryControlService.instance.init(),
     hotkeysOnThePhone: () => HotkeysOnThePhone.remember(store),
+    keyPolicy: () => running.add(followTheKeyPolicy(store)),
   };
   for (const [name, part] of Object.entries(parts)) {
     if (!running.closed) await attempt('startup_deferred_init', name, part);

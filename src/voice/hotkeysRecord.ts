@@ -1,6 +1,7 @@
 import type { HostArguments } from '../host/HostLink.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
+import { isHotkeyInForce, type StoredHotkey } from './isHotkeyInForce.ts';
 
 /** The keys that the person has chosen for talking and for an SOS, as the phone wants them. */
 export const hotkeysRecord = (store: SharedPrefsStorageService): HostArguments => ({
@@ -8,14 +9,10 @@ export const hotkeysRecord = (store: SharedPrefsStorageService): HostArguments =
   ...keyRecord(store, 'sosHotkey', 'sos_hotkey'),
 });
 
-function keyRecord(
-  store: SharedPrefsStorageService,
-  name: string,
-  stored: 'hotkey' | 'sos_hotkey',
-): HostArguments {
+function keyRecord(store: SharedPrefsStorageService, name: string, stored: StoredHotkey): HostArguments {
   const text = (key: PlainKey) => store.getStringValue(key) ?? '';
   return {
-    [`${name}Enabled`]: store.getBoolValue(`${stored}_enabled`),
+    [`${name}Enabled`]: isHotkeyInForce(store, stored),
     [`${name}Code`]: store.getIntValue(`${stored}_code`, -1),
     [`${name}Scan`]: store.getIntValue(`${stored}_scan`),
     [`${name}Transport`]: text(`${stored}_transport`),

@@ -1,3 +1,4 @@
+import { Counter } from '../../Counter.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import { rememberingTheLast } from '../../storage/rememberingTheLast.ts';
@@ -30,6 +31,9 @@ const configIn = rememberingTheLast((text) => CustomerBootstrapConfigModel.fromJ
 
 /** Which features the organisation had switched on when it was last asked. Made anew for each decision. */
 export class CustomerFeaturePolicySnapshot {
+  /** Counts how often the account in force was told its policy. */
+  static readonly changes = new Counter();
+
   private readonly policy: StoredPolicy;
   private readonly now: Date;
 
@@ -97,6 +101,12 @@ export class CustomerFeaturePolicySnapshot {
 
   allows(feature: CustomerFeature): boolean {
     return this.decision(feature).allowed;
+  }
+
+  /** In so many words. For what nobody loses because a policy is missing or old. */
+  isSwitchedOff(feature: CustomerFeature): boolean {
+    const { isLocalMock, featureFlags } = this.policy;
+    return !isLocalMock && featureFlags[customerFeatures[feature].wireKey] === false;
   }
 
   decisionForChannel(

@@ -3,6 +3,7 @@ import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
 import { AppPermissions } from '../rights/AppPermissions.ts';
+import { CustomerFeaturePolicySnapshot } from '../rights/CustomerFeaturePolicySnapshot.ts';
 import { saveConnectedSystem } from '../servers/saveConnectedSystem.ts';
 import { audit } from './AccountHooks.ts';
 import type { AccountParts } from './AccountParts.ts';
@@ -33,6 +34,7 @@ export async function loadConfig({ store, remote, hooks }: AccountParts): Promis
       write('customer_bootstrap_config', JSON.stringify(CustomerBootstrapConfigModel.toJson(config))),
       write('customer_bootstrap_config_cached_at', new Date().toISOString()),
     ]);
+    CustomerFeaturePolicySnapshot.changes.countUp();
   } catch (error) {
     const reasonCode = error instanceof Error ? error.name : 'unknown';
     const trigger = 'bootstrap_config_optional';

@@ -28,6 +28,7 @@ import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { connectedAppsSubtitle } from '../connected/connectionWords.ts';
 import { useConnectedSystem } from '../connected/useConnectedSystem.ts';
+import { shownHotkeys } from '../keys/shownHotkeys.ts';
 import { SettingsNavTile, SettingsSwitchTile } from '../SettingsTile.tsx';
 import { useSettings } from '../useSettings.ts';
 import { confirmReset } from './confirmReset.ts';
@@ -50,7 +51,9 @@ export function SettingsPage() {
   // Two of the switches may have been moved on another device.
   useEffect(() => void quietly(() => new CustomerMembersService(settings.store).fetch()), [settings]);
   const isDark = settings.themeMode === 'dark';
-  const hasKeys = policy.allows('pttHotkeys') || policy.allows('sosHotkeys');
+  const hotkeys = shownHotkeys(settings);
+  // Its page also has the headset's microphone.
+  const hasKeys = inAndroidHost || hotkeys.talk || hotkeys.sos;
   const hotkeysSubtitle = inAndroidHost ? t('settings.hotkeysSubtitle') : 'Keys on this keyboard';
   const hasChat = policy.allows('channelChat') || policy.allows('privateChat');
   return (

@@ -2,7 +2,6 @@ import type { AccessoryButtonMapping } from '../../keys/AccessoryButtonMapping.t
 import { type ChosenKey, sosKey, talkKey } from '../../keys/chosenKeys.ts';
 import { HardwareKeys } from '../../keys/HardwareKeys.ts';
 import { HotkeysOnThePhone } from '../../keys/HotkeysOnThePhone.ts';
-import { VolumeKeysControl } from '../../keys/VolumeKeysControl.ts';
 import type { SettingsController } from '../SettingsController.ts';
 
 type Settings = Pick<SettingsController, 'store' | 'change'>;
@@ -40,6 +39,11 @@ export class HotkeySetting {
     return code < 0 ? null : code;
   }
 
+  /** What no other hotkey can have. While this one is switched off, its key is free. */
+  get codeInForce(): number | null {
+    return this.key.codeInForce(this.settings.store);
+  }
+
   get name(): string {
     const scan = Math.max(0, this.settings.store.getIntValue(`${this.key.stored}_scan`));
     return this.code === null ? 'None' : HardwareKeys.labelFor(this.code, scan);
@@ -49,13 +53,19 @@ export class HotkeySetting {
     return this.tellThePhoneAfter([this.settings.store.setBoolValue(`${this.key.stored}_enabled`, isOn)]);
   }
 
-  /** A key from the list comes with its code alone, and is then that key of any device. */
+  /**
+   * A key from the list comes with its code alone, and is then that key of any device. It has one job only: a hotkey that
+   * is switched off loses it.
+   */
   pick(
     code: number,
     { scan = 0, press }: { scan?: number; press?: AccessoryButtonMapping } = {},
   ): Promise<void> {
     const { store } = this.settings;
+    const other = this.key === talkKey ? sosKey : talkKey;
+    const isTaken = code !== noKey && store.getIntValue(`${other.stored}_code`, noKey) === code;
     return this.tellThePhoneAfter([
+      ...(isTaken ? [store.setIntValue(`${other.stored}_code`, noKey)] : []),
       store.setIntValue(`${this.key.stored}_code`, code),
       store.setIntValue(`${this.key.stored}_scan`, scan),
       ...identityKeys.map(([field, name]) => {
@@ -77,8 +87,7 @@ export class HotkeySetting {
     this.key.changes.next();
     const tell = async () => {
       await Promise.all(writes);
-      await VolumeKeysControl.apply();
-      await HotkeysOnThePhone.remember(this.settings.store);
+      await HotkeysOnThePhone.haveChanged(this.settings.store);
     };
     return this.settings.change(tell());
   }

@@ -5,6 +5,7 @@ import { HardwareKeys } from '../../keys/HardwareKeys.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Card } from '../../ui/controls/Card.tsx';
 import { ChoiceChip } from '../../ui/controls/Choice.tsx';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { HotkeySetting } from './HotkeySetting.ts';
 import styles from './keyPages.module.css';
 import { LearnAPhoneKeySheet } from './learn/LearnAPhoneKeySheet.tsx';
@@ -14,19 +15,32 @@ interface KeyGroupProps {
   hotkey: HotkeySetting;
   /** A key has one job only. */
   other: HotkeySetting;
-  words: { otherMark: string; caption: string; learn: string; title: string; refusal: string };
+  words: {
+    toggle: string;
+    otherMark: string;
+    caption: string;
+    learn: string;
+    title: string;
+    refusal: string;
+  };
 }
 
 /** The two ways to choose a key: from a list, or by pressing it. */
 export function KeyGroup({ hotkey, other, words }: KeyGroupProps) {
   const offered = usePhoneKeys();
+  const taken = other.codeInForce;
+  async function pick(code: number, press?: Parameters<HotkeySetting['pick']>[1]) {
+    await hotkey.pick(code, press);
+    if (!hotkey.isEnabled)
+      AppNotifications.instance.info(`The key is saved. It works once "${words.toggle}" is on.`);
+  }
   const learn = () =>
     LearnAPhoneKeySheet.open({
       title: words.title,
-      otherKey: other.code,
+      otherKey: taken,
       refusal: words.refusal,
       onSave: (event) =>
-        hotkey.pick(event.keyCode, {
+        pick(event.keyCode, {
           scan: event.scanCode,
           press: AccessoryButtonMapping.fromKeyEvent(event),
         }),
@@ -46,10 +60,10 @@ export function KeyGroup({ hotkey, other, words }: KeyGroupProps) {
             <ChoiceChip
               key={code}
               group={words.title}
-              label={HardwareKeys.labelFor(code) + (code === other.code ? ` (${words.otherMark})` : '')}
-              disabled={code === other.code}
+              label={HardwareKeys.labelFor(code) + (code === taken ? ` (${words.otherMark})` : '')}
+              disabled={code === taken}
               isChosen={code === hotkey.code}
-              onChoose={() => hotkey.pick(code)}
+              onChoose={() => pick(code)}
               onChooseAgain={() => hotkey.clear()}
             />
           ))}

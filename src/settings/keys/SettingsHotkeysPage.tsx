@@ -3,7 +3,6 @@ import HeadsetIcon from '~icons/material-symbols/headset-mic-outline-rounded';
 import KeyboardIcon from '~icons/material-symbols/keyboard-outline-rounded';
 import PhoneIcon from '~icons/material-symbols/mobile-outline';
 import SosIcon from '~icons/material-symbols/sos-rounded';
-import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { AccessoryControlService } from '../../keys/AccessoryControlService.ts';
 import { Card } from '../../ui/controls/Card.tsx';
@@ -19,6 +18,7 @@ import { useSettings } from '../useSettings.ts';
 import { HeadsetMicSwitch } from './HeadsetMicSwitch.tsx';
 import { HotkeySetting } from './HotkeySetting.ts';
 import styles from './keyPages.module.css';
+import { shownHotkeys } from './shownHotkeys.ts';
 import { TheHiddenDoor } from './TheHiddenDoor.ts';
 
 const here = inAndroidHost
@@ -42,18 +42,20 @@ const headsetLines = ['headsetTap', 'headsetSos', 'headsetWhen', 'headsetMultiTa
 /** Every way to talk or to call for help without touching the screen. */
 export function SettingsHotkeysPage() {
   const settings = useSettings();
-  const policy = CustomerFeaturePolicySnapshot.fromPrefs(settings.store);
+  const { talk, sos } = shownHotkeys(settings);
   const accessories = useValue(AccessoryControlService.instance.connectedDevices);
   const [door] = useState(() => new TheHiddenDoor());
   return (
     <SettingsScaffold title={t('settings.hotkeys')}>
       <SettingsList>
-        <p className={styles.quiet}>{here.explainer}</p>
-        <SectionHeading {...here.device} />
-        {policy.allows('pttHotkeys') &&
-          hotkeyRow('ptt-hotkey', KeyboardIcon, t('settings.pttHotkey'), HotkeySetting.talk(settings))}
-        {policy.allows('sosHotkeys') &&
-          hotkeyRow('sos-hotkey', SosIcon, t('settings.sosHotkey'), HotkeySetting.sos(settings))}
+        {(talk || sos) && (
+          <>
+            <p className={styles.quiet}>{here.explainer}</p>
+            <SectionHeading {...here.device} />
+          </>
+        )}
+        {talk && hotkeyRow('ptt-hotkey', KeyboardIcon, t('settings.pttHotkey'), HotkeySetting.talk(settings))}
+        {sos && hotkeyRow('sos-hotkey', SosIcon, t('settings.sosHotkey'), HotkeySetting.sos(settings))}
 
         <SectionHeading
           icon={HeadsetIcon}

@@ -10,6 +10,7 @@ import { KeyGroup } from './KeyGroup.tsx';
 import styles from './keyPages.module.css';
 
 const words = {
+  toggle: 'Enable Hotkey',
   otherMark: 'SOS',
   caption: 'Keys marked (SOS) are already used for SOS.',
   learn: 'Press any button for PTT',
@@ -25,7 +26,7 @@ export function SettingsPttHotkeyPage() {
       <SettingsList>
         <Card className={styles.group}>
           <TinySwitchTile
-            title="Enable Hotkey"
+            title={words.toggle}
             subtitle="Press and hold to talk."
             value={hotkey.isEnabled}
             onChange={(isOn) => hotkey.setEnabled(isOn)}

@@ -11,6 +11,7 @@ import { KeyGroup } from './KeyGroup.tsx';
 import styles from './keyPages.module.css';
 
 const words = {
+  toggle: 'Enable SOS Hotkey',
   otherMark: 'PTT',
   caption: 'Keys marked (PTT) are already used for Push-to-Talk.',
   learn: 'Press any button for SOS',
@@ -26,7 +27,7 @@ export function SettingsSosHotkeyPage() {
       <SettingsList>
         <Card className={styles.group}>
           <TinySwitchTile
-            title="Enable SOS Hotkey"
+            title={words.toggle}
             subtitle="Press the selected key to open the SOS timer."
             value={hotkey.isEnabled}
             onChange={(isOn) => hotkey.setEnabled(isOn)}
