@@ -76,7 +76,10 @@ export class Joining extends SessionPart {
     this.closeSocketForSwitch();
     session.events.closed.next();
     session.events.disconnected.next();
-    session.notices.emitGuardrailNotice('manual_disconnect', 'Connection closed.', { always: true });
+    session.notices.emitGuardrailNotice('manual_disconnect', 'Connection closed.', {
+      always: true,
+      isWarning: true,
+    });
   }
 
   /** A session that the phone kept while the app was away. `ensureChannelSession` then makes it whole. */

@@ -9,6 +9,8 @@ interface NoticeOptions {
   aboutConnection?: boolean;
   /** Shown again however lately it was. */
   always?: boolean;
+  /** The person can switch it off, as all that is about the connection. A refusal is always told. */
+  isWarning?: boolean;
 }
 
 const seconds = 1000;
@@ -27,8 +29,9 @@ export class Notices extends SessionPart {
     return allowed;
   }
 
-  emitGuardrailNotice(code: string, text: string, { aboutConnection, always }: NoticeOptions = {}): void {
-    if (!this.session.store.getBoolValue('connection_warnings', true)) return;
+  emitGuardrailNotice(code: string, text: string, options: NoticeOptions = {}): void {
+    const { aboutConnection, always, isWarning = aboutConnection } = options;
+    if (isWarning && !this.session.store.getBoolValue('connection_warnings', true)) return;
     const { quality } = this.session.guardrails;
     if (aboutConnection && quality === 'online') return;
     const key = aboutConnection ? text : code;

@@ -50,6 +50,7 @@ it('tells of a bad connection only when it is one, and then every five minutes',
 
   await store.setBoolValue('connection_warnings', false);
   await fail(40);
+  session.joining.disconnect();
   expect(told).toHaveBeenCalledTimes(2);
 });
 
@@ -57,6 +58,8 @@ it('says once in two minutes that the organisation does not allow something, and
   const { service, session, events, store } = await sessionInTest();
   await session.connection.connect();
   await store.setStringValue('active_server_id', 'somewhere');
+  // A refusal is none.
+  await store.setBoolValue('connection_warnings', false);
   const told: string[] = [];
   events.guardrailNotice.subscribe(({ text }) => told.push(text));
   expect(await session.messages.message('socket-1', 'Hello')).toBe(false);
