@@ -78,6 +78,7 @@ describe('the live line', () => {
     ['live:membership-changed', 'added', { channel_id: '12' }, () => channel('12')?.members.push(8)],
     ['live:membership-changed', 'removed', { channel_id: '16' }, () => channel('16')?.members.splice(0)],
     ['live:members-changed', 'avatar', { user_id: 1 }, () => (person('amara').profile.preset = 'dusk')],
+    ['live:members-changed', 'avatar', { user_id: 1 }, () => (person('amara').avatarPrivacy = 'none')],
   ])('brings %s (%s)', async (event, operation, data, happens) => {
     const kofi = await MemberInTest.connect(server, 'kofi', 'presence');
     happens();

@@ -84,11 +84,11 @@ function channelNews(
 }
 
 function standingOf(organisation: Organisation, person: Person): Standing {
-  const { name, bio, role, rank, team, approval, profile } = person;
+  const { name, bio, role, rank, team, approval, profile, avatarPrivacy } = person;
   const systems = organisation.branches.find(({ panelCode }) => panelCode === person.panelCode)?.systems;
   const photograph = profile.photographs.find(({ showing }) => showing)?.id;
   const facts = {
-    picture: [profile.preset, photograph],
+    picture: [profile.preset, photograph, avatarPrivacy],
     name,
     bio,
     role,

@@ -110,6 +110,20 @@ it('teaches the app its people in one shared request, and lists a channel only w
   expect((await service.fetch())?.channel).toMatchObject([{ id: 2, self: false }]);
 });
 
+it('drops the picture of a colleague who now shows it to nobody', async () => {
+  const jonas = personCalled(server.organisation, 'jonas');
+  jonas.profile.preset = 'dusk';
+  await signIn('amara');
+  const pictures = PersonPictureStore.instance;
+  const address = `${server.origin}/api/customer/v1/profile/avatar/${jonas.id}?v=0`;
+  await pictures.read(address);
+  await service.fetch();
+  expect(pictures.keptAt(address)).not.toBeNull();
+  jonas.avatarPrivacy = 'none';
+  await service.fetch();
+  expect(pictures.keptAt(address)).toBeNull();
+});
+
 it('pages a branch of 2,000 without a gap or a double, and searches what is not paged in', async () => {
   addVolunteers(server.organisation, 1990);
   await signIn('amara');

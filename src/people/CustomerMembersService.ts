@@ -111,11 +111,12 @@ function learnFrom(answer: ServerAnswer): MembersDirectory | null {
   const members = [...directory.branch, ...directory.team, ...directory.channel];
   DirectoryNames.instance.rememberAll(members);
   const refusing = noCallsOnAChannel(AccountVisit.current.value);
-  for (const { id, rank, teamRank, avatarVersion, acceptsCallsOnChannel } of members) {
+  for (const { id, rank, teamRank, hasAvatar, avatarVersion, acceptsCallsOnChannel } of members) {
     if (acceptsCallsOnChannel === false) refusing.add(id);
     else refusing.delete(id);
     KnownRanks.instance.remember(id, rank, teamRank);
     PersonPictureStore.instance.movedTo(id, avatarVersion * 1000);
+    if (hasAvatar !== null) PersonPictureStore.instance.isShown(id, hasAvatar);
   }
   return directory;
 }

@@ -9,7 +9,8 @@ export interface DirectoryMember {
   readonly handle: string;
   readonly role: string;
   readonly online: boolean;
-  readonly hasAvatar: boolean;
+  /** Null where the server tells nothing of it. */
+  readonly hasAvatar: boolean | null;
   /** The signed-in person's own entry. */
   readonly self: boolean;
   /** When their picture changed last, in seconds. */
@@ -37,7 +38,7 @@ function memberFrom(json: JsonObject): DirectoryMember {
     handle: textForm(json.handle),
     role: textForm(json.role ?? 'member'),
     online: json.online === true,
-    hasAvatar: json.has_avatar === true,
+    hasAvatar: readBool(json.has_avatar),
     self: json.self === true,
     avatarVersion: intAt(json, 'avatar_version') ?? 0,
     speakingRank: intAt(json, 'speaking_rank') ?? 0,

@@ -84,6 +84,19 @@ it('forgets the pictures of somebody who changed theirs, and knows the newest ad
   }
 });
 
+it('drops the picture of whoever shows none any more, once', async () => {
+  for (const id of [1, 2]) await store.read(`${base}/${id}?v=0`);
+  for (const id of [1, 3]) store.isShown(id, false);
+  expect([1, 2].map((id) => store.keptAt(`${base}/${id}?v=0`) !== null)).toEqual([false, true]);
+  // The server still gives it.
+  await store.read(`${base}/1?v=0`);
+  store.isShown(1, false);
+  expect([store.keptAt(`${base}/1?v=0`) !== null, store.changes.value]).toEqual([true, 1]);
+  store.isShown(1, true);
+  store.isShown(1, false);
+  expect(store.keptAt(`${base}/1?v=0`)).toBeNull();
+});
+
 it('holds 600 pictures, and gives up the first one', async () => {
   for (let id = 1; id <= 600; id++) await store.read(`${base}/${id}?v=0`);
   await store.read(`${base}/1?v=0`);

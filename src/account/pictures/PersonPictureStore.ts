@@ -27,6 +27,8 @@ export class PersonPictureStore {
   private readonly fetching = new InFlight<FoundPicture>();
   /** When each person's picture changed last, in milliseconds. */
   private readonly stamps = new Map<number, number>();
+  /** Of whom the server says that they show none, to this person at least. */
+  private readonly without = new Set<number>();
 
   /** The picture at once, if it was fetched before. */
   keptAt(address: string): Blob | null {
@@ -54,10 +56,17 @@ export class PersonPictureStore {
   movedTo(userId: number, stamp: number): void {
     if (userId <= 0 || stamp <= this.stampFor(userId)) return;
     this.stamps.set(userId, stamp);
-    for (const key of this.kept.keys()) {
-      if (key.includes(`/profile/avatar/${userId}?`)) this.kept.delete(key);
-    }
+    for (const key of this.keptOf(userId)) this.kept.delete(key);
     this.changes.countUp();
+  }
+
+  /** They may have hidden it, which is no change of the picture. One that the server still gives then stays. */
+  isShown(userId: number, isShown: boolean): void {
+    if (isShown) this.without.delete(userId);
+    else if (!this.without.has(userId)) {
+      this.without.add(userId);
+      if (this.keptOf(userId).length > 0) this.somebodyChangedTheirPicture(userId);
+    }
   }
 
   /** The address of the newest picture that the app knows of. */
@@ -72,11 +81,18 @@ export class PersonPictureStore {
 
   /** People's ids mean somebody else on the next account's server; a removed account keeps no pictures. */
   forget({ scopeId, why, wasInForce }: AccountLeaving): void {
-    if (wasInForce) this.stamps.clear();
+    if (wasInForce) {
+      this.stamps.clear();
+      this.without.clear();
+    }
     if (why !== 'removed') return;
     for (const key of this.kept.keys()) {
       if (key.startsWith(`${scopeId}|`)) this.kept.delete(key);
     }
+  }
+
+  private keptOf(userId: number): string[] {
+    return [...this.kept.keys()].filter((key) => key.includes(`/profile/avatar/${userId}?`));
   }
 
   private async fetch(key: string, address: string, isWanted: () => boolean): Promise<FoundPicture> {
