@@ -150,14 +150,13 @@ it('is back with the first account when no second one is added after all', async
   await isIn(page, 'Amara Okafor');
 });
 
-it('goes on with a saved account once its server has proven itself again', async () => {
+it('goes on with a saved account once its server has proven itself again, and asks a person only where it does not', async () => {
   const page = await here.newWindow();
   await page.clock.install();
   here.server.manifest.expires_at = new Date(Date.now() + 300_000).toISOString();
   await arriveAt(page, here.server);
   await signIn(page, 'amara');
   await isIn(page, 'Amara Okafor');
-  delete here.server.manifest.expires_at;
   await addAccount(page);
   await press(page, 'Change');
   await chooseServer(page, harbour.origin);
@@ -171,6 +170,7 @@ it('goes on with a saved account once its server has proven itself again', async
   await press(page, 'Stay signed in');
   await press(page, /^Amara Okafor/);
   await sees(page, 'You stay signed in');
+  delete here.server.manifest.expires_at;
   await press(page, 'Next');
   await isIn(page, 'Amara Okafor');
   keptApart();
