@@ -26,7 +26,10 @@ vi.stubGlobal(
   },
 );
 
-afterEach(cleanup);
+afterEach(() => {
+  cleanup();
+  vi.unstubAllEnvs();
+});
 
 async function showing(messages: ChatMessage[], inputs: Partial<ThreadInputs> = {}) {
   const { server, open } = await threadsInTest();
@@ -54,6 +57,15 @@ it('draws no bubble again for a poll with nothing new or a key in the composer, 
   server.says = history('2 minutes ago', 'Gate 5');
   await act(nextPoll);
   expect(drawn).toEqual([3]);
+});
+
+it('draws every bubble anew after a change of time zone, so that none shows the time of the last one', async () => {
+  const history = [aMessage({ id: 1 }), aMessage({ id: 2 })];
+  const { server } = await showing(history);
+  vi.stubEnv('TZ', 'Asia/Kathmandu');
+  server.says = [...history, aMessage({ id: 3 })];
+  await act(nextPoll);
+  expect(drawn).toEqual([1, 2, 3]);
 });
 
 it('loses only the bubble that cannot be drawn, until its message changes', async () => {

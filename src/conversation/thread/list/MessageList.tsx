@@ -77,7 +77,7 @@ export function MessageList({ thread }: { thread: ChatThread }) {
       onKeyDown={stepThroughRows}
       onFocus={rememberTheRow}
     >
-      <div className={styles.rows}>
+      <div key={timeZone()} className={styles.rows}>
         {blocks.map(({ key, rows }, place) => (
           <RowBlock key={key} mayRest={blocks.length > blocksOfALongList && place < blocks.length - 1}>
             {rows.map(draw)}
@@ -88,6 +88,9 @@ export function MessageList({ thread }: { thread: ChatThread }) {
     </div>
   );
 }
+
+/** With another one, every row has another time, though nothing in it has changed. */
+const timeZone = () => new Intl.DateTimeFormat().resolvedOptions().timeZone;
 
 /** A row that has not changed stays the same object. */
 function useRows(thread: ChatThread): readonly ThreadRow[] {
