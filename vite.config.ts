@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -16,6 +17,7 @@ export default defineConfig({
     react(),
     icons({ compiler: 'jsx', jsx: 'react' }),
     checkedSettings(),
+    namedByItsCommit(),
     unseenPage(),
     serviceWorker(),
     licences,
@@ -141,6 +143,22 @@ function checkedSettings(): Plugin {
   };
 }
 
+/** In the page and not in a script, whose name would change with every commit. Without a repository it has none. */
+function namedByItsCommit(): Plugin {
+  return {
+    name: 'named-by-its-commit',
+    apply: 'build',
+    transformIndexHtml() {
+      const asked = spawnSync('git', ['rev-parse', '--short', 'HEAD'], {
+        cwd: import.meta.dirname,
+        encoding: 'utf8',
+      });
+      const content = asked.stdout?.trim();
+      return content ? [{ tag: 'meta', attrs: { name: 'commit', content }, injectTo: 'head' }] : [];
+    },
+  };
+}
+
 /** Builds the page that the Android host runs while the app is away or closed. */
 function unseenPage(): Plugin {
   return {
@@ -175,9 +193,11 @@ function serviceWorker(): Plugin {
       async handler(_options, bundle) {
         const entry = Object.values(bundle).find((file) => file.type === 'chunk' && file.isEntry);
         if (!entry) throw new Error('The service worker needs a page to serve.');
-        const files: Record<string, string> = {};
+        const files: Record<string, string | null> = {};
         for (const name of readdirSync(publicFolder)) {
-          files[`/${name}`] = digest(readFileSync(join(publicFolder, name)));
+          // An operator may put their own logo there.
+          const isLogo = name === 'icon.svg';
+          files[`/${name}`] = isLogo ? null : digest(readFileSync(join(publicFolder, name)));
         }
         for (const file of Object.values(bundle)) {
           if (!file.fileName.startsWith('assets/')) continue;

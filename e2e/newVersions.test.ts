@@ -60,10 +60,15 @@ async function newWorkerHasTried(page: Page): Promise<void> {
 async function comeIn(change?: (printed: string) => string) {
   const served = await copyOfTheApp();
   await writeSettings(served);
+  await writeFile(
+    join(served, 'icon.svg'),
+    '<svg xmlns="http://www.w3.org/2000/svg"><title>Ours</title></svg>',
+  );
   const { origin, stop } = await serveAsPrinted(served, here.server.identity, { change });
   onTestFinished(stop);
   const page = await here.newWindow(keepsTheApp);
-  await page.goto(origin);
+  const first = await page.goto(origin);
+  expect(first?.headers()).toHaveProperty('strict-transport-security');
   await chooseServer(page, here.server.origin);
   await signIn(page, 'amara');
   await canTalk(page);
@@ -112,6 +117,12 @@ it('a newer version never mixes with the one that is open, and is kept from the 
   expect(await page.title()).toBe('Newer');
   const isNewerKept = () => page.evaluate(async () => Boolean((await navigator.serviceWorker.ready).waiting));
   await eventually(isNewerKept).toBe(true);
+  // From the next reload on nobody has the other one open, though its worker still serves this window.
+  const keptVersions = () =>
+    page.evaluate(async () => (await caches.keys()).filter((name) => name.startsWith('corvane-app:')).length);
+  expect(await keptVersions()).toBe(2);
+  await page.reload();
+  await eventually(keptVersions).toBe(1);
   await page.context().setOffline(true);
   await page.goto(`${origin}/select`);
   await sees(page, 'Channel selection');

@@ -27,14 +27,20 @@ const caches = {
       delete: async (path: string) => files.delete(path),
     };
   },
+  delete: async (name: string) => kept.delete(name),
 };
+let windows: { id: string; url: string }[] = [];
 
 beforeAll(async () => {
   vi.stubGlobal('built', {
     entry: '/assets/index-1.js',
-    files: { '/deviceTheme.js': 'sha256-1', '/assets/index-1.js': 'sha256-2' },
+    files: { '/deviceTheme.js': 'sha256-1', '/icon.svg': null, '/assets/index-1.js': 'sha256-2' },
   });
-  vi.stubGlobal('self', { addEventListener: listeners.set.bind(listeners) });
+  vi.stubGlobal('self', {
+    addEventListener: listeners.set.bind(listeners),
+    clients: { get: async () => undefined, matchAll: async () => windows },
+    registration: { installing: null },
+  });
   vi.stubGlobal('location', { origin });
   vi.stubGlobal('caches', caches);
   vi.stubGlobal('fetch', network);
@@ -53,6 +59,7 @@ function open(path: string, mode = 'navigate'): Promise<Response> | undefined {
   let answer: Promise<Response> | undefined;
   listeners.get('fetch')?.({
     request: { method: 'GET', mode, url: new URL(path, origin).href },
+    resultingClientId: 'this',
     respondWith: (response: Promise<Response>) => {
       answer = response;
     },
@@ -100,4 +107,21 @@ it.each([
   network.mockRejectedValue(new TypeError('Failed to fetch'));
   expect(await (await open('/ptt'))?.text()).toBe(page1);
   expect(await (await open('/deviceTheme.js', 'no-cors'))?.text()).toBe('kept /deviceTheme.js');
+});
+
+it('keeps no version that only a later one has replaced, unless another window may have it open', async () => {
+  const names = [1, 2, 3].map((version) => `corvane-app:/assets/index-${version}.js`);
+  for (const name of names) kept.set(name, new Map());
+  kept.get(names[1] ?? '')?.set('/', 'kept last');
+  network.mockImplementation(async () => new Response('<script src="/assets/index-3.js">'));
+  const thisOne = { id: 'this', url: `${origin}/ptt` };
+  const reload = async () => {
+    await open('/ptt');
+    await Promise.all(underWay.splice(0));
+    return [...kept.keys()];
+  };
+  windows = [thisOne, { id: 'other', url: `${origin}/chat` }];
+  expect(await reload()).toEqual(names);
+  windows = [thisOne, { id: 'unseen', url: `${origin}/unseen.html` }];
+  expect(await reload()).toEqual(names.slice(1));
 });

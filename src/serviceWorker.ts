@@ -22,6 +22,8 @@ interface FetchEvent extends ExtendableEvent {
   readonly request: Request;
   /** Empty when a page is being opened. */
   readonly clientId: string;
+  /** Whose page that will be. */
+  readonly resultingClientId: string;
   respondWith(answer: Promise<Response>): void;
 }
 interface NotificationEvent extends ExtendableEvent {
@@ -35,6 +37,7 @@ interface WordFromAPage extends ExtendableEvent {
 }
 interface WindowClient {
   readonly id: string;
+  readonly url: string;
   focus(): Promise<unknown>;
   postMessage(news: PressNews | VideoQuestion, ports?: MessagePort[]): void;
 }
@@ -42,16 +45,21 @@ declare const self: {
   readonly clients: {
     claim(): Promise<void>;
     get(id: string): Promise<WindowClient | undefined>;
+    matchAll(which: { includeUncontrolled: true }): Promise<readonly WindowClient[]>;
     openWindow(address: string): Promise<unknown>;
   };
+  readonly registration: { readonly installing: unknown };
   addEventListener(type: 'notificationclick', listener: (event: NotificationEvent) => void): void;
   addEventListener(type: 'install' | 'activate', listener: (event: ExtendableEvent) => void): void;
   addEventListener(type: 'message', listener: (event: WordFromAPage) => void): void;
   addEventListener(type: 'fetch', listener: (event: FetchEvent) => void): void;
 };
 
-/** The build writes it in: the files of this version with their digests, and the script that its page begins with. */
-declare const built: { readonly entry: string; readonly files: Readonly<Record<string, string>> };
+/**
+ * The build writes it in: the files of this version with their digests, and the script that its page begins with. A
+ * picture that may be another one has no digest.
+ */
+declare const built: { readonly entry: string; readonly files: Readonly<Record<string, string | null>> };
 
 const page = '/';
 const ofTheApp = 'corvane-app:';
@@ -100,11 +108,19 @@ async function keepWith(response: Response): Promise<void> {
 }
 
 /** Only what its name says: a server that is being updated, or that knows no such file, may answer with something else. */
-async function keepFile(cache: Cache, [path, integrity]: [string, string]): Promise<void> {
+async function keepFile(cache: Cache, [path, integrity]: [string, string | null]): Promise<void> {
+  if (integrity === null) return keepPicture(cache, path);
   // The browser may have kept that other answer for good.
   await cache
     .add(new Request(path, { integrity }))
     .catch(() => cache.add(new Request(path, { integrity, cache: 'reload' })));
+}
+
+/** The app does without it. */
+async function keepPicture(cache: Cache, path: string): Promise<void> {
+  const answer = await fetch(path, { cache: 'no-cache' });
+  const isPicture = answer.ok && answer.headers.get('content-type')?.startsWith('image/');
+  if (isPicture) await cache.put(path, answer);
 }
 
 /** Runs once no window of an earlier version is open. */
@@ -123,7 +139,8 @@ async function newestPage(event: FetchEvent): Promise<Response> {
   // A redirect is no answer of the app's, but the browser knows what to do with it.
   if (response?.ok || response?.type === 'opaqueredirect') {
     isPageFromHere = false;
-    event.waitUntil(keepThePage(response.clone()));
+    const served = response.clone();
+    event.waitUntil(keepThePage(response.clone()).then(() => forgetWhatNobodyHasOpen(event, served)));
     return response;
   }
   const kept = await fromTheLastVersion(page);
@@ -143,6 +160,22 @@ async function keepThePage(response: Response): Promise<void> {
   if (await cache.match(page)) await cache.put(page, response);
   // Another version was served meanwhile, or the browser has lost what it kept.
   else await keepWith(response).catch(() => {});
+}
+
+/** A window that is only ever reloaded lets no later worker take over, and each keeps a version. */
+async function forgetWhatNobodyHasOpen({ resultingClientId }: FetchEvent, served: Response): Promise<void> {
+  // Until then the list may still have the page that makes way.
+  await self.clients.get(resultingClientId);
+  const open = await self.clients.matchAll({ includeUncontrolled: true });
+  const others = open.filter(
+    ({ id, url }) => id !== resultingClientId && isOwnAddress(new URL(url).pathname),
+  );
+  if (others.length > 0 || self.registration.installing) return;
+  const text = await served.text();
+  for (const name of await versions()) {
+    const opensOffline = await (await caches.open(name)).match(page);
+    if (!opensOffline && !text.includes(name.slice(ofTheApp.length))) await caches.delete(name);
+  }
 }
 
 async function fromTheLastVersion(path: string): Promise<Response | undefined> {
