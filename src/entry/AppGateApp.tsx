@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import ClosedIcon from '~icons/material-symbols/construction-rounded';
 import UpdateIcon from '~icons/material-symbols/system-update-rounded';
-import { appVersion } from '../host/appVersion.ts';
 import { inAndroidHost } from '../host/inAndroidHost.ts';
+import { versionToRead } from '../host/versionToRead.ts';
 import { clockTime, dayAndMonth } from '../messages/whenItWasSent.ts';
 import type { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
 import { Button } from '../ui/controls/Button.tsx';
@@ -75,7 +75,7 @@ function NewerVersion({ answer }: { answer: AppUpdateAnswer }) {
     <>
       <p className={styles.text}>{t(must ? 'gate.update.requiredNote' : 'gate.update.optionalNote')}</p>
       <p className={styles.quiet}>
-        {t('gate.update.youHave', { version: appVersion })}
+        {t('gate.update.youHave', { version: versionToRead })}
         {version && ` · ${t('gate.update.newVersion', { version })}`}
       </p>
       {notes && (

@@ -8,7 +8,7 @@ import SettingsIcon from '~icons/material-symbols/settings-outline-rounded';
 import { GuestVisit } from '../../account/guests/GuestVisit.ts';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { openCallHistory } from '../../calls/history/openCallHistory.tsx';
-import { appVersion } from '../../host/appVersion.ts';
+import { versionToRead } from '../../host/versionToRead.ts';
 import { useHasUnreadNotices } from '../../notices/useHasUnreadNotices.ts';
 import { ReachRows } from '../../settings/reach/ReachRows.tsx';
 import { UpdateCard } from '../../settings/updates/UpdateCard.tsx';
@@ -85,7 +85,7 @@ export function ProfileAndSettingsTab() {
           </Button>
         </>
       )}
-      <p className={styles.version}>{`${t('app.title')} ${appVersion}`}</p>
+      <p className={styles.version}>{`${t('app.title')} ${versionToRead}`}</p>
     </div>
   );
 }

@@ -1,10 +1,10 @@
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
-import { appVersion } from '../../host/appVersion.ts';
 import { deviceInfoChannel } from '../../host/channels/deviceInfoChannel.ts';
 import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { readBattery } from '../../host/readBattery.ts';
 import { lastKnownPosition, readPosition } from '../../host/readPosition.ts';
+import { versionToRead } from '../../host/versionToRead.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 
@@ -86,7 +86,7 @@ async function device(): Promise<JsonObject> {
       device_model: `${info.manufacturer} ${info.model}`.trim(),
       os_version: `Android ${info.release}`,
     }),
-    app_version: appVersion,
+    app_version: versionToRead,
   };
 }
 

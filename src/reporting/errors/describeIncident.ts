@@ -1,5 +1,5 @@
-import { appVersion } from '../../host/appVersion.ts';
 import { ClientPlatform } from '../../host/ThisAppsPlatformDescriptor.ts';
+import { versionToRead } from '../../host/versionToRead.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { Cli001SensitiveDataGuard } from '../../network/Cli001SensitiveDataGuard.ts';
 import { shortHash } from '../shortHash.ts';
@@ -28,7 +28,7 @@ export function describeIncident(error: unknown, { fatal, source, context, libra
     stack_frame_count: Math.min(stack.split('\n').filter((line) => line.trim()).length, 100),
     endpoint_profile: AppEndpointRegistry.resolveCurrent().name,
     platform: ClientPlatform.customerPlatform,
-    app_version: appVersion,
+    app_version: versionToRead,
     ...(context !== undefined && { context_code: shortHash(context) }),
     ...(library !== undefined && { library_code: shortHash(library) }),
   };
