@@ -60,6 +60,14 @@ it('vibrates for the SOS of a colleague where the person wants no sound for it',
   expect(shown()[0]?.silent).toBeUndefined();
 });
 
+it('has an emergency alone read on a phone whose owner hides what its lock screen says', async () => {
+  await show({ kind: 'emergency' });
+  await show({ emergencyAlert: { id: 1, status: 'active', endsAt: null } });
+  await show({ kind: 'broadcast' });
+  await show({ body: 'The gate code is 4711', messageId: 5 });
+  expect(shown().map(({ isPublic }) => isPublic)).toEqual([true, true, false, false]);
+});
+
 it('gives a message the same id in every run', async () => {
   await show({ wakeId: '' });
   await show({ kind: 'broadcast', wakeId: '' });

@@ -1,5 +1,5 @@
 import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
-import type { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { noticeChannels } from './noticeChannels.ts';
 import { idForAlert } from './noticeIds.ts';
 
@@ -17,7 +17,8 @@ export function alertNotification(alert: AppAlert, payload: string, setting: Set
     title,
     ...(body && { body }),
     payload,
-    isPublic: true,
+    // Of everything else, a locked phone shows what its owner has chosen.
+    isPublic: AppAlert.isEmergency(alert),
     ...manner(alert, setting),
   };
 }

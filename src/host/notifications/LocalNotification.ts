@@ -38,7 +38,7 @@ export type LocalNotification = {
   readonly ongoing?: boolean;
   /** Brings the app up, also over the lock screen. */
   readonly fullScreen?: boolean;
-  /** Its words can be read on the lock screen. */
+  /** Its words can be read on the lock screen, also where the phone's owner hides those of others. */
   readonly isPublic?: boolean;
   readonly showsWholeBody?: boolean;
   /** Neither sound nor vibration, whatever its channel has. */
