@@ -1,6 +1,5 @@
 import { useValue } from '../ui/useValue.ts';
 import { openUserProfile } from './openUserProfile.tsx';
-import type { PersonToOpen } from './pages/ChatPageProps.ts';
 import { GroupChatPage } from './pages/GroupChatPage.tsx';
 import { PrivateChatPage } from './pages/PrivateChatPage.tsx';
 import type { ChatTab } from './tab/ChatTab.ts';
@@ -16,11 +15,9 @@ interface OpenChatPageProps {
 /** The page of a conversation that the chat tab has opened. */
 export function OpenChatPage({ tab, chat, inPane, onClose }: OpenChatPageProps) {
   const rights = useValue(tab.rights);
-  const onOpenProfile = (person: PersonToOpen) =>
-    void openUserProfile(person, {
-      onMessage: rights.mayOpenPrivateChat
-        ? () => void tab.openPrivate(person.userId, person.name)
-        : undefined,
+  const onOpenProfile = (userId: number) =>
+    void openUserProfile(userId, {
+      onMessage: rights.mayOpenPrivateChat ? (name) => void tab.openPrivate(userId, name) : undefined,
       messageClosed: !rights.mayOpenPrivateChat,
     });
   const shared = { openAt: chat.openAt, inPane, onClose, onOpenProfile };

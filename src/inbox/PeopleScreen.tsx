@@ -2,7 +2,6 @@ import { useMemo } from 'react';
 import type { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { usePermissions } from '../account/rights/usePermissions.ts';
 import { CallLauncher } from '../calls/CallLauncher.ts';
-import type { DirectoryMember } from '../people/DirectoryMember.ts';
 import { MembersDirectoryScreen } from '../people/screen/MembersDirectoryScreen.tsx';
 import type { PeopleActions } from '../people/screen/PeopleActions.ts';
 import { openPrivateChat } from './openPrivateChat.ts';
@@ -24,18 +23,17 @@ export function PeopleScreen({ besideTheChat = false }: PeopleScreenProps) {
 function actionsWithin(rights: AppPermissions, besideTheChat: boolean): PeopleActions {
   const { mayOpenPrivateChat, callStart, groupCall } = rights;
   const openConversation = besideTheChat ? openPrivateChat : openTheConversationHere;
-  const write = ({ id, name }: DirectoryMember) => void openConversation(id, name);
+  const write = (id: number, name: string) => void openConversation(id, name);
   return {
-    onMessage: mayOpenPrivateChat ? write : undefined,
+    onMessage: mayOpenPrivateChat ? ({ id, name }) => write(id, name) : undefined,
     onGroupCall: groupCall ? (userIds) => void CallLauncher.confirmAndStartGroup(userIds) : undefined,
-    onOpenProfile(member) {
-      const { id: userId, name } = member;
+    onOpenProfile({ id }) {
       const ways = {
-        onMessage: mayOpenPrivateChat ? () => write(member) : undefined,
+        onMessage: mayOpenPrivateChat ? (name: string) => write(id, name) : undefined,
         messageClosed: !mayOpenPrivateChat,
-        onCall: callStart ? () => void CallLauncher.confirmAndCall(name, userId) : undefined,
+        onCall: callStart ? (name: string) => void CallLauncher.confirmAndCall(name, id) : undefined,
       };
-      void openUserProfile({ userId, name }, ways);
+      void openUserProfile(id, ways);
     },
   };
 }

@@ -4,15 +4,14 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { BaseResponsiveFramework } from '../ui/layout/AppResponsive.ts';
 import { showDialog } from '../ui/layout/modals.ts';
 import { pushPage } from '../ui/pages/pushPage.ts';
-import type { PersonToOpen } from './pages/ChatPageProps.ts';
 import type { WaysToReach } from './profile/ProfileActions.tsx';
 import { PublicProfilePage } from './profile/PublicProfilePage.tsx';
 
 /** A colleague's public card: a page on a phone, a dialog where there is room. Resolves when it is closed. */
-export function openUserProfile({ userId, name }: PersonToOpen, given: WaysToReach = {}): Promise<void> {
+export function openUserProfile(userId: number, given: WaysToReach = {}): Promise<void> {
   const mayCall = AppPermissions.of(prefs()).allows('call_start');
   const ways = {
-    onCall: mayCall ? () => void CallLauncher.confirmAndCall(name, userId) : undefined,
+    onCall: mayCall ? (name: string) => void CallLauncher.confirmAndCall(name, userId) : undefined,
     ...given,
   };
   const asDialog = !BaseResponsiveFramework.isSmallThanTablet();

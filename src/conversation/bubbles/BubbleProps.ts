@@ -5,7 +5,7 @@ import type { GeoPoint } from '../../places/GeoPoint.ts';
 /** What a bubble can ask for. One object serves a whole conversation, so that no bubble is drawn again for it. */
 export interface BubbleActions {
   showQuoted(messageId: number): void;
-  openPerson(person: { userId: number; name: string }): void;
+  openPerson(userId: number): void;
   openMenu(message: ChatMessage, at: DOMRect): void;
   openPlace(message: ChatMessage, place: GeoPoint): void;
   stopSharing(message: ChatMessage): void;

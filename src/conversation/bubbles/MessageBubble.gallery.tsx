@@ -25,7 +25,7 @@ function Bubbles({ sent, marked = '' }: { sent: object[]; marked?: string }) {
   );
   const actions: BubbleActions = {
     showQuoted: () => say('Goes to the quoted message'),
-    openPerson: ({ name }) => say(`Opens ${name}`),
+    openPerson: (userId) => say(`Opens the profile of ${userId}`),
     openMenu: () => say('Opens the menu'),
     openPlace: () => say('Opens the place'),
     stopSharing: () => say('Stops sharing'),

@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import '../../ui/texts/homeTexts.ts';
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import type { BubbleProps } from './BubbleProps.ts';
 import { MessageBubble } from './MessageBubble.tsx';
 
@@ -71,7 +72,7 @@ it('opens its menu on a tap or a right click, but leaves a link, the quote and t
   fireEvent.click(button('Ben'));
   expect(open.mock.calls).toEqual([['https://www.example.org/', '_blank', 'noopener,noreferrer']]);
   expect(actions.showQuoted).toHaveBeenCalledWith(7);
-  expect(actions.openPerson).toHaveBeenCalledWith({ userId: 2, name: 'Ben' });
+  expect(actions.openPerson).toHaveBeenCalledWith(2);
   expect(actions.openMenu).not.toHaveBeenCalled();
 
   fireEvent.click(screen.getByText(/^See/));
@@ -130,6 +131,14 @@ it.each<[Partial<ChatMessage>, string]>([
   [{ body: 'Good [e:1f44d]', edited: true }, 'BenGood 👍edited'],
 ])('%j reads "%s"', (given, text) => {
   expect(show({ ...given, at: null }, { lastOfRun: false }).container.textContent).toBe(text);
+});
+
+it('names the colleague whom a card leads to, whatever name was typed on it', () => {
+  DirectoryNames.instance.rememberAll([{ id: 3, name: 'Mei Tan', handle: 'mei' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const { actions } = show({ body: 'CORVANE-CONTACT 3\nAmara Okafor' });
+  fireEvent.click(button(/^Mei Tan/));
+  expect(actions.openPerson).toHaveBeenCalledWith(3);
 });
 
 it.each([

@@ -28,7 +28,7 @@ export function MiniAvatar({
       title={name}
       aria-label={name}
       disabled={userId < 1}
-      onClick={() => onOpen({ userId, name })}
+      onClick={() => onOpen(userId)}
     >
       <PersonFace userId={userId} name={name} hasAvatar={hasAvatar} size={30} />
     </button>

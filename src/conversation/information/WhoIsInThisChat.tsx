@@ -26,7 +26,7 @@ export function WhoIsInThisChat({ members, purpose, onPerson }: WhoIsInThisChatP
           key={member.personId}
           type="button"
           className={styles.row}
-          onClick={() => onPerson({ userId: member.personId, name: member.personName })}
+          onClick={() => onPerson(member.personId)}
         >
           <PersonFace
             userId={member.personId}

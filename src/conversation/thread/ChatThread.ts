@@ -23,7 +23,7 @@ export interface ThreadInputs {
   readonly openAt?: number;
   /** How many messages were unread when a private conversation was opened. */
   readonly waitingCount?: number;
-  readonly openPerson: (person: { userId: number; name: string }) => void;
+  readonly openPerson: (userId: number) => void;
   /** Something was sent or edited: the list of conversations is out of date. */
   readonly afterSend?: () => void;
 }

@@ -68,7 +68,7 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
   );
   const search = useChatSearch(thread, rights.allows('chat_search'));
   const mayEmpty = userId === null ? MayEmpty.withNobodyThere(MayEmpty.of(rights)) : MayEmpty.of(rights);
-  const openProfile = userId === null ? null : () => void openUserProfile({ userId, name });
+  const openProfile = userId === null ? null : () => void openUserProfile(userId);
 
   async function emptyThisChat() {
     const how = await askHowToEmpty(mayEmpty, userId === null, name);

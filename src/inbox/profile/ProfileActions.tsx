@@ -12,12 +12,15 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { showChatSafetySheet } from '../ChatSafetySheet.tsx';
 import styles from './ProfileActions.module.css';
 
-/** The profile closes before either of them runs. One that is not given has no button. */
+/**
+ * The profile closes before either of them runs, and gives the name that the server knows its person by. One that is
+ * not given has no button.
+ */
 export interface WaysToReach {
-  onMessage?: (() => void) | undefined;
+  onMessage?: ((name: string) => void) | undefined;
   /** Private chats are closed for this account: the button is there, and says so. */
   messageClosed?: boolean | undefined;
-  onCall?: (() => void) | undefined;
+  onCall?: ((name: string) => void) | undefined;
 }
 
 interface ProfileActionsProps extends WaysToReach {
@@ -31,7 +34,7 @@ export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: Pr
   const { blocked } = card;
   return (
     <div className={styles.actions}>
-      {!blocked && <ReachButtons {...ways} close={close} />}
+      {!blocked && <ReachButtons {...ways} name={card.displayName} close={close} />}
       {blocked || card.canBlock ? (
         <Button
           kind="outlined"
@@ -50,11 +53,12 @@ export function ProfileActions({ card, busy, close, onToggleBlock, ...ways }: Pr
   );
 }
 
-function ReachButtons({ onMessage, messageClosed, onCall, close }: WaysToReach & { close: () => void }) {
+function ReachButtons(props: WaysToReach & { name: string; close: () => void }) {
+  const { name, onMessage, messageClosed, onCall, close } = props;
   const isOnACall = useIsOnACall();
-  const leaveFor = (action: () => void) => () => {
+  const leaveFor = (action: (name: string) => void) => () => {
     close();
-    action();
+    action(name);
   };
   return (
     <div className={styles.reach}>

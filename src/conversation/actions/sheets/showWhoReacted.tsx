@@ -17,7 +17,7 @@ export async function showWhoReacted(thread: ChatThread, message: ChatMessage): 
       <ReactionPeopleSheet load={() => thread.chat.whoReacted(message.id)} onPick={close} />
     )),
   );
-  if (person) thread.inputs.openPerson({ userId: person.id, name: person.name });
+  if (person) thread.inputs.openPerson(person.id);
 }
 
 interface ReactionPeopleSheetProps {

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
 import type { MessageContent } from '../../../messages/contentOf.ts';
+import { DirectoryNames } from '../../../people/DirectoryNames.ts';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import { VoiceMessageBubble } from '../../voice/VoiceMessageBubble.tsx';
 import type { BubbleProps } from '../BubbleProps.ts';
@@ -43,9 +44,10 @@ function cardOf(content: BubbleContent, bubble: BubbleProps): ReactNode {
     case 'call':
       return content.call && <CallEventCard call={content.call} mine={message.mine} />;
     case 'contact': {
-      const { userId } = content.contact;
-      const name = content.contact.name.trim() || 'A colleague';
-      return <ContactCard name={name} onOpen={() => actions.openPerson({ userId, name })} />;
+      // Anybody can type a card, with the id of one colleague and the name of another.
+      const { userId, name } = content.contact;
+      const theirName = DirectoryNames.instance.nameOf(userId) ?? (name.trim() || 'A colleague');
+      return <ContactCard name={theirName} onOpen={() => actions.openPerson(userId)} />;
     }
     case 'expired':
       return <InWords icon={ExpiredIcon} text="Photo expired" />;

@@ -1,0 +1,16 @@
+// @vitest-environment jsdom
+import { fireEvent, render, screen } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
+import { PublicProfilePage } from './PublicProfilePage.tsx';
+
+it('has its person written to and called by the name that the server gives', async () => {
+  const chat = await AccountInTest.start();
+  chat.answer = () => answerWith({ profile: { user_id: 3, display_name: 'Mei Tan' } });
+  const ways = { onMessage: vi.fn(), onCall: vi.fn() };
+  render(<PublicProfilePage userId={3} ways={ways} asDialog={false} close={() => {}} />);
+  fireEvent.click(await screen.findByRole('button', { name: 'Message' }));
+  fireEvent.click(screen.getByRole('button', { name: 'Call' }));
+  expect([ways.onMessage, ways.onCall].map(({ mock }) => mock.lastCall)).toEqual([['Mei Tan'], ['Mei Tan']]);
+});
