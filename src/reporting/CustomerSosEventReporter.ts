@@ -31,11 +31,13 @@ const rules: ReportRules = {
 
 /** Tells the organisation's server that an SOS began or ended, by another way than the channel's. */
 export const CustomerSosEventReporter = {
-  async submit(event: SosEventPayload): Promise<SosEventReportResult> {
-    const payload = toSanitizedJson(event);
+  /** For the account in force now: by the time that the event is known whole, it may have left. */
+  async submit(happened: SosEventPayload | Promise<SosEventPayload>): Promise<SosEventReportResult> {
     const outbox = await ReportOutbox.open(rules);
     if (outbox === 'skippedEndpointUnavailable') return outbox;
     if (typeof outbox === 'string') return 'skippedPolicyUnavailable';
+    const event = await happened;
+    const payload = toSanitizedJson(event);
     const idempotencyKey = `${event.requestId.trim()}:${payload.event_type}`;
     // Whoever is safe puts the app away.
     return outbox.sendOrQueue(payload, { idempotencyKey, keepalive: true });

@@ -83,6 +83,17 @@ it('keeps an SOS event without session or device, for the account that was in fo
   expect(await sos.submit(start)).toBe('skippedPolicyUnavailable');
 });
 
+it('keeps an SOS event whose outcome is known only when somebody else is in force', async () => {
+  const { sent, putInForce } = await reportingDevice();
+  let know = (_event: typeof start) => {};
+  const submitted = sos.submit(new Promise((resolve) => (know = resolve)));
+  await putInForce('ben');
+  know(start);
+  expect([await submitted, sent]).toEqual(['queued', []]);
+  await putInForce('ada');
+  expect(await sos.flushPending()).toBe(1);
+});
+
 it('keeps an SOS event that met a session which the server has ended', async () => {
   const { store, server, putInForce } = await reportingDevice();
   getIt.lazySingleton(RenewsTheSession, () => ({ renew: async () => 'refused' as const, renewSoon() {} }));

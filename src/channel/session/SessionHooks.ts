@@ -42,7 +42,8 @@ export interface SessionHooks {
   holdSpeech(name: string, kind: AirKind | null): void;
   releaseSpeech(namesBeginWith: string): void;
 
-  reportSosEvent(event: SosEvent): Promise<SosEventReportResult>;
+  /** For the account in force now, however late the voice service answers. */
+  reportSosEvent(event: Promise<SosEvent>): Promise<SosEventReportResult>;
   /** There is a connection again: reports that could not be sent may go out now. */
   sendPendingSosEvents(): Promise<unknown>;
 

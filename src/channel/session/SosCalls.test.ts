@@ -31,6 +31,7 @@ describe('an own call for help', () => {
     expect([isOpen(), sos.isHeard, alerts()]).toEqual([true, true, ['Kim']]);
     await sos.sosStart();
     expect(service.all('ptt-start-sos')).toHaveLength(1);
+    await pass();
 
     await sos.sosEnd();
     expect([isOpen(), sos.isHeard, alerts()]).toEqual([false, false, []]);
@@ -644,7 +645,7 @@ it('ends each call for help in its own channel, and never over one that is out t
     'stopped',
     ['start harbour', 'start gate', 'end harbour'],
   ]);
-  const reported = report.mock.calls as unknown as [{ type: string; requestId: string }][];
+  const reported = report.mock.calls;
   await sos.sosEnd();
   const idsOf = (type: string) =>
     reported.flatMap(([one]) => (one.type === type ? one.requestId : [])).sort();
@@ -668,6 +669,18 @@ it('reports each call for help and its end, however late the service answers', a
     [{ type: 'start', requestId: second }],
     [{ type: 'end', requestId: second }],
   ]);
+});
+
+it('has the end reported for whoever is in force by then, also over a dead line', async () => {
+  const { sos, service, hooks, report } = await onTheChannel();
+  service.tell('ptt-start-sos', ada);
+  await sos.sosStart();
+  const isAsked = vi.spyOn(hooks, 'reportSosEvent');
+  service.answers['ptt-end-sos'] = () => silence;
+  void sos.sosEnd();
+  expect(isAsked).toHaveBeenCalledOnce();
+  await pass(11);
+  expect(report.mock.lastCall).toMatchObject([{ type: 'end', signalingStatus: 'timeout' }]);
 });
 
 /** The app is started anew, and finds what the last run has stored. */

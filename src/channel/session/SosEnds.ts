@@ -2,7 +2,7 @@ import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import type { SosRequest } from '../sos/UnfinishedSos.ts';
 import { noAnswer } from './Requests.ts';
 import { SessionPart } from './SessionPart.ts';
-import { SosReports } from './SosReports.ts';
+import { type Outcome, SosReports } from './SosReports.ts';
 import { sosTroubleIn } from './sosTroubleIn.ts';
 import { tellOfSos } from './tellOfSos.ts';
 
@@ -26,15 +26,7 @@ export class SosEnds extends SessionPart {
     const answer = this.mayTell(request) ? this.tell(request) : null;
     this.owed = [...this.owed, request];
     this.session.sos.remember();
-    if (!request.wasOut) return;
-    // Of the last one on the channel, the records never hear more than that, and the app may be closed any moment.
-    const isTheLast = () => this.state.activeSos.length === 0;
-    const said = isTheLast() ? null : await answer;
-    const call = SosPriorityCallState.fromEndAck(said);
-    if (!answer) await this.reports.report('end', request, 'local_cleanup', 'sos_end_local_cleanup');
-    else if (isTheLast()) await this.reports.report('end', request, 'idle', null);
-    else if (said === noAnswer) await this.reports.report('end', request, 'timeout', 'sos_end_timeout');
-    else await this.reports.report('end', request, call.status, call.reasonCode);
+    if (request.wasOut) await this.reports.report('end', request, this.outcomeOf(answer));
   }
 
   canTell({ room }: SosRequest): boolean {
@@ -50,6 +42,16 @@ export class SosEnds extends SessionPart {
   tellNewcomers(): void {
     const { told } = this;
     if (told && this.mayTell(told)) void this.tell(told);
+  }
+
+  private async outcomeOf(answer: Promise<unknown> | null): Promise<Outcome> {
+    if (!answer) return { status: 'local_cleanup', reasonCode: 'sos_end_local_cleanup' };
+    // Of the last one on the channel, the records never hear more than that, and the app may be closed any moment.
+    const isTheLast = () => this.state.activeSos.length === 0;
+    const said = isTheLast() ? null : await answer;
+    if (isTheLast()) return { status: 'idle', reasonCode: null };
+    if (said === noAnswer) return { status: 'timeout', reasonCode: 'sos_end_timeout' };
+    return SosPriorityCallState.fromEndAck(said);
   }
 
   /** Never over a call for help that is on, here or on another device: the service may take it for that one's end. */

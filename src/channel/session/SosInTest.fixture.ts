@@ -1,7 +1,7 @@
 import { skip } from 'rxjs';
 import { vi } from 'vitest';
 import type { SosHooks } from '../sos/SosFromTheHeadset.ts';
-import type { SosEventReportResult } from './SessionHooks.ts';
+import type { SosEvent, SosEventReportResult } from './SessionHooks.ts';
 import { type sessionInTest, sessionOnAChannel } from './SessionInTest.fixture.ts';
 
 export const ada = { room: 'harbour', name: 'Ada', socket_id: 'ada', request_id: 'sos-1' };
@@ -39,7 +39,7 @@ export async function onAChannelWithSos(
   const alerts = () => session.state.activeSos.map(({ name }) => name);
   const asked = () => service.sent.map(([event]) => event).filter((event) => event.endsWith('-sos'));
   const isOpen = () => session.microphone.wantsToBeHeard;
-  const report = vi.fn(async (): Promise<SosEventReportResult> => 'sent');
-  hooks.reportSosEvent = report;
+  const report = vi.fn(async (_event: SosEvent): Promise<SosEventReportResult> => 'sent');
+  hooks.reportSosEvent = async (event) => report(await event);
   return { ...all, sos: session.sos, told, stands, alerts, asked, isOpen, report };
 }

@@ -14,10 +14,16 @@ const submissions: Readonly<Record<SosEventReportResult, SosEventSubmissionStatu
   skippedServerDenied: 'failed',
 };
 
+/** What the voice service made of it. */
+export interface Outcome {
+  readonly status: string;
+  readonly reasonCode: string | null;
+}
+
 /** What the organisation's server is told of this person's SOS. Of the channel's events it knows nothing. */
 export class SosReports extends SessionPart {
-  granted(request: SosRequest, { status, reasonCode }: SosPriorityCallState): void {
-    void this.report('start', request, status, reasonCode);
+  granted(request: SosRequest, call: SosPriorityCallState): void {
+    void this.report('start', request, call);
     this.session.notices.recordAuditAction({
       category: 'sos',
       outcome: 'succeeded',
@@ -39,12 +45,14 @@ export class SosReports extends SessionPart {
   async report(
     type: SosEvent['type'],
     { room, requestId }: SosRequest,
-    signalingStatus: string,
-    reasonCode: string | null,
+    outcome: Outcome | Promise<Outcome>,
   ): Promise<void> {
     this.submitted(type, 'pending');
-    const event = { type, requestId, channelId: room, signalingStatus, reasonCode };
-    const result = await this.session.hooks.reportSosEvent(event).catch(() => null);
+    const event = async (): Promise<SosEvent> => {
+      const { status, reasonCode } = await outcome;
+      return { type, requestId, channelId: room, signalingStatus: status, reasonCode };
+    };
+    const result = await this.session.hooks.reportSosEvent(event()).catch(() => null);
     this.submitted(type, result ? submissions[result] : 'failed');
   }
 
