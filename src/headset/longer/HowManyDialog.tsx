@@ -4,6 +4,7 @@ import AddIcon from '~icons/material-symbols/add-rounded';
 import RemoveIcon from '~icons/material-symbols/remove-rounded';
 import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { plainDigits } from '../../ui/controls/plainDigits.ts';
 import { ModalTitle } from '../../ui/layout/ModalTitle.tsx';
 import { type CloseModal, showDialog } from '../../ui/layout/modals.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -57,7 +58,7 @@ function HowMany({ test, received: n, close }: HowManyProps) {
           <Input
             className={styles.field}
             value={typed}
-            onValueChange={(text) => setTyped(text.replace(/\D/g, ''))}
+            onValueChange={(text) => setTyped(plainDigits(text).replace(/\D/g, ''))}
             inputMode="numeric"
             autoComplete="off"
             maxLength={9}

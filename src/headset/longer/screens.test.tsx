@@ -96,7 +96,7 @@ it('takes any number of presses, and steps between 0 and 999', async () => {
   type('');
   step('less');
   expect(field.value).toBe('0');
-  type('x1234');
+  type('x۱۲34');
   expect(field.value).toBe('1234');
   step('more');
   expect(field.value).toBe('999');

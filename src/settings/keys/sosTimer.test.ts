@@ -8,6 +8,9 @@ it.each([
   ['4', 'Range: 5–60 seconds', '5'],
   ['61', 'Range: 5–60 seconds', '60'],
   ['030', null, '30'],
+  ['۳۰', null, '30'],
+  ['٣٠', null, '30'],
+  ['３０', null, '30'],
 ])('takes the typed "%s"', (text, error, settled) => {
   expect([sosTimer.errorOf(text), sosTimer.settle(text)]).toEqual([error, settled]);
 });

@@ -1,6 +1,11 @@
+import { plainDigits } from '../../ui/controls/plainDigits.ts';
+
 const [shortest, longest] = [5, 60];
 
-const wholeNumberIn = (text: string): number | null => (/^[+-]?\d+$/.test(text.trim()) ? Number(text) : null);
+function wholeNumberIn(typed: string): number | null {
+  const text = plainDigits(typed);
+  return /^[+-]?\d+$/.test(text.trim()) ? Number(text) : null;
+}
 
 /** The seconds of the countdown, as they are typed. */
 export const sosTimer = {

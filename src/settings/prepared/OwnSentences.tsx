@@ -8,6 +8,7 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { TextField } from '../../ui/controls/TextField.tsx';
 import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { useValue } from '../../ui/useValue.ts';
 import styles from './prepared.module.css';
 
@@ -20,7 +21,8 @@ export function OwnSentences() {
     event.preventDefault();
     if (!GlobalPreparedMessages.sanitize(typed)) return;
     void own.add(typed);
-    setTyped('');
+    if (own.mine.value.length > texts.length) setTyped('');
+    else AppNotifications.instance.info('You have this sentence already.');
   };
   return (
     <>

@@ -46,7 +46,9 @@ it('keeps the old language until the new voice is installed, and then takes it',
   voices[1] = 'fa-IR';
   expect(await choice.refresh()).toBe('fa-IR');
   expect(choice.state.value).toMatchObject({ help: null, loading: false });
-  expect(speak).toHaveBeenCalledExactlyOnceWith('This is how messages will sound.');
+  expect(speak).toHaveBeenCalledExactlyOnceWith(expect.stringMatching(/^سلام/));
+  await choice.pick('en-US');
+  expect(speak).toHaveBeenLastCalledWith('This is how messages will sound.');
 });
 
 it('spares a slow device a second listing, and says when a listing fails', async () => {

@@ -3,6 +3,7 @@ import { withHyphens } from '../../host/speech/deviceTagFor.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SpokenLanguage } from '../../speech/engine/SpokenLanguage.ts';
 import type { TtsService } from '../../speech/TtsService.ts';
+import { testPhrase } from './testPhrase.ts';
 
 export interface LanguageChoiceState {
   readonly languages: readonly SpokenLanguage[];
@@ -74,7 +75,7 @@ export class LanguageChoice {
     }
     this.update({ loading: false });
     // It may wait long for its turn on a busy channel, so the page does not wait for it.
-    if (!this.state.value.help) void this.tts.speak('This is how messages will sound.');
+    if (!this.state.value.help) void this.tts.speak(testPhrase(tag, 'This is how messages will sound.'));
   }
 
   /** After a visit to the device's voices. Gives the language that needed help, if it is the chosen one now. */

@@ -10,6 +10,7 @@ import { useValue } from '../../ui/useValue.ts';
 import { InstallVoiceCard } from './InstallVoiceCard.tsx';
 import type { LanguageChoice } from './LanguageChoice.ts';
 import { installVoices, openPhoneVoices } from './phoneVoices.ts';
+import { testPhrase } from './testPhrase.ts';
 
 const device = inAndroidHost ? 'phone' : 'device';
 
@@ -38,7 +39,7 @@ export function VoiceCard({ tts, choice }: { tts: TtsService; choice: LanguageCh
           kind="outlined"
           icon={<SpeakerIcon />}
           disabled={!tts.settings.enabled}
-          onClick={() => tts.speak(testPhrase(chosen))}
+          onClick={() => tts.speak(testPhrase(chosen, 'Text to speech is ready.'))}
         >
           Test voice
         </Button>
@@ -62,10 +63,4 @@ function languageLabel({ tag, state }: SpokenLanguage): string {
   const name = spokenLanguageName(tag);
   if (state === 'ready') return name;
   return state === 'needsDownload' ? `${name} - needs downloading` : `${name} - not on this ${device}`;
-}
-
-function testPhrase(tag: string | null): string {
-  return tag?.toLowerCase().startsWith('fa')
-    ? 'سلام. تست صدای برنامه آماده است.'
-    : 'Text to speech is ready.';
 }

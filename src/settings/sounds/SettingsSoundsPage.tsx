@@ -2,6 +2,8 @@ import { Fragment, useEffect } from 'react';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { RingtoneController } from '../../calls/notices/RingtoneController.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
+import { inAndroidHost } from '../../host/inAndroidHost.ts';
+import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import { SettingsGroupLabel, SettingsList } from '../../ui/settingsKit/SettingsList.tsx';
 import { SettingsScaffold } from '../../ui/settingsKit/SettingsScaffold.tsx';
 import { SoundCueTile } from '../../ui/settingsKit/SoundCueTile.tsx';
@@ -58,6 +60,7 @@ export function SettingsSoundsPage() {
 
         <SettingsGroupLabel>Sounds</SettingsGroupLabel>
         {switchFor('sounds', 'App sounds', 'Turn every app sound below on or off')}
+        {inAndroidHost && <CardNote>Notifications have their own sound, in the phone's settings.</CardNote>}
         {settings.isSoundOn('sounds') &&
           Object.entries(groups).map(([group, cues]) => (
             <Fragment key={group}>

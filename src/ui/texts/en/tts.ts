@@ -6,7 +6,7 @@ export const tts = {
   scopeTeam: 'Team chat',
   scopeTeamHint: 'Everyone in your team.',
   scopeBranch: 'Branch chat',
-  scopeBranchHint: 'Everyone in your branch.',
+  scopeBranchHint: 'Everyone in your branch, and your groups.',
   scopeChannel: 'Channel chat',
   scopeChannelHint: 'The chat of the channel you are on.',
   whoTitle: 'Whose messages',

@@ -6,7 +6,7 @@ export const tts = {
   scopeTeam: 'گفتگوی تیم',
   scopeTeamHint: 'همه افراد تیم شما.',
   scopeBranch: 'گفتگوی شعبه',
-  scopeBranchHint: 'همه افراد شعبه شما.',
+  scopeBranchHint: 'همه افراد شعبه شما، و گروه‌های شما.',
   scopeChannel: 'گفتگوی کانال',
   scopeChannelHint: 'گفتگوی کانالی که در آن هستید.',
   scopeGroup: 'گفتگوهای گروهی',
