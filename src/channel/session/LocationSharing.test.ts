@@ -68,6 +68,11 @@ it('leaves the pin where the person calls for help from another device', async (
   location.sendLocation(fix);
   await pass(4);
   expect([sent(), session.state.lastPosition]).toEqual([[], fix]);
+  // Their line breaks, and the others still look for them.
+  service.tell('peer-disconnected', computer);
+  location.sendLocation(fix);
+  await pass();
+  expect(sent()).toEqual([]);
   service.tell('ptt-end-sos', computer);
   location.sendLocation(fix);
   await pass();

@@ -2,6 +2,7 @@ import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { Participant } from '../records/Participant.ts';
 import { SosModel } from '../records/SosModel.ts';
 import { userIdIn } from '../records/userIdIn.ts';
 import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
@@ -12,13 +13,20 @@ const { forAnSos } = PttFloorControlState;
 /** Some services tell running alerts again at once; else the callers' apps do, three seconds after somebody came. */
 const toldAgainWithin = 5_000;
 
+interface Told {
+  readonly requestId: string | null;
+  readonly over: SignalingSocket | null;
+  /** As the list of members had them. Their line may have broken since. */
+  readonly caller: Participant | undefined;
+}
+
 /** The calls for help on the channel. Each lasts until its end is told, also when its caller has gone. */
 export class SosAlerts extends SessionPart {
   /**
    * The request behind each, and the connection over which it was heard of last, by socket id. Whose start was told last
    * is the last one.
    */
-  private readonly told = new Map<string, { requestId: string | null; over: SignalingSocket | null }>();
+  private readonly told = new Map<string, Told>();
   private nextLook: ReturnType<typeof setTimeout> | undefined;
 
   get ofColleagues(): readonly SosModel[] {
@@ -32,20 +40,24 @@ export class SosAlerts extends SessionPart {
     return alert && sos.isOnTheAir ? this.floorOf(alert) : null;
   }
 
-  /** This person's calls for help from other devices of theirs. A colleague may have the same name. */
+  /**
+   * This person's calls for help from other devices of theirs, also while such a device has no line. A colleague may
+   * have the same name.
+   */
   get onMyOtherDevices(): readonly SosModel[] {
-    const { participants, displayName } = this.state;
+    const { displayName } = this.state;
     const myId = userIdIn(CustomerAccountScope.activeAccountId(this.session.store));
     return this.ofColleagues.filter(({ socketId, name }) => {
-      const caller = participants.find((one) => one.socketId === socketId);
+      const caller = this.memberWith(socketId) ?? this.told.get(socketId)?.caller;
       if (!caller) return false;
       return caller.userId !== null && myId !== null ? caller.userId === myId : name === displayName;
     });
   }
 
-  /** Some services know one call a person, and by now that is another device's. */
+  /** Some services know one call a person, and by now that is another device's. One without a line can't end it. */
   get isTakenOver(): boolean {
-    const others = new Set(this.onMyOtherDevices.map(({ socketId }) => socketId));
+    const there = this.onMyOtherDevices.filter((one) => this.isHere(one));
+    const others = new Set(there.map(({ socketId }) => socketId));
     const isMine = (socketId: string) => others.has(socketId) || this.state.isOwnSocket(socketId);
     return others.has([...this.told.keys()].findLast(isMine) ?? '');
   }
@@ -154,8 +166,9 @@ export class SosAlerts extends SessionPart {
   }
 
   private note(socketId: string, requestId: string | null): void {
+    const caller = this.memberWith(socketId) ?? this.told.get(socketId)?.caller;
     this.told.delete(socketId);
-    this.told.set(socketId, { requestId, over: this.state.socket });
+    this.told.set(socketId, { requestId, over: this.state.socket, caller });
   }
 
   /** Heard of over this connection, which would have brought its end too. */
@@ -165,7 +178,11 @@ export class SosAlerts extends SessionPart {
   }
 
   private isHere({ socketId }: SosModel): boolean {
-    return this.state.participants.some((one) => one.socketId === socketId);
+    return this.memberWith(socketId) !== undefined;
+  }
+
+  private memberWith(socketId: string): Participant | undefined {
+    return this.state.participants.find((one) => one.socketId === socketId);
   }
 
   private floorOf(alert: SosModel): PttFloorControlState {
