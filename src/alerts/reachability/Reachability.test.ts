@@ -1,3 +1,4 @@
+import { Subject } from 'rxjs';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { pushTokensOf, wakes } from '../../../server/wake/verbs.fixture.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
@@ -8,6 +9,7 @@ import { pushChannel } from '../../host/channels/pushChannel.ts';
 import { getIt } from '../../services.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
+import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { Reachability } from './Reachability.ts';
 
 it('makes up for what came during a break, though the app stayed in front', async () => {
@@ -42,3 +44,30 @@ it('takes nothing for old that comes once the server can wake a phone that is ne
   await Reachability.refresh();
   expect(raised).toEqual(['Mei Chen']);
 });
+
+it.each([
+  ['is silent', { after: 3000 }, 'Somebody needs help'],
+  ['can not be reached', { drop: true, times: 9 }, 'Somebody needs help'],
+  ['answers', {}, 'Mei needs help'],
+] as const)(
+  'tells at once of an SOS by push, with the live line down, while the server %s',
+  async (_what, how, told) => {
+    const { server, store } = await alertsInTest();
+    getIt.lazySingleton(LiveStateService, () => new LiveStateService());
+    getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
+    const arrivals = new Subject<Record<string, unknown>>();
+    vi.spyOn(pushChannel, 'arrivals', 'get').mockReturnValue(arrivals);
+    const raised: string[] = [];
+    vi.spyOn(AlertCentre.instance, 'raise').mockImplementation(async ({ title }) => void raised.push(title));
+    const running = Reachability.start();
+    onTestFinished(() => running.unsubscribe());
+    await new WakeServiceClient(store).catchUp(AlertCentre.instance);
+
+    const { id } = wakes(server, 'jonas', { kind: 'sos', title: 'Mei needs help', body: 'On the ridge' });
+    server.disturb('/wake/pending', how);
+    arrivals.next({ wake_id: String(id), kind: 'sos' });
+    await vi.waitFor(() => expect(raised).toEqual([told]), 4000);
+    await Reachability.refresh();
+    expect(raised).toEqual([told]);
+  },
+);

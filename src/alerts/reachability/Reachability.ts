@@ -11,7 +11,8 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
 import { alertOfSosOnTheChannel } from '../centre/alertOfSosOnTheChannel.ts';
 import { EmergenciesToSee } from '../centre/EmergenciesToSee.ts';
-import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
+import { anSosWaitsFor } from '../wake/anSosWaitsFor.ts';
+import { isOfThisAccount } from '../wake/isOfThisAccount.ts';
 import { PhoneWake } from '../wake/PhoneWake.ts';
 import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
@@ -57,7 +58,20 @@ const followLiveAlerts = () =>
 async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   const push = PhoneWakeMessage.tryParse(data);
   if (!push || !PhoneWakeMessage.stillWorthShowing(push)) return;
-  await catchUp();
-  // It may have shared a run that had asked before this event was listed.
-  if (!new AnsweredOnce(prefs()).wasAnswered(push.wakeId)) await catchUp();
+  const { wakeId, kind } = push;
+  const client = new WakeServiceClient(prefs());
+  let isHeld: boolean | null = null;
+  const asking = async () => {
+    await catchUp();
+    // It may have shared a run that had asked before this event was listed.
+    if (!client.answered.wasAnswered(wakeId)) await catchUp();
+    if (kind === 'sos' && !client.answered.wasAnswered(wakeId))
+      isHeld = await client.stillHolds(wakeId, kind);
+  };
+  await quietly(asking, kind === 'sos' ? anSosWaitsFor : undefined);
+  if (kind !== 'sos' || isHeld === false || client.answered.wasAnswered(wakeId)) return;
+  const isOwn = isOfThisAccount(isHeld, prefs());
+  if (isOwn && !(await client.answered.claim(wakeId))) return;
+  const alert = PhoneWakeMessage.asPlainAlert(push);
+  await centre.raise(isOwn ? alert : { ...alert, wakeId: '' });
 }

@@ -1,5 +1,4 @@
 import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
-import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { CustomerCallService } from '../../calls/CustomerCallService.ts';
@@ -10,13 +9,12 @@ import { quietly } from '../../network/quietly.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
+import { anSosWaitsFor } from '../wake/anSosWaitsFor.ts';
+import { isOfThisAccount } from '../wake/isOfThisAccount.ts';
 import { PhoneWakeMessage } from '../wake/PhoneWakeMessage.ts';
 import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { ringUnlessItRings } from './ringUnlessItRings.ts';
-
-/** For the server's own words, which name who calls. */
-const anSosWaitsFor = 2_000;
 
 const trace = (text: string) => traceOnDevice('CorvaneWake', text);
 
@@ -65,14 +63,6 @@ async function answer(push: PhoneWakeMessage, store: Store): Promise<void> {
   trace(`the catch-up showed ${handled.size} thing(s)`);
   if (handled.has(id)) trace(`showed #${id} in the words this server used`);
   else await showInOurOwnWords(push, client);
-}
-
-/**
- * A push names no account, and the server of one that was put away goes on pushing numbers of its own. Marked as
- * answered here, such a number would silence whatever this account's server gives it to.
- */
-function isOfThisAccount(isHeldByItsServer: boolean | null, store: Store): boolean {
-  return isHeldByItsServer ?? storedAccounts.read(store).length <= 1;
 }
 
 /** For a number that this device has passed. Put back for another account's, it would be told old news again. */
