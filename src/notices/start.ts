@@ -1,7 +1,9 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { textForm } from '../network/contractReaders.ts';
+import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
+import { TtsService } from '../speech/TtsService.ts';
 import { AccountEvents } from './AccountEvents.ts';
 import { ANoticeThatWasStopped } from './ANoticeThatWasStopped.ts';
 import { NoticesBloc } from './NoticesBloc.ts';
@@ -11,7 +13,11 @@ export const notices: SubjectStart = {
     notices(visit) {
       visit.add(
         getIt.get(LiveStateService).changes.subscribe(({ action, event }) => {
-          if (action === 'noticeStopped') ANoticeThatWasStopped.heard(textForm(event.data.unique_id));
+          if (action !== 'noticeStopped') return;
+          const id = textForm(event.data.unique_id);
+          ANoticeThatWasStopped.heard(id);
+          void getIt.get(TtsService).noticeWasStopped(id);
+          void SystemNotices.instance.clearNotice(id);
         }),
       );
       void NoticesBloc.of(visit).fetchAndStore();

@@ -6,6 +6,7 @@ import { LocalNotifications } from '../host/notifications/LocalNotifications.ts'
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { quietly } from '../network/quietly.ts';
+import { noticeReadOnceKey } from '../speech/noticeReadOnceKey.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { inTurn } from '../storage/withLock.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
@@ -104,6 +105,14 @@ export class SystemNotices {
   clearMessage(messageId: number): Promise<void> {
     const meant = idForAlert(AppAlert.of({ kind: 'message', title: '', messageId }));
     return this.withdrawEach(({ id }, route) => id === meant && this.isOwn(route));
+  }
+
+  /** That of a notice which its operator has ended. */
+  clearNotice(noticeId: string): Promise<void> {
+    const meant = noticeReadOnceKey(noticeId);
+    return this.withdrawEach(
+      (_shown, route) => !!route?.notice && noticeReadOnceKey(route.notice) === meant && this.isOwn(route),
+    );
   }
 
   showOwnSos(body: string, title: string): Promise<boolean> {

@@ -280,6 +280,18 @@ describe('what is wanted', () => {
     expect(here.heard).toEqual(['Fire', 'cut']);
   });
 
+  it('reads no notice that was stopped while it waited, nor to its end', async () => {
+    const notice = (...noticeIds: string[]) =>
+      void here.tts.speakNotification({ source: 'channelNotice', text: noticeIds[0] ?? '' }, { noticeIds });
+    notice('notice-7');
+    notice('notice-8', 'notice-9');
+    notice('notice-10', 'notice-8');
+    await pass(500);
+    for (const id of ['notice-7', 'notice-8']) void here.tts.noticeWasStopped(id);
+    await pass(9000);
+    expect(here.heard).toEqual(['notice-7', 'cut', 'notice-10']);
+  });
+
   it('says why a channel message is only shown', async () => {
     const { settings } = here.tts;
     const why = async () =>

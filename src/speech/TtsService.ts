@@ -25,6 +25,7 @@ import {
 } from './itemsToSay.ts';
 import { LanguagesLearned } from './LanguagesLearned.ts';
 import { NotReadAloudList } from './NotReadAloudList.ts';
+import { noticeReadOnceKey } from './noticeReadOnceKey.ts';
 import { Cli009VoicesVolumeDucker } from './queue/Cli009VoicesVolumeDucker.ts';
 import { SpeechQueue, type SpeechRole } from './queue/SpeechQueue.ts';
 import { SaidMarks } from './SaidMarks.ts';
@@ -123,6 +124,10 @@ export class TtsService {
   /** Something that waits, or is being said, may have been taken back. */
   lookAgain(): Promise<void> {
     return this.queue.lookAgain();
+  }
+
+  noticeWasStopped(noticeId: string): Promise<void> {
+    return this.queue.dropWhatReads(noticeReadOnceKey(noticeId));
   }
 
   /** Makes room for another sound. */

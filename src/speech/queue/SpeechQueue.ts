@@ -112,6 +112,11 @@ export class SpeechQueue {
     return this.drop((item) => item.level === level && item !== this.current?.item);
   }
 
+  /** An item that tells of several begins with the first. */
+  dropWhatReads(mark: string): Promise<void> {
+    return this.drop(({ saidMarks }) => saidMarks[0] === mark);
+  }
+
   /** Also what was asked for by hand: it may be one of that account's messages. */
   dropAllOf(account: string): Promise<void> {
     return this.drop((item) => item.account === account || item.kind === 'byHand');
