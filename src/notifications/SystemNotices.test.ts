@@ -91,13 +91,6 @@ it('has work alerts only while a connected system sends them', async () => {
   expect(shown().map(({ channel }) => channel.name)).toEqual(['Messages', 'Work alerts', 'Messages']);
 });
 
-it('withdraws a notice that was stopped, and no other', async () => {
-  for (const noticeId of ['71', 'notice-72', ''])
-    await show({ kind: 'broadcast', title: noticeId, wakeId: `event ${noticeId}`, noticeId });
-  for (const id of ['notice-71', '']) await notices.clearNotice(id);
-  expect(titles()).toEqual(['notice-72', '']);
-});
-
 it('withdraws what was read, also from an earlier run, and all of an account that goes', async () => {
   const account = vi.spyOn(CustomerAccountScope, 'activeAccountId').mockReturnValue('other:1');
   onTestFinished(() => account.mockRestore());

@@ -6,7 +6,6 @@ import { LocalNotifications } from '../host/notifications/LocalNotifications.ts'
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { quietly } from '../network/quietly.ts';
-import { noticeReadOnceKey } from '../speech/noticeReadOnceKey.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { inTurn } from '../storage/withLock.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
@@ -108,11 +107,8 @@ export class SystemNotices {
   }
 
   /** That of a notice which its operator has ended. */
-  clearNotice(noticeId: string): Promise<void> {
-    const meant = noticeReadOnceKey(noticeId);
-    return this.withdrawEach(
-      (_shown, route) => !!route?.notice && noticeReadOnceKey(route.notice) === meant && this.isOwn(route),
-    );
+  clearNotice(isMeant: (noticeId: string) => boolean): Promise<void> {
+    return this.withdrawEach((_shown, route) => route !== null && isMeant(route.notice) && this.isOwn(route));
   }
 
   showOwnSos(body: string, title: string): Promise<boolean> {
