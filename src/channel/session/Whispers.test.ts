@@ -69,6 +69,21 @@ describe('a whisper to somebody', () => {
     expect(notices).toContain('That person cannot be whispered to right now.');
   });
 
+  it('ends with a word when the other one takes no whispers any more', async () => {
+    const { whispers, did, service, notices, events } = await onTheChannel();
+    const closes = (socket_id: string) => service.tell('ptt-whisper-status', { socket_id, status: false });
+    for (const times of [1, 2]) {
+      whispers.pttWhispering('ada');
+      await pass();
+      closes('ben');
+      expect([events.whisperingTo.value, notices.length]).toEqual(['ada', times - 1]);
+      closes('ada');
+      expect([events.whisperingTo.value, notices.length]).toEqual([null, times]);
+    }
+    expect(notices[0]).toBe('That person cannot be whispered to right now.');
+    expect(did.slice(-2)).toEqual(['microphone off', 'ptt-end-whispering']);
+  });
+
   it.each([
     ['its own event', { event: 'ptt-end-whispering' }],
     ['what it says when it is asked for everything', { event: null }],

@@ -88,8 +88,11 @@ export class Whispers extends SessionPart {
 
   whisperStatusArrived(payload: unknown): void {
     const status = WhisperStatusModel.fromJson(payload);
+    if (!status) return;
     const { participants } = this.state;
-    if (status) this.session.events.whisperStatusEvents.next({ status, participants });
+    // Else this person would talk on to somebody who wants to hear nothing.
+    if (!status.status && this.own && status.socketId === this.own.target) this.refused('whisper_closed');
+    this.session.events.whisperStatusEvents.next({ status, participants });
   }
 
   /** What the service says of whispers when it is asked for everything. */
@@ -129,15 +132,18 @@ export class Whispers extends SessionPart {
     const reason = json && textForm(json.reason);
     VoiceTrace.event('whisper.answered', { target, refused, timed_out, reason });
     if (!isWanted()) return;
-    if (refused || timed_out) {
-      const why = `whisper_refused_${reason ?? 'no_answer'}`;
-      session.notices.emitGuardrailNotice(why, t('ptt.whisperRefused'));
-      return this.endPttWhispering();
-    }
+    if (refused || timed_out) return this.refused(reason ?? 'no_answer');
     state.whispering = true;
     session.tracing.startFlowSampler();
     session.microphone.resumeLocalProducer('whisper_start');
     this.publishWhisperingTo(target);
+  }
+
+  private refused(why: string): void {
+    this.session.notices.emitGuardrailNotice(`whisper_refused_${why}`, t('ptt.whisperRefused'), {
+      always: true,
+    });
+    this.endPttWhispering();
   }
 
   private tellTheEnd(): void {

@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import BlockedIcon from '~icons/material-symbols/block-outline';
 import PickedIcon from '~icons/material-symbols/check-circle-rounded';
 import ChevronIcon from '~icons/material-symbols/chevron-right-rounded';
@@ -98,11 +98,19 @@ function PickMark({ isPicked, isReachable }: MemberTileProps) {
 }
 
 function Buttons({ member, people, actions, ...now }: MemberTileProps) {
+  const [isHeld, setHeld] = useState(false);
   if (member.self) return null;
+  const isOpen = now.mayWhisper && now.isReachable && now.canHearAWhisper;
   return (
     <>
-      {now.mayWhisper && now.isReachable && now.canHearAWhisper && (
-        <WhisperButton member={member} people={people} isOn={now.isWhisperedTo} />
+      {(isOpen || isHeld) && (
+        <WhisperButton
+          member={member}
+          people={people}
+          isOpen={isOpen}
+          isOn={now.isWhisperedTo}
+          onHeld={setHeld}
+        />
       )}
       {now.isInARoom && !now.isLive && <InviteButton member={member} />}
       <MessageButton member={member} onMessage={actions.onMessage} />

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 
-import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import { BehaviorSubject } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -211,6 +211,25 @@ it('opens on the channel, whispers to one person at a time, and stops when that 
   expect(whispers).toEqual(['s2']);
   act(() => roster.memberLeft({ socket_id: 's2' }));
   expect(whispers).toEqual(['s2', 'end']);
+});
+
+it('keeps the whisper button in its place until the finger has lifted from it', async () => {
+  answers();
+  await channel.store.setStringValue('room_name', 'harbour');
+  await open();
+  const { roster, state } = channel.session;
+  state.wantedRoom = 'harbour';
+  const isAt = (whisper_closed: boolean) =>
+    act(() => roster.memberJoined({ socket_id: 's2', user_id: 2, whisper_closed }));
+  isAt(false);
+  const ear = () => screen.queryByRole('button', { name: /^Hold to whisper/ });
+  const pressed = ear() ?? expect.fail('There is no whisper button.');
+  fireEvent.keyDown(pressed, { key: ' ' });
+  await act(() => new Promise((resolve) => setTimeout(resolve, 10)));
+  isAt(true);
+  expect([whispers, ear()]).toEqual([['s2', 'end'], pressed]);
+  fireEvent.keyUp(pressed, { key: ' ' });
+  await waitFor(() => expect(ear()).toBeNull());
 });
 
 it('opens for the next account as if nobody had chosen a list before', () => {

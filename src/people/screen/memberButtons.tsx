@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { map, skip, switchMap, timer } from 'rxjs';
 import ChatIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import EarIcon from '~icons/material-symbols/hearing-rounded';
 import InviteIcon from '~icons/material-symbols/person-add-outline-rounded';
@@ -16,14 +17,21 @@ interface ForMember {
   member: DirectoryMember;
 }
 
-/** The whisper lasts while it is held, and ends when it goes away under the finger. */
-export function WhisperButton({
-  member,
-  people,
-  isOn,
-}: ForMember & { people: PeopleDirectory; isOn: boolean }) {
+interface WhisperButtonProps extends ForMember {
+  people: PeopleDirectory;
+  /** They can hear a whisper. */
+  isOpen: boolean;
+  isOn: boolean;
+  /** While it is held it stays in its place: else the finger would lift from whatever has moved under it. */
+  onHeld: (isHeld: boolean) => void;
+}
+
+const clickComesWithin = 400;
+
+/** The whisper lasts while it is held, and as long as the other one can hear it. */
+export function WhisperButton({ member, people, isOpen, isOn, onHeld }: WhisperButtonProps) {
   const inputs = {
-    enabled: true,
+    enabled: isOpen,
     onPressStart: () => people.beginWhisper(member.id),
     onPressEnd: () => people.endWhisper(),
     whisperedTo: false,
@@ -32,12 +40,24 @@ export function WhisperButton({
     externalActive: false,
   };
   const [hold] = useState(() => new ButtonHold(inputs, 'ui_whisper'));
+  useLayoutEffect(() => hold.take(inputs));
+  useEffect(() => {
+    const following = hold.look
+      .pipe(
+        skip(1),
+        map((look) => look !== 'idle'),
+        switchMap((isHeld) => timer(isHeld ? 0 : clickComesWithin).pipe(map(() => isHeld))),
+      )
+      .subscribe(onHeld);
+    return () => following.unsubscribe();
+  }, [hold, onHeld]);
   return (
     <button
       type="button"
       className={styles.whisper}
       aria-label={`Hold to whisper to ${member.name}`}
       aria-pressed={isOn}
+      aria-disabled={!isOpen}
       {...useHeld(hold)}
     >
       <EarIcon aria-hidden="true" />
