@@ -59,6 +59,29 @@ it('turns a photograph upright, and leaves behind where it was taken', async () 
   expect(await lookAt(shrunk)).toBe('1600x2133 red over blue');
   expect((await sharp(bytesOf(shrunk)).metadata()).exif).toBeUndefined();
 
+  const compress = (picture: Buffer) =>
+    page.evaluate((one) => window.mediaPage.compress(one), picture.toString('base64')).then(bytesOf);
+  const shapeOf = (picture: Buffer) =>
+    page.evaluate(async (one) => {
+      const { width, height } = await createImageBitmap(await (await fetch(`data:;base64,${one}`)).blob());
+      return { width, height };
+    }, picture.toString('base64'));
+  // What gets no smaller is cut, and still shown upright.
+  const small = sharp(sample('ford.jpg')).withExif({ IFD0: { Make: 'Hillcam' } });
+  for (const one of [
+    small.clone().jpeg({ quality: 40 }),
+    small.clone().ensureAlpha(0.5).png(),
+    small.clone().webp(),
+  ]) {
+    const before = await one.withMetadata({ orientation: 6 }).toBuffer();
+    const after = await compress(before);
+    expect([before.includes('Hillcam'), after.includes('Hillcam')]).toEqual([true, false]);
+    expect((await sharp(after).metadata()).format).toBe((await sharp(before).metadata()).format);
+    expect(await shapeOf(after)).toEqual(await shapeOf(before));
+  }
+  const screenshot = await sharp(sample('hut.jpg')).ensureAlpha().png().toBuffer();
+  expect((await sharp(await compress(screenshot)).metadata()).format).toBe('jpeg');
+
   const square = await page.evaluate((one) => window.mediaPage.crop(one, 2), shrunk);
   expect(await lookAt(square)).toBe('512x512 blue over red');
 });
@@ -70,6 +93,15 @@ it('shrinks a video upright and with its sound, without the place of filming', a
     await page.evaluate(({ sound, place }) => window.mediaPage.film(sound, place), { sound, place }),
   );
   expect(filmed.includes(place)).toBe(true);
+  const untagged = await page.evaluate(
+    (video) => window.mediaPage.prepare({ video }),
+    filmed.toString('base64'),
+  );
+  expect(untagged).toMatchObject({ shrunk: false, width: 810, height: 1440 });
+  expect(bytesOf(untagged.file).includes(place)).toBe(false);
+  const shown = await page.evaluate((one) => window.mediaPage.play(one), untagged.file);
+  expect(await lookAt(shown.frame)).toBe('810x1440 red over blue');
+
   const padding = Buffer.alloc(3_200_000);
   padding.writeUInt32BE(padding.length);
   padding.write('free', 4);
@@ -94,7 +126,7 @@ it('shrinks a video upright and with its sound, without the place of filming', a
   expect(await lookAt(played.frame)).toBe('720x1280 red over blue');
   const before = await page.evaluate((one) => window.mediaPage.play(one), filmed.toString('base64'));
   expect(played.peak).toBeGreaterThan(0.2);
-  expect(played.peak).toBeCloseTo(before.peak, 2);
+  for (const { peak } of [played, shown]) expect(peak).toBeCloseTo(before.peak, 2);
 
   const unreadable = await page.evaluate(() => window.mediaPage.prepare({ video: btoa('no video') }));
   expect(unreadable).toMatchObject({ shrunk: false, width: 0, poster: '' });

@@ -82,7 +82,7 @@ const page = {
     return {
       ...video,
       progress,
-      file: video.shrunk ? await base64Of(video.file) : '',
+      file: await base64Of(video.file),
       poster: await base64Of(video.poster),
     };
   },

@@ -135,7 +135,7 @@ export class SendsInFlight {
 
   /** A camera's picture is large, and says where it was taken. */
   private async shrink({ id, file }: PendingAttachment): Promise<void> {
-    this.change(id, { file: (await ImageCompressor.compressFile(file)) ?? file });
+    this.change(id, { file: await ImageCompressor.compressFile(file) });
   }
 
   /** One video at a time: an encoder takes all that a phone has. */

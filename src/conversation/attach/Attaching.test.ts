@@ -31,7 +31,7 @@ async function opened(inputs: Partial<ThreadInputs> = {}, refused: Capability[] 
   const { open, server } = await threadsInTest();
   void AppPermissions.store(prefs(), Object.fromEntries(refused.map((right) => [right, false])));
   await answered();
-  vi.spyOn(ImageCompressor, 'compressFile').mockResolvedValue(null);
+  vi.spyOn(ImageCompressor, 'compressFile').mockImplementation(async (picture) => picture);
   vi.spyOn(VideoForSending, 'prepare').mockRejectedValue(new Error('No encoder'));
   const service = CustomerChatService.prototype;
   const images = vi.spyOn(service, 'sendImage').mockResolvedValue({ ok: true });

@@ -14,7 +14,7 @@ beforeEach(async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   chat = await AccountInTest.start();
-  vi.spyOn(ImageCompressor, 'compressFile').mockResolvedValue(null);
+  vi.spyOn(ImageCompressor, 'compressFile').mockImplementation(async (picture) => picture);
   errors = vi.spyOn(AppNotifications.instance, 'error').mockImplementation(() => {});
 });
 

@@ -8,6 +8,6 @@ export async function shrinkAndSend(
   post: (picture: Blob) => Promise<ImageSendOutcome>,
 ): Promise<ImageSendOutcome> {
   if (file.size === 0) return ImageSendOutcome.fail('badImage');
-  const picture = (await ImageCompressor.compressFile(file)) ?? file;
+  const picture = await ImageCompressor.compressFile(file);
   return pictureOverTheSendingLimit(picture.size) ?? post(picture);
 }

@@ -2,8 +2,6 @@ import type { JpegOrder } from '../worker/encodeJpeg.ts';
 import { inTheMediaWorker } from '../worker/inTheMediaWorker.ts';
 import { ImageFacts } from './ImageFacts.ts';
 
-type Encode = (order: JpegOrder) => Promise<Blob | null>;
-
 const smallEnough = 921_600;
 const headerBytes = 65_536;
 const ladder = [
@@ -14,25 +12,37 @@ const ladder = [
   { shortSide: 640, quality: 55 },
 ];
 
-const inTheWorker: Encode = (order) => inTheMediaWorker('encodeJpeg', order);
+/** What is done to pictures. Null is the answer to whatever fails. */
+interface PictureTools {
+  encodeJpeg(order: JpegOrder): Promise<Blob | null>;
+  isSeenThrough(picture: Blob): Promise<boolean | null>;
+  copyWithoutNotes(picture: Blob): Promise<Blob | null>;
+}
 
-/** Makes pictures small enough to send. Animated and transparent ones stay as they are. It never fails. */
+const inTheWorker: PictureTools = {
+  encodeJpeg: (order) => inTheMediaWorker('encodeJpeg', order),
+  isSeenThrough: (picture) => inTheMediaWorker('isSeenThrough', picture),
+  copyWithoutNotes: (picture) => inTheMediaWorker('copyWithoutNotes', picture),
+};
+
+/** Makes pictures small enough to send. Animated and transparent ones keep their format. It never fails. */
 export const ImageCompressor = {
-  /** A JPEG that is smaller than the picture; null when the picture is to go as it is. */
-  async compressFile(picture: Blob, encode = inTheWorker): Promise<Blob | null> {
-    const jpeg = await smallestJpeg(picture, encode);
-    return jpeg && jpeg.size < picture.size ? jpeg : null;
+  /** What goes in the picture's place: a smaller JPEG, or else the same without where and with what it was taken. */
+  async compressFile(picture: Blob, tools = inTheWorker): Promise<Blob> {
+    const jpeg = (await isMoreThanAJpeg(picture, tools)) ? null : await smallestJpeg(picture, tools);
+    if (jpeg && jpeg.size < picture.size) return jpeg;
+    const copy = await tools.copyWithoutNotes(picture);
+    return copy ?? jpeg ?? (await smallestJpeg(picture, tools)) ?? picture;
   },
 
   /** For where a JPEG is wanted: one that is small enough is taken even if the picture was smaller. */
-  async compressBytes(picture: Blob, encode = inTheWorker): Promise<Blob> {
-    const jpeg = await smallestJpeg(picture, encode);
+  async compressBytes(picture: Blob, tools = inTheWorker): Promise<Blob> {
+    const jpeg = (await isMoreThanAJpeg(picture, tools)) ? null : await smallestJpeg(picture, tools);
     return jpeg && (jpeg.size <= smallEnough || jpeg.size < picture.size) ? jpeg : picture;
   },
 };
 
-/** Goes down the ladder until one is small enough, each time from the picture itself. */
-async function smallestJpeg(picture: Blob, encode: Encode): Promise<Blob | null> {
+async function isMoreThanAJpeg(picture: Blob, { isSeenThrough }: PictureTools): Promise<boolean> {
   // In a task of its own: ten files opened at once would hold up the card that shows them.
   await new Promise((resolve) => setTimeout(resolve));
   const header = await picture
@@ -40,10 +50,14 @@ async function smallestJpeg(picture: Blob, encode: Encode): Promise<Blob | null>
     .arrayBuffer()
     .catch(() => new ArrayBuffer(0));
   const { animated, transparent } = ImageFacts.read(new Uint8Array(header));
-  if (picture.size === 0 || animated || transparent) return null;
+  return animated || (transparent && (await isSeenThrough(picture)) !== false);
+}
+
+/** Goes down the ladder until one is small enough, each time from the picture itself. */
+async function smallestJpeg(picture: Blob, { encodeJpeg }: PictureTools): Promise<Blob | null> {
   let best: Blob | null = null;
   for (const rung of ladder) {
-    const jpeg = await encode({ picture, ...rung });
+    const jpeg = await encodeJpeg({ picture, ...rung });
     if (!jpeg?.size) continue;
     if (jpeg.size <= smallEnough) return jpeg;
     if (!best || jpeg.size < best.size) best = jpeg;

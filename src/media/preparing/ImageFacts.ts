@@ -4,6 +4,7 @@ import { formatOf, type ImageFormat, standsAt } from './headerBytes.ts';
 export interface ImageFacts {
   readonly format: ImageFormat;
   readonly animated: boolean;
+  /** It could be: only its pixels say whether it is. */
   readonly transparent: boolean;
 }
 

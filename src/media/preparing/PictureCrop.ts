@@ -56,7 +56,7 @@ export function paintFramedPicture(
   pen.restore();
 }
 
-/** A PNG of 512 by 512. A canvas always writes an alpha channel, so the compressor leaves it a PNG. */
+/** A PNG of 512 by 512. */
 export async function cutOutSquare(
   crop: PictureCrop,
   picture: ImageBitmap,

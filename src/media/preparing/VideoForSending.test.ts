@@ -17,8 +17,13 @@ const clip = (
 
 const ofSize = (bytes: number) => new Blob([new Uint8Array(bytes)]);
 
-/** The picked file has 100 bytes here, and each copy as many as `sizes` says. */
-async function prepare(facts: VideoFacts | null, sizes: number[], stopping?: AbortController) {
+/** The picked file has 100 bytes here, the one without its tags 99, and each smaller one as many as `sizes` says. */
+async function prepare(
+  facts: VideoFacts | null,
+  sizes: number[],
+  stopping?: AbortController,
+  untagged: Blob | null = ofSize(99),
+) {
   const asked: string[] = [];
   const progress: number[] = [];
   const { signal } = stopping ?? new AbortController();
@@ -34,6 +39,7 @@ async function prepare(facts: VideoFacts | null, sizes: number[], stopping?: Abo
         stopping?.abort();
         return { file: ofSize(sizes[asked.length - 1] ?? 0), facts: null };
       },
+      copyWithoutTags: async () => untagged,
     },
   );
   return { asked, progress, sizes: [video.file.size, video.small?.size], durationMs: video.durationMs };
@@ -58,13 +64,21 @@ it.each([
 
 it.each([
   { made: [50, 20], sent: [50, 20] },
-  { made: [120, 60], sent: [100, 60] },
+  { made: [120, 60], sent: [99, 60] },
   { made: [50, 60], sent: [50, undefined] },
-  { made: [0, 0], sent: [100, undefined] },
+  { made: [0, 0], sent: [99, undefined] },
 ])('sends no copy that is empty or no smaller: %o', async ({ made, sent }) => {
   expect((await prepare(clip(1080, 60, 8e6), made)).sizes).toEqual(sent);
 });
 
 it('does not go on to the small copy once it is stopped', async () => {
   expect((await prepare(clip(1080, 60, 8e6), [50, 20], new AbortController())).asked).toEqual(['720@2000']);
+});
+
+it.each([
+  ['a small one', clip(1080, 2, 10e6), [130], 130],
+  ['one that got no smaller', clip(1080, 10, 8e6), [120], 120],
+  ['one that no encoder takes', clip(1080, 2, 10e6), [], 100],
+])('encodes %s anew where its tags could not be left out', async (_, facts, made, sent) => {
+  expect((await prepare(facts, made, undefined, null)).sizes).toEqual([sent, undefined]);
 });

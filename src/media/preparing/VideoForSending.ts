@@ -2,7 +2,7 @@ import type { VideoFacts, VideoRung } from '../../host/channels/CorvaneVideo.ts'
 import { type VideoCopy, type VideoTools, videoToolsFor } from './videoToolsFor.ts';
 
 export interface PreparedVideo {
-  /** The picked file, or its shrunk copy. */
+  /** The shrunk copy, or else the same video without its notes. */
   readonly file: Blob;
   readonly shrunk: boolean;
   /** 0 where it is not known. */
@@ -31,9 +31,10 @@ const posterAtMs = 1000;
 /** Of the progress, where a small copy follows. */
 const mainCopysShare = 0.72;
 
+const highest: VideoRung = { shortSide: 720, bitrate: 2_000_000 };
 const lowest: VideoRung = { shortSide: 360, bitrate: 500_000 };
 const ladder: readonly VideoRung[] = [
-  { shortSide: 720, bitrate: 2_000_000 },
+  highest,
   { shortSide: 720, bitrate: 1_400_000 },
   { shortSide: 480, bitrate: 1_100_000 },
   { shortSide: 480, bitrate: 700_000 },
@@ -41,7 +42,7 @@ const ladder: readonly VideoRung[] = [
 ];
 
 export const VideoForSending = {
-  /** What to shrink it to; null for a video that goes as it was picked. */
+  /** What to shrink it to; null for one that is small enough. */
   targetFor(facts: VideoFacts): VideoRung | null {
     if (facts.bytes > 0 && facts.bytes <= neverShrunkUpTo) return null;
     for (const rung of ladder) {
@@ -62,24 +63,28 @@ export const VideoForSending = {
     const poster = await tools.frame(posterAtMs);
     let video: PreparedVideo = { file, shrunk: false, ...shapeOf(facts), poster, small: null };
     onFirstFacts(video);
-    if (!facts) return video;
 
-    const copy = async (rung: VideoRung, from: number, to: number): Promise<VideoCopy | null> => {
+    const encode = async (rung: VideoRung, from: number, to: number): Promise<VideoCopy | null> => {
       if (signal.aborted) return null;
       const made = await tools.shrink(rung, (done) => onProgress(from + done * (to - from)), signal);
-      // An encoder takes a bitrate as a wish only.
-      return made && made.file.size > 0 && made.file.size < video.file.size ? made : null;
+      return made?.file.size ? made : null;
     };
-    const rung = VideoForSending.targetFor(facts);
-    const wantsSmall = expectedBytes(facts, rung) > smallCopyAbove;
+    // An encoder takes a bitrate as a wish only.
+    const isSmaller = (copy: VideoCopy | null) => copy !== null && copy.file.size < video.file.size;
+
+    const rung = facts && VideoForSending.targetFor(facts);
+    const wantsSmall = facts !== null && expectedBytes(facts, rung) > smallCopyAbove;
     const share = rung ? (wantsSmall ? mainCopysShare : 1) : 0;
-    const main = rung && (await copy(rung, 0, share));
-    if (main) {
-      const durationMs = main.facts?.durationMs ?? facts.durationMs;
-      video = { ...video, file: main.file, shrunk: true, ...shapeOf(main.facts), durationMs };
+    const shrunk = rung && (await encode(rung, 0, share));
+    const untagged = isSmaller(shrunk) ? null : await tools.copyWithoutTags(signal);
+    const anew = untagged || !facts ? null : (shrunk ?? (await encode(noLarger(facts, highest), 0, share)));
+    if (untagged) video = { ...video, file: untagged };
+    if (anew) {
+      const durationMs = anew.facts?.durationMs ?? video.durationMs;
+      video = { ...video, file: anew.file, shrunk: true, ...shapeOf(anew.facts), durationMs };
     }
-    const small = wantsSmall ? await copy(noLarger(facts, lowest), share, 1) : null;
-    return { ...video, small: small?.file ?? null };
+    const small = wantsSmall ? await encode(noLarger(facts, lowest), share, 1) : null;
+    return { ...video, small: small && isSmaller(small) ? small.file : null };
   },
 };
 

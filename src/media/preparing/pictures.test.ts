@@ -6,6 +6,16 @@ import { ImageFacts } from './ImageFacts.ts';
 import { clampCrop } from './PictureCrop.ts';
 import { pictureSizeFromBytes } from './pictureSizeFromBytes.ts';
 
+/** Where nothing else can be done to a picture than to encode it, and to cut its notes. */
+const tools = (
+  encodeJpeg: (order: JpegOrder) => Promise<Blob | null>,
+  isSeenThrough: boolean | null = null,
+) => ({
+  encodeJpeg,
+  isSeenThrough: async () => isSeenThrough,
+  copyWithoutNotes: async (picture: Blob) => picture,
+});
+
 const drawn = (channels: 3 | 4, background = '#2080c080') =>
   sharp({ create: { width: 300, height: 70, channels, background } });
 const twoFrames = async () =>
@@ -37,18 +47,41 @@ it.each([
   const bytes = new Uint8Array(await (await make()).toBuffer());
   expect(ImageFacts.read(bytes).format).toBe(format);
   expect(pictureSizeFromBytes(bytes)).toEqual({ width: 300, height: 70 });
-  const jpeg = await ImageCompressor.compressFile(new Blob([bytes]), async () => new Blob(['j']));
-  expect(jpeg === null).toBe(staysAsItIs);
+  const picture = new Blob([bytes]);
+  const sent = await ImageCompressor.compressFile(
+    picture,
+    tools(async () => new Blob(['j'])),
+  );
+  expect(sent === picture).toBe(staysAsItIs);
   for (let length = 0; length < 400; length++) pictureSizeFromBytes(bytes.subarray(0, length));
+});
+
+it('makes a screenshot smaller, which could be transparent but is not', async () => {
+  const screenshot = new Blob([new Uint8Array(await drawn(4, 'red').png().toBuffer())]);
+  const jpeg = new Blob(['j']);
+  const sent = (isSeenThrough: boolean | null) =>
+    ImageCompressor.compressFile(
+      screenshot,
+      tools(async () => jpeg, isSeenThrough),
+    );
+  expect([await sent(false), await sent(true), await sent(null)]).toEqual([jpeg, screenshot, screenshot]);
+});
+
+it('sends no picture with its notes as long as it can be encoded', async () => {
+  const encoded = ofKb(700);
+  const withoutACopy = { ...tools(async () => encoded), copyWithoutNotes: async () => null };
+  const transparent = new Blob([new Uint8Array(await drawn(4).png().toBuffer())]);
+  for (const picture of [ofKb(600), transparent])
+    expect(await ImageCompressor.compressFile(picture, withoutACopy)).toBe(encoded);
 });
 
 const ofKb = (kb: number) => new Blob([new Uint8Array(kb * 1000)]);
 
 it.each([
   { picked: 5000, rungs: [1200, 800], asFile: 800, asBytes: 800 },
-  { picked: 600, rungs: [700], asFile: undefined, asBytes: 700 },
+  { picked: 600, rungs: [700], asFile: 600, asBytes: 700 },
   { picked: 5000, rungs: [null, 0, 1000, 950, 990], asFile: 950, asBytes: 950 },
-  { picked: 940, rungs: [2000, 1500, 1200, 1000, 950], asFile: undefined, asBytes: 940 },
+  { picked: 940, rungs: [2000, 1500, 1200, 1000, 950], asFile: 940, asBytes: 940 },
 ])('goes down the ladder no further than it must: %o', async ({ picked, rungs, asFile, asBytes }) => {
   const picture = ofKb(picked);
   const sides = [1600, 1280, 1080, 860, 640];
@@ -59,9 +92,9 @@ it.each([
     const kb = rungs[sides.indexOf(order.shortSide)];
     return typeof kb === 'number' ? ofKb(kb) : null;
   };
-  expect((await ImageCompressor.compressFile(picture, encode))?.size).toBe(asFile && asFile * 1000);
+  expect((await ImageCompressor.compressFile(picture, tools(encode))).size).toBe(asFile * 1000);
   expect(asked).toEqual(sides.slice(0, rungs.length));
-  expect((await ImageCompressor.compressBytes(picture, encode)).size).toBe(asBytes * 1000);
+  expect((await ImageCompressor.compressBytes(picture, tools(encode))).size).toBe(asBytes * 1000);
 });
 
 it.each([

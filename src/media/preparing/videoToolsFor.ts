@@ -12,12 +12,15 @@ export interface VideoTools {
   facts(): Promise<VideoFacts | null>;
   frame(atMs: number): Promise<Blob | null>;
   shrink(rung: VideoRung, onProgress: (done: number) => void, signal: AbortSignal): Promise<VideoCopy | null>;
+  /** The same, but for where and with what it was filmed. */
+  copyWithoutTags(signal: AbortSignal): Promise<Blob | null>;
 }
 
 /** The phone's encoder for a video that the host can reach, the media worker for any other. */
 export function videoToolsFor(file: Blob): VideoTools {
   const path = PhoneFiles.pathOf(file);
-  return path === null ? inTheWorker(file) : onThePhone(path);
+  const worker = inTheWorker(file);
+  return path === null ? worker : { ...worker, ...onThePhone(path) };
 }
 
 function inTheWorker(file: Blob): VideoTools {
@@ -28,10 +31,11 @@ function inTheWorker(file: Blob): VideoTools {
       const copy = await inTheMediaWorker('shrinkVideo', { file, ...rung }, { onReport, signal });
       return copy && { file: copy, facts: await inTheMediaWorker('videoFacts', copy) };
     },
+    copyWithoutTags: (signal) => inTheMediaWorker('copyWithoutTags', file, { signal }),
   };
 }
 
-function onThePhone(path: string): VideoTools {
+function onThePhone(path: string): Omit<VideoTools, 'copyWithoutTags'> {
   return {
     facts: () => CorvaneVideo.facts(path),
     frame: (atMs) => CorvaneVideo.frame(path, atMs),

@@ -6,17 +6,8 @@ export interface JpegOrder {
   readonly quality: number;
 }
 
-let before: Promise<unknown> = Promise.resolve();
-
-/** One at a time: a decoded photograph takes some 50 MB, and an album has ten. */
-export function encodeJpeg(order: JpegOrder): Promise<Blob> {
-  const encoded = before.then(() => encode(order));
-  before = encoded.catch(() => null);
-  return encoded;
-}
-
 /** Decoding turns the picture upright, and only its pixels go on: not where or with what it was taken. */
-async function encode({ picture, shortSide, quality }: JpegOrder): Promise<Blob> {
+export async function encodeJpeg({ picture, shortSide, quality }: JpegOrder): Promise<Blob> {
   const bitmap = await createImageBitmap(picture);
   try {
     const scale = Math.min(1, shortSide / Math.min(bitmap.width, bitmap.height));

@@ -1,4 +1,7 @@
-import { encodeJpeg } from './encodeJpeg.ts';
+import { copyWithoutNotes } from './copyWithoutNotes.ts';
+import { encodeJpeg, type JpegOrder } from './encodeJpeg.ts';
+import { isSeenThrough } from './isSeenThrough.ts';
+import { oneAtATime } from './oneAtATime.ts';
 
 /** What a job has of the page that asked for it. */
 export interface JobControls {
@@ -11,11 +14,15 @@ const video = () => import('./videoJobs.ts');
 
 /** All that the media worker does. The codec library is loaded by the first job that needs it. */
 export const mediaJobs = {
-  encodeJpeg,
+  encodeJpeg: (order: JpegOrder) => oneAtATime(() => encodeJpeg(order)),
+  isSeenThrough: (picture: Blob) => oneAtATime(() => isSeenThrough(picture)),
+  copyWithoutNotes: (picture: Blob) => oneAtATime(() => copyWithoutNotes(picture)),
   videoFacts: async (file: Blob) => (await video()).factsOf(file),
   videoFrame: async (asked: { file: Blob; atMs: number }) => (await video()).frameOf(asked.file, asked.atMs),
   shrinkVideo: async (asked: { file: Blob; shortSide: number; bitrate: number }, controls: JobControls) =>
     (await video()).shrink(asked.file, asked, controls),
+  copyWithoutTags: async (file: Blob, controls: JobControls) =>
+    (await video()).copyWithoutTags(file, controls),
   encodeVoice: async (sound: ReadableStream<AudioData>, { report }: JobControls) =>
     (await import('../voice/recording/encodeVoice.ts')).encodeVoice(sound, report),
 };
