@@ -1,4 +1,14 @@
 import { randomBytes } from 'node:crypto';
+import {
+  BufferSource,
+  BufferTarget,
+  EncodedPacketSink,
+  EncodedVideoPacketSource,
+  Input,
+  MP4,
+  Mp4OutputFormat,
+  Output,
+} from 'mediabunny';
 import type { Page } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
@@ -34,12 +44,22 @@ async function aPicture(_: unknown, number: number): Promise<FileOnDisk> {
   return { name: `${number}.png`, mimeType: 'image/png', buffer };
 }
 
-/** The sample with as much padding as a video may have that is not shrunk. */
-function aVideo(name: string): FileOnDisk {
-  const padding = Buffer.alloc(1_500_000);
-  padding.writeUInt32BE(padding.length);
-  padding.write('free', 4);
-  return { name, mimeType: 'video/mp4', buffer: Buffer.concat([sample('clip.mp4'), padding]) };
+/** The sample over and over: nearly as much as a video may have that is not shrunk. */
+async function aVideo(name: string): Promise<FileOnDisk> {
+  const clip = new Input({ source: new BufferSource(sample('clip.mp4')), formats: [MP4] });
+  const track = await clip.getPrimaryVideoTrack();
+  const decoderConfig = await track?.getDecoderConfig();
+  if (!track || !decoderConfig) throw new Error('The sample has no picture.');
+  const target = new BufferTarget();
+  const output = new Output({ target, format: new Mp4OutputFormat() });
+  const frames = new EncodedVideoPacketSource('avc');
+  output.addVideoTrack(frames);
+  await output.start();
+  for (let round = 0; round < 34; round++)
+    for await (const packet of new EncodedPacketSink(track).packets())
+      await frames.add(packet.clone({ timestamp: packet.timestamp + 4 * round }), { decoderConfig });
+  await output.finalize();
+  return { name, mimeType: 'video/mp4', buffer: Buffer.from(target.buffer ?? new ArrayBuffer()) };
 }
 
 async function timed(work: () => Promise<unknown>): Promise<number> {
@@ -105,7 +125,7 @@ it('a call rings and a call for help goes out while pictures and videos fill the
     messagesOf(here.server, 'jonas', training)
       .slice(before)
       .filter((message) => uploadOf(message)?.kind === kind).length;
-  await pickFromTheGallery(page, [aVideo('a.mp4'), aVideo('b.mp4')]);
+  await pickFromTheGallery(page, await Promise.all(['a.mp4', 'b.mp4'].map(aVideo)));
   await sendPictures(page, await Promise.all(Array.from({ length: 10 }, aPicture)));
   await page
     .getByTestId('chat-send-on-its-way')

@@ -9,7 +9,8 @@ export function turnNote(exif: Uint8Array): Uint8Array<ArrayBuffer> {
   if (turn < 2 || turn > 8) return new Uint8Array();
   const note = new DataView(new ArrayBuffer(26));
   // Big-endian, with a table of one entry, which is one short number.
-  [0x4d4d, 42, 0, 8, 1, orientation, 3, 0, 1, turn].forEach((word, place) => note.setUint16(2 * place, word));
+  const words = [0x4d4d, 42, 0, 8, 1, orientation, 3, 0, 1, turn];
+  for (const [place, word] of words.entries()) note.setUint16(2 * place, word);
   return new Uint8Array(note.buffer);
 }
 

@@ -33,10 +33,14 @@ const startOfScan = 0xda;
 const endOfPicture = 0xd9;
 const comment = 0xfe;
 /** Of what programs may add under these markers, only the shape of a dot and the colours are needed. */
-const neededInJpeg: Record<number, string> = { 0xe0: 'JFIF\0', 0xe2: 'ICC_PROFILE\0', 0xee: 'Adobe' };
+const neededInJpeg = new Map([
+  [0xe0, 'JFIF\0'],
+  [0xe2, 'ICC_PROFILE\0'],
+  [0xee, 'Adobe'],
+]);
 
 function isNoteInJpeg(marker: number, content: Bytes): boolean {
-  const needed = neededInJpeg[marker];
+  const needed = neededInJpeg.get(marker);
   return marker === comment || (marker >> 4 === 0xe && !(needed && standsAt(content, 0, needed)));
 }
 
