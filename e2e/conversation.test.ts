@@ -4,7 +4,7 @@ import { personCalled } from '../server/organisation/people.ts';
 import { endTalk } from '../server/voice/floor.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
-import { eventually, press, pressNext, sees } from './steps.ts';
+import { eventually, press, sees } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 
@@ -90,7 +90,7 @@ it('shows a press in the next frame and draws nothing else for it, and gives bac
 it('takes the space bar for the talk key right after a click on "Connect"', async () => {
   const page = await joinAs('mei');
   await press(page, 'Disconnect');
-  await pressNext(page, 'Connect');
+  await press(page, 'Connect');
   await sees(page, 'Nobody is speaking.');
   await page.keyboard.down('Space');
   await eventually(speaker).toBe('Mei Chen');

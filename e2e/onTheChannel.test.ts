@@ -2,7 +2,7 @@ import type { BrowserContextOptions, Page } from 'playwright-core';
 import { afterEach, expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
-import { arriveAt, eventually, isIn, press, pressNext, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, hold, talkButton } from './talking.ts';
 
@@ -52,7 +52,7 @@ it('shows two people who comes and goes, and tells a third why they may not come
 
   await press(jonas, 'Disconnect');
   await isWith(amara);
-  await pressNext(jonas, 'Connect');
+  await press(jonas, 'Connect');
   await isWith(amara, 'Jonas Lindqvist');
   await amara.close();
   await isWith(jonas);

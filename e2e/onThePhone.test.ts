@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { MemberInTest } from '../server/voice/MemberInTest.fixture.ts';
 import { keyCodes } from './host/keys.ts';
 import { countSound, hearsMore, sendsNothing } from './sound.ts';
-import { eventually, press, pressNext, sees, signOut } from './steps.ts';
+import { eventually, press, sees, signOut } from './steps.ts';
 import { practice } from './support.ts';
 import { comeOnTheChannel, talkButton } from './talking.ts';
 import { turn } from './visibility.ts';
@@ -143,7 +143,7 @@ it('starts the service at the next join where it failed, and obeys a "Leave" pre
   expect(host.talkService.isRunning).toBe(false);
   mend();
   await press(page, 'Disconnect');
-  await pressNext(page, 'Connect');
+  await press(page, 'Connect');
   await eventually(() => host.talkService.isRunning).toBe(true);
 
   await page.goto('about:blank');

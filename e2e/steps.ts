@@ -9,12 +9,6 @@ export const sees = (page: Page, words: string | RegExp) => page.getByText(words
 export const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).click();
 
-/** A button in whose place another one has just been pressed: sooner, this would count as a second tap on that one. */
-export async function pressNext(page: Page, name: string): Promise<void> {
-  await page.waitForTimeout(1_200);
-  await press(page, name);
-}
-
 /** Each value goes into the field of this label. */
 export async function fill(page: Page, values: Record<string, string>): Promise<void> {
   for (const [label, value] of Object.entries(values))

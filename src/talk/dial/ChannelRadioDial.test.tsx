@@ -49,17 +49,37 @@ it('shows what the channels are now, on the wheel and in the open list', async (
   expect([name(), list()]).toEqual(['Yard', ['HarbourListen only1', 'YardListen only2']]);
 });
 
-it('takes no second press of "Connect" for "Disconnect"', () => {
-  const [onConnect, onDisconnect] = [vi.fn(), vi.fn()];
-  const pressed = () => {
-    fireEvent.click(screen.getByTestId('ptt-connect-button'));
-    return [onConnect.mock.calls.length, onDisconnect.mock.calls.length];
-  };
-  const all = { ...props, onConnect, onDisconnect };
-  const { rerender } = render(<ChannelRadioDial {...all} />);
-  expect(pressed()).toEqual([1, 0]);
-  rerender(<ChannelRadioDial {...all} channelJoined />);
-  expect(pressed()).toEqual([1, 0]);
-  act(() => void vi.advanceTimersByTime(1_000));
-  expect(pressed()).toEqual([1, 1]);
+it('takes no second press of "Connect" for "Disconnect", and each that is meant for what it shows', () => {
+  const done: string[] = [];
+  const draw = (channelJoined: boolean) => (
+    <ChannelRadioDial
+      {...props}
+      channelJoined={channelJoined}
+      onConnect={() => done.push('on')}
+      onDisconnect={() => done.push('off')}
+    />
+  );
+  const button = () => screen.getByTestId('ptt-connect-button');
+  const { rerender } = render(draw(false));
+  fireEvent.click(button());
+  rerender(draw(true));
+  for (const pause of [100, 400, 400]) {
+    act(() => void vi.advanceTimersByTime(pause));
+    expect(button().textContent).toBe('Connect');
+    fireEvent.click(button());
+  }
+  expect(done).toEqual(['on']);
+  act(() => void vi.advanceTimersByTime(500));
+  expect(button().textContent).toBe('Disconnect');
+  fireEvent.click(button());
+  rerender(draw(false));
+  act(() => void vi.advanceTimersByTime(500));
+  expect(button().textContent).toBe('Connect');
+  fireEvent.click(button());
+  expect(done).toEqual(['on', 'off', 'on']);
+
+  // A manager's doing shows at once.
+  cleanup();
+  render(draw(true)).rerender(draw(false));
+  expect(button().textContent).toBe('Connect');
 });

@@ -137,15 +137,16 @@ function ChannelName({ channel, onPick }: { channel: ChannelEntity; onPick?: () 
 }
 
 function ConnectButton(props: ChannelRadioDialProps) {
-  const { channelJoined, busy, mayJoinChannels, talkAllowed, onConnect, onDisconnect } = props;
-  const isClosed = !channelJoined && !mayJoinChannels;
-  const Icon = channelJoined ? DisconnectIcon : ConnectIcon;
-  const second = useSecondPress(channelJoined);
+  const { channelJoined, mayJoinChannels, talkAllowed, onConnect, onDisconnect } = props;
+  const { shows: isOn, isSettling, notePress } = useSecondPress(channelJoined);
+  const busy = props.busy || isSettling;
+  const isClosed = !isOn && !mayJoinChannels;
+  const Icon = isOn ? DisconnectIcon : ConnectIcon;
   const press = () => {
-    if (busy || second.isMeantForTheFormer()) return;
-    second.notePress();
+    notePress();
+    if (busy) return;
     if (isClosed) sayTheWayInIsClosed();
-    else if (channelJoined) onDisconnect();
+    else if (isOn) onDisconnect();
     else onConnect();
   };
   return (
@@ -155,7 +156,7 @@ function ConnectButton(props: ChannelRadioDialProps) {
       type="button"
       className={styles.connect}
       data-testid="ptt-connect-button"
-      data-joined={channelJoined || undefined}
+      data-joined={isOn || undefined}
       data-closed={isClosed || undefined}
       aria-label={isClosed ? t('ptt.connectNotAvailable') : undefined}
       aria-busy={busy || undefined}
@@ -164,7 +165,7 @@ function ConnectButton(props: ChannelRadioDialProps) {
       onClick={press}
     >
       {busy ? <Spinner size={18} /> : <Icon aria-hidden="true" />}
-      <span>{t(channelJoined ? 'ptt.disconnect' : 'ptt.connect')}</span>
+      <span>{t(isOn ? 'ptt.disconnect' : 'ptt.connect')}</span>
     </button>
   );
 }

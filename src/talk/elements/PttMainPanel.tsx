@@ -7,7 +7,7 @@ import type { TalkScreen } from '../useTalkScreen.ts';
 import { JoinAChannelFirst } from './JoinAChannelFirst.tsx';
 import { PttFloorStatusPanel } from './PttFloorStatusPanel.tsx';
 import { SpeakerLinkLine } from './SpeakerLinkLine.tsx';
-import { type SecondPress, useSecondPress } from './useSecondPress.ts';
+import { useSecondPress } from './useSecondPress.ts';
 
 const isHeldAfter = 300;
 
@@ -16,7 +16,7 @@ export function PttMainPanel({ tuning, talkButton, compact }: TalkScreen & { com
   const now = useValue(tuning.state);
   const isJoined = TuningState.isJoined(now);
   const second = useSecondPress(isJoined);
-  if (isJoined) return <TalkButton talkButton={talkButton} second={second} />;
+  if (isJoined) return <TalkButton talkButton={talkButton} isNew={second.isSettling} />;
   if (now.channels.length === 0) return null;
   return (
     <JoinAChannelFirst
@@ -30,8 +30,8 @@ export function PttMainPanel({ tuning, talkButton, compact }: TalkScreen & { com
   );
 }
 
-/** A tap that was meant for what stood there before opens no microphone. Whoever holds the button means it. */
-function TalkButton({ talkButton, second }: Pick<TalkScreen, 'talkButton'> & { second: SecondPress }) {
+/** `isNew`: a tap is meant for what stood there before, and opens no microphone. Whoever holds the button means it. */
+function TalkButton({ talkButton, isNew }: Pick<TalkScreen, 'talkButton'> & { isNew: boolean }) {
   const button = useValue(talkButton.button);
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const { press } = talkButton;
@@ -50,7 +50,7 @@ function TalkButton({ talkButton, second }: Pick<TalkScreen, 'talkButton'> & { s
       isKeyRefused={useValue(aKeyIsRefused)}
       {...press}
       onPressStart={() => {
-        if (second.isMeantForTheFormer()) waiting.current = setTimeout(start, isHeldAfter);
+        if (isNew) waiting.current = setTimeout(start, isHeldAfter);
         else start();
       }}
       onPressEnd={end}

@@ -9,16 +9,16 @@ import styles from './WatchChannelControl.module.css';
 
 /** The channel's name, which opens the list, and the way onto the channel and off it. */
 export function WatchChannelControl(props: ChannelRadioDialProps) {
-  const { channels, selectedName, talkAllowed, mayJoinChannels, channelJoined, busy } = props;
+  const { channels, selectedName, talkAllowed, mayJoinChannels } = props;
   const pick = usePickAChannel(props);
-  const second = useSecondPress(channelJoined);
+  const { shows: isOn, isSettling, notePress } = useSecondPress(props.channelJoined);
+  const busy = props.busy || isSettling;
   const connect = () => {
-    if (second.isMeantForTheFormer()) return;
-    second.notePress();
-    if (channelJoined) props.onDisconnect();
+    notePress();
+    if (isOn) props.onDisconnect();
     else props.onConnect();
   };
-  const Icon = channelJoined ? DisconnectIcon : ConnectIcon;
+  const Icon = isOn ? DisconnectIcon : ConnectIcon;
   return (
     <div className={styles.row}>
       <button
@@ -33,9 +33,9 @@ export function WatchChannelControl(props: ChannelRadioDialProps) {
         type="button"
         className={styles.connect}
         data-testid="ptt-connect-button"
-        data-joined={channelJoined || undefined}
-        disabled={busy || !(channelJoined || mayJoinChannels)}
-        aria-label={t(channelJoined ? 'ptt.disconnect' : 'ptt.connect')}
+        data-joined={isOn || undefined}
+        disabled={busy || !(isOn || mayJoinChannels)}
+        aria-label={t(isOn ? 'ptt.disconnect' : 'ptt.connect')}
         onClick={connect}
       >
         {busy ? <Spinner size={16} /> : <Icon aria-hidden="true" />}

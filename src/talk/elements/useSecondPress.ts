@@ -1,27 +1,24 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useState } from 'react';
 
-const comesWithin = 1_000;
+const isNoneAfter = 500;
 
-export interface SecondPress {
-  /** The control was pressed for what it means now. */
-  notePress(): void;
-  /** That press has made another control of it, so recently that a press now was meant for the former one. */
-  isMeantForTheFormer(): boolean;
-}
-
-/** For whoever presses twice: a control may have changed under their finger by then. */
-export function useSecondPress(meaning: unknown): SecondPress {
-  const last = useRef({ meaning, wasPressed: false, changedAt: Number.NEGATIVE_INFINITY });
+/**
+ * For a control that its own press turns into another one. Whoever presses twice means the former both times, so the
+ * control `shows` that one until they have stopped. What it shows is what a press does: none is lost.
+ */
+export function useSecondPress<T>(meaning: T) {
+  const [{ shows, presses }, change] = useState({ shows: meaning, presses: 0 });
   useLayoutEffect(() => {
-    const { wasPressed } = last.current;
-    if (meaning === last.current.meaning) return;
-    const changedAt = wasPressed ? performance.now() : Number.NEGATIVE_INFINITY;
-    last.current = { meaning, wasPressed: false, changedAt };
-  }, [meaning]);
+    if (shows === meaning) return;
+    const become = () => change({ shows: meaning, presses: 0 });
+    // Nobody's finger is there.
+    if (presses === 0) return become();
+    const settling = setTimeout(become, isNoneAfter);
+    return () => clearTimeout(settling);
+  }, [shows, meaning, presses]);
   return {
-    notePress() {
-      last.current.wasPressed = true;
-    },
-    isMeantForTheFormer: () => performance.now() - last.current.changedAt < comesWithin,
+    shows,
+    isSettling: shows !== meaning,
+    notePress: () => change((now) => ({ ...now, presses: now.presses + 1 })),
   };
 }
