@@ -1,3 +1,4 @@
+import type { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
 import { ServiceKey } from '../services.ts';
 import type { PttFloorControlState } from './PttFloorControlState.ts';
@@ -52,7 +53,7 @@ export interface SocketRepository extends ChannelEvents {
   sendReaction(reaction: string): void;
 
   /** Called when the channel can't be joined again. */
-  onRejoinRefused: ((code: string) => unknown) | null;
+  onRejoinRefused: ((refusal: AccountRepositoryException) => unknown) | null;
   /** Ends the connection of an account that leaves. */
   forget(): Promise<void>;
 }

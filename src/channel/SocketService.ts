@@ -1,3 +1,4 @@
+import type { AccountRepositoryException } from '../account/contract/AccountRepositoryException.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
 import type { LinkReading } from '../network/LinkWatch.ts';
 import { quietly } from '../network/quietly.ts';
@@ -23,7 +24,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
  */
 export class SocketService extends SessionEvents implements SessionOwner {
   rtcAdmissionRequester: RtcAdmissionRequester | null = null;
-  onRejoinRefused: ((code: string) => unknown) | null = null;
+  onRejoinRefused: ((refusal: AccountRepositoryException) => unknown) | null = null;
   protected session: VoiceSession;
   protected readonly store: SharedPrefsStorageService;
   private readonly surroundings: SessionSurroundings;

@@ -25,6 +25,7 @@ import { followTheRights } from './followTheRights.ts';
 import { KnownRanks } from './KnownRanks.ts';
 import { leaveChannelThatWasTakenAway } from './list/leaveChannelThatWasTakenAway.ts';
 import { ownSosIsOver } from './list/ownSosIsOver.ts';
+import { whyTheyAreOffIt } from './list/whyTheyAreOffIt.ts';
 import { AccountLiveLink } from './live/AccountLiveLink.ts';
 import { LiveStateService } from './live/LiveStateService.ts';
 import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
@@ -78,8 +79,8 @@ export const channel: SubjectStart = {
       permissions.stopWhenLost('channel_join', leaveWhatIsClosed);
       running.add(ownSosIsOver(ownSos).subscribe(leaveWhatIsClosed));
       // That is the service's own decision, which no SOS can change.
-      getIt.get(SocketRepository).onRejoinRefused = () =>
-        leaveChannelThatWasTakenAway(store, leave, 'aRefusal');
+      getIt.get(SocketRepository).onRejoinRefused = (refusal) =>
+        leaveChannelThatWasTakenAway(store, leave, { to: 'aRefusal', why: whyTheyAreOffIt(store, refusal) });
     },
     network({ running }) {
       running.add(() => NetworkChangeWatch.instance.stop());

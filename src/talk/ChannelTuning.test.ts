@@ -476,7 +476,7 @@ describe('whoever has lost their channel', () => {
     await settle();
     expect(shown()).toBe('Harbour, onTheChannel');
 
-    leaveChannelThatWasTakenAway(store, () => session.leave(), 'aRefusal');
+    leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why: 'No.' });
     list.next(loaded(harbour, gate));
     await settle(60_000);
     expect(shown()).toBe('Harbour, notOnAChannel');
@@ -485,6 +485,13 @@ describe('whoever has lost their channel', () => {
     expect(shown()).toBe('Gate, onTheChannel');
     list.next(loaded(harbour, gate));
     await settle(900);
+    expect(shown()).toBe('Harbour, onTheChannel');
+
+    // It was their only one.
+    leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why: 'No.' });
+    list.next(loaded());
+    list.next(loaded(harbour));
+    await settle(60_000);
     expect(shown()).toBe('Harbour, onTheChannel');
   });
 

@@ -12,6 +12,7 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { leaveChannelThatWasTakenAway } from '../list/leaveChannelThatWasTakenAway.ts';
+import { whyTheyAreOffIt } from '../list/whyTheyAreOffIt.ts';
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import { refuse } from '../session/Admission.ts';
 import { FakeVoiceService, SilentChannel, silence } from '../session/SessionInTest.fixture.ts';
@@ -114,7 +115,11 @@ describe('joining', () => {
 
   it('goes on where somebody must get there, until the channel is refused for good', async () => {
     const { bloc, session, store, requestRtcAdmission } = await person();
-    session.onRejoinRefused = () => leaveChannelThatWasTakenAway(store, () => bloc.leave());
+    const reasons: string[] = [];
+    session.onRejoinRefused = (refusal) => {
+      reasons.push(whyTheyAreOffIt(store, refusal));
+      leaveChannelThatWasTakenAway(store, () => bloc.leave());
+    };
     const connect = async (code: string, until = code) => {
       requestRtcAdmission.mockImplementation(async () => refuse(code));
       bloc.connectSocket({ mustGetThere: () => true });
@@ -126,9 +131,13 @@ describe('joining', () => {
     };
     expect(await connect('customer_channel_denied')).toEqual(['notOnAChannel', 'notOnAChannel']);
     expect(await connect('service_unavailable')).toEqual(['reconnecting', 'reconnecting']);
-    expect(await connect('service_unavailable', 'customer_channel_denied')).toEqual([
-      'reconnecting',
-      'notOnAChannel',
+    for (const refusal of ['customer_channel_denied', 'customer_account_disabled']) {
+      expect(await connect('service_unavailable', refusal)).toEqual(['reconnecting', 'notOnAChannel']);
+    }
+    // Nobody has taken them off it.
+    expect(reasons).toEqual([
+      expect.stringContaining('has not approved PTT access for this channel.'),
+      'This account is switched off. Ask your manager to switch it back on.',
     ]);
   });
 
@@ -216,7 +225,11 @@ it('comes back to its own channel, whatever that is called and whichever is chos
 
 it('leaves nothing behind when the organisation takes the channel away', async () => {
   const { bloc, session, service, store, join, requestRtcAdmission } = await person();
-  session.onRejoinRefused = () => leaveChannelThatWasTakenAway(store, () => bloc.leave());
+  session.onRejoinRefused = (refusal) =>
+    leaveChannelThatWasTakenAway(store, () => bloc.leave(), {
+      to: 'aRefusal',
+      why: whyTheyAreOffIt(store, refusal),
+    });
   const stopSession = vi.spyOn(phone, 'stopSession');
   AppNotifications.instance.hostIsPresent();
   await join();

@@ -8,7 +8,7 @@ import { sayWhereTheyGo } from './sayWhereTheyGo.ts';
 export function leaveChannelThatWasTakenAway(
   store: SharedPrefsStorageService,
   leave: () => void,
-  to: Exclude<LostChannel['to'], 'aCall'> = 'theManager',
+  { to, why }: { to: LostChannel['to']; why: string } = { to: 'theManager', why: t('ptt.takenOffChannel') },
 ): void {
   const id = activeChannel(store);
   if (!id) return;
@@ -16,5 +16,5 @@ export function leaveChannelThatWasTakenAway(
   const lost = lostChannel().value ?? { id, name: store.getStringValue('active_channel_name')?.trim() || id };
   leave();
   lostChannel().next({ ...lost, to });
-  sayWhereTheyGo(t('ptt.takenOffChannel'));
+  sayWhereTheyGo(why);
 }

@@ -63,7 +63,7 @@ describe('a refused rejoin', () => {
     requestAdmission.mockImplementation(async () => refuse('customer_account_disabled'));
     service.breakConnection();
     await pass(1.1);
-    expect(refused.mock.calls).toEqual([['customer_account_disabled']]);
+    expect(refused.mock.calls).toMatchObject([[{ code: 'customer_account_disabled' }]]);
   });
 
   it('is followed by others when it only takes time', async () => {

@@ -146,16 +146,16 @@ export class Recovery extends SessionPart {
       const code = refusal?.code.trim().toLowerCase() ?? '';
       // A call's admission was handed in, and only its owner can get another.
       const needsItsOwner = state.isCallSession && refusal?.errorState?.startsWith('rtcAdmission');
-      if (isWanted() && (refusalsForGood.has(code) || needsItsOwner)) this.giveUp(why, code);
+      if (refusal && isWanted() && (refusalsForGood.has(code) || needsItsOwner)) this.giveUp(why, refusal);
     }
   }
 
-  private giveUp(why: string, code: string): void {
+  private giveUp(why: string, refusal: AccountRepositoryException): void {
     this.cancelRejoin();
     this.stopRecoveryWatchdog();
-    VoiceTrace.event('rejoin.refused', { why, code });
+    VoiceTrace.event('rejoin.refused', { why, code: refusal.code });
     const { onRejoinRefused } = this.session.owner;
-    if (onRejoinRefused) onRejoinRefused(code);
+    if (onRejoinRefused) onRejoinRefused(refusal);
     else this.session.joining.leaveChannel();
   }
 

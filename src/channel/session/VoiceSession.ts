@@ -1,5 +1,6 @@
 import type { Device } from 'mediasoup-client/types';
 import { type Observable, Subscription, type TeardownLogic } from 'rxjs';
+import type { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { ClientOperationGuardrails } from '../../network/ClientOperationGuardrails.ts';
 import { Connectivity, type ConnectivityKind } from '../../network/Connectivity.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -45,7 +46,7 @@ export interface SessionOwner {
   /** Asked for an admission before a lost connection is made again. */
   rtcAdmissionRequester: RtcAdmissionRequester | null;
   /** Told when the channel is refused for good. Without it, the channel is just left. */
-  onRejoinRefused: ((code: string) => unknown) | null;
+  onRejoinRefused: ((refusal: AccountRepositoryException) => unknown) | null;
 }
 
 /** What a session finds around it. */

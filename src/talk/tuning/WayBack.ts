@@ -91,6 +91,9 @@ export class WayBack {
     const { store, session } = tuned.services;
     const needsSos = OwnSos.hasFailed(session.ownSos.value);
     const next = channelToMoveToWhenTakenOff(tuned.state.value.channels, lost.name, { needsSos });
+    const isTheSame = next?.name.trim() === lost.name;
+    // Whoever is moved on from there as well still wants the first.
+    if (!isTheSame) lostChannel().next({ ...(lostChannel().value ?? lost), to: 'theManager' });
     if (!next) {
       tuned.change({ selected: '', selectedId: '' });
       leaveChannelThatWasTakenAway(store, () => way.end());
@@ -100,12 +103,7 @@ export class WayBack {
       from: lost.id,
       to: ChannelEntity.pttChannelId(next),
     });
-    if (next.name.trim() !== lost.name) {
-      // Whoever is moved on from there as well still wants the first.
-      const first = lostChannel().value ?? lost;
-      lostChannel().next({ ...first, to: 'theManager' });
-      sayWhereTheyGo(t('ptt.movedOn', { lost: lost.name, channel: next.name }));
-    }
+    if (!isTheSame) sayWhereTheyGo(t('ptt.movedOn', { lost: lost.name, channel: next.name }));
     this.goTo(next);
   }
 
