@@ -1,9 +1,8 @@
 import { useEffect, useRef } from 'react';
-import { keyOf } from '../messages/ConversationId.ts';
 import { useValue } from '../ui/useValue.ts';
 import { OpenChatPage } from './OpenChatPage.tsx';
 import type { ChatTab } from './tab/ChatTab.ts';
-import { conversationOf } from './tab/OpenChat.ts';
+import { pageKeyOf } from './tab/OpenChat.ts';
 import type { ChatPlace } from './tab/OpenChats.ts';
 
 interface ChatOnItsOwnPageProps {
@@ -27,8 +26,6 @@ export function ChatOnItsOwnPage({ tab, place, close }: ChatOnItsOwnPageProps) {
     return () => following.unsubscribe();
   }, [tab]);
   return (
-    chat && (
-      <OpenChatPage key={keyOf(conversationOf(chat))} {...{ tab, chat }} inPane={false} onClose={close} />
-    )
+    chat && <OpenChatPage key={pageKeyOf(chat)} {...{ tab, chat }} inPane={false} onClose={close} />
   );
 }

@@ -1,5 +1,6 @@
 import { firstValueFrom, Subject, Subscription } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
@@ -298,6 +299,20 @@ it('opens its pane anew for a message that is asked for again, and not for the r
     keys.add(tab.chats.paneKey);
   }
   expect(keys.size).toBe(3);
+});
+
+it("keeps a team's page as it is when the server names that team, and opens it anew for the next one", async () => {
+  const tab = await openTab();
+  const nameOf = async (team: string) => {
+    await MyAccount.instance.heard(prefs(), { team, has_team: true });
+    await pass(2_000);
+    return [tab.chats.paneKey, shown(tab)];
+  };
+  pendingChatScope.next('team');
+  const nameless = tab.chats.paneKey;
+  expect(await nameOf('Valley')).toEqual([nameless, 'team:0:Valley']);
+  expect(await nameOf('Medics')).toEqual(['team:0:Medics-0', 'team:0:Medics']);
+  expect(nameless).not.toBe(tab.chats.paneKey);
 });
 
 it('asks for the list again when a page has closed', async () => {

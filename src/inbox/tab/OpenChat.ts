@@ -1,6 +1,6 @@
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { rightToRead } from '../../chat/rightToRead.ts';
-import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { GroupChatCard } from './GroupChatCard.ts';
 
@@ -12,11 +12,20 @@ export type OpenChat = { readonly openAt: number } & (
       readonly name: string;
       readonly waitingCount: number;
     }
-  | { readonly kind: 'card'; readonly card: GroupChatCard }
+  | {
+      readonly kind: 'card';
+      readonly card: GroupChatCard;
+      /** Of its page, which was open before the server had named the conversation. */
+      readonly key?: string;
+    }
 );
 
 export const conversationOf = (chat: OpenChat): ConversationId =>
   chat.kind === 'card' ? chat.card.conversation : { scope: 'private', peer: chat.peer };
+
+/** What a page is drawn anew for. */
+export const pageKeyOf = (chat: OpenChat): string =>
+  (chat.kind === 'card' && chat.key) || keyOf(conversationOf(chat));
 
 /** A conversation of many goes with its card: on to the next channel, and away when it is not the person's any more. */
 export function asItIsNow(chat: OpenChat, cards: readonly GroupChatCard[]): OpenChat | null {
@@ -29,5 +38,6 @@ export function asItIsNow(chat: OpenChat, cards: readonly GroupChatCard[]): Open
   const card = GroupChatCard.find(cards, scope, GroupChatCard.groupIdOf(chat.card));
   if (!card || card === chat.card) return card ? chat : null;
   if (keyOf(card.conversation) === keyOf(conversation)) return { ...chat, card };
-  return { kind: 'card', card, openAt: 0 };
+  const isNamedNow = keyOf(conversation) === placeOf(card.conversation);
+  return isNamedNow ? { ...chat, card, key: keyOf(conversation) } : { kind: 'card', card, openAt: 0 };
 }

@@ -1,7 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
-import { keyOf } from '../../messages/ConversationId.ts';
 import type { GroupChatCard } from './GroupChatCard.ts';
-import { asItIsNow, conversationOf, type OpenChat } from './OpenChat.ts';
+import { asItIsNow, type OpenChat, pageKeyOf } from './OpenChat.ts';
 
 /** Where a conversation is shown. Null empties the pane, and closes a page. */
 export type ChatPlace = BehaviorSubject<OpenChat | null>;
@@ -27,7 +26,7 @@ export class OpenChats {
   /** Whoever asks for a message is taken there, also when its conversation is open already. */
   get paneKey(): string {
     const chat = this.inPane.value;
-    return chat ? `${keyOf(conversationOf(chat))}-${chat.openAt && this.openings}` : '';
+    return chat ? `${pageKeyOf(chat)}-${chat.openAt && this.openings}` : '';
   }
 
   /** True once a page of its own has closed again; false at once for the pane. */
