@@ -117,7 +117,7 @@ it('brings three into one call, from a channel and from a notification, and give
   ).toEqual([2, 2, 2]);
 
   await button(diego, 'End').click();
-  await isOver(diego);
+  // The offer stands for some seconds only.
   await press(diego, 'Rejoin');
   await talkButton(diego).waitFor();
   await sees(diego, 'Nobody is speaking.');

@@ -5,7 +5,7 @@ import { uploadOf } from '../server/chat/media/uploadsKept.ts';
 import { messagesOf, writes } from '../server/chat/verbs.fixture.ts';
 import { beside } from '../server/map/positions.ts';
 import { sendFile } from './attaching.ts';
-import { clock, isOver, slide, status } from './calling.ts';
+import { clock, slide, status } from './calling.ts';
 import { composer, desktop, leaveConversation, message, openConversation, use, write } from './chatting.ts';
 import type { PracticeHost } from './host/PracticeHost.ts';
 import { countWatches } from './locating.ts';
@@ -114,7 +114,6 @@ it('three people get through a working day, and nothing of it is left running', 
   await Promise.all([status(jonas, clock), status(mei, clock), hearsMore(jonas), hearsMore(mei)]);
   await eventually(onTheChannel).toEqual([]);
   await press(mei, 'End');
-  await Promise.all([isOver(jonas), isOver(mei)]);
   await Promise.all([press(jonas, 'Rejoin'), press(mei, 'Rejoin')]);
 
   await aMinute;

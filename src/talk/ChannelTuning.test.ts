@@ -487,15 +487,18 @@ describe('whoever has lost their channel', () => {
     await settle(900);
     expect(shown()).toBe('Harbour, onTheChannel');
 
-    // It was their only one.
+    // It was their only one. Whoever is on none doesn't wait.
     leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why: 'No.' });
     list.next(loaded());
     list.next(loaded(harbour));
-    await settle(60_000);
+    await settle();
     expect(shown()).toBe('Harbour, onTheChannel');
   });
 
-  it('keeps it for as long as they call for help there, and then gets one that takes an SOS', async () => {
+  it.each([
+    ['their call for help is over', 'stopped', 1_900],
+    ['nobody has heard that for a while', 'unconfirmed', 5_900],
+  ] as const)('keeps it until %s, and then gets one that takes an SOS', async (_until, then, takes) => {
     await joinHarbour();
     session.ownSos.next({ kind: 'counting' });
     const takesSos = { ...channel(4, 'Summit'), canSendSos: true };
@@ -503,8 +506,8 @@ describe('whoever has lost their channel', () => {
     for (const kind of ['sending', 'live', 'unconfirmed'] as const) session.ownSos.next({ kind });
     await settle(5_000);
     expect([shown(), session.log]).toEqual(['Harbour, onTheChannel', []]);
-    session.ownSos.next({ kind: 'stopped' });
-    await settle(1_900);
+    session.ownSos.next({ kind: then });
+    await settle(takes);
     expect(shown()).toBe('Summit, onTheChannel');
   });
 

@@ -1,4 +1,4 @@
-import { delay } from 'rxjs';
+import { delay, distinctUntilChanged, map, of, switchMap, timer } from 'rxjs';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { activeChannel } from '../../channel/activeChannel.ts';
@@ -19,6 +19,8 @@ import type { WayToAChannel } from './WayToAChannel.ts';
 
 /** A channel that comes and goes must not take them along each time. */
 const oneReturnIn = 60_000;
+/** A channel that is gone for a moment comes back, and with it whoever calls for help there. */
+const isHeardAgainWithin = 10_000;
 
 /** What the app does by itself for somebody who has lost their channel: it goes to another one, and back when it can. */
 export class WayBack {
@@ -26,6 +28,8 @@ export class WayBack {
   private readonly way: WayToAChannel;
   private cameBackAt = Number.NEGATIVE_INFINITY;
   private later: ReturnType<typeof setTimeout> | undefined;
+  /** They call for help, and the service has let nobody hear them for a while. */
+  private callsInVain = false;
 
   constructor(tuned: TunedChannel, way: WayToAChannel) {
     this.tuned = tuned;
@@ -37,6 +41,17 @@ export class WayBack {
     const { list, session, turns } = services;
     following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
     following.add(ownSosIsOver(session.ownSos).subscribe(() => this.hearOfTheChannels(list.state.value)));
+    const callingInVain = session.ownSos.pipe(
+      map(({ kind }) => kind === 'unconfirmed' || kind === 'waiting'),
+      distinctUntilChanged(),
+      switchMap((isUnheard) => (isUnheard ? timer(isHeardAgainWithin).pipe(map(() => true)) : of(false))),
+    );
+    following.add(
+      callingInVain.subscribe((inVain) => {
+        this.callsInVain = inVain;
+        if (inVain) this.hearOfTheChannels(list.state.value);
+      }),
+    );
     // Not within the release of the talk button.
     following.add(
       turns
@@ -65,8 +80,8 @@ export class WayBack {
     const isKnown = !isLoading && !failure;
     const id = TuningState.isJoined(tuned.state.value) ? activeChannel(tuned.services.store) : '';
     const isGone = isKnown && id !== '' && !channels.some((one) => ChannelEntity.pttChannelId(one) === id);
-    // Only the service takes a channel from somebody who calls for help. The list counts once that is over.
-    if (isGone && OwnSos.isUnderWay(tuned.services.session.ownSos.value)) return;
+    // Only the service takes a channel from somebody who calls for help. Until then the list doesn't count.
+    if (isGone && !this.callsInVain && OwnSos.isUnderWay(tuned.services.session.ownSos.value)) return;
 
     const { name } = tuned;
     tuned.change({ channels, isLoading, failure: failure?.message.trim() || null });
@@ -89,7 +104,7 @@ export class WayBack {
   private moveOn(lost: LostChannel): void {
     const { tuned, way } = this;
     const { store, session } = tuned.services;
-    const needsSos = OwnSos.hasFailed(session.ownSos.value);
+    const needsSos = session.ownSos.value.kind !== 'none';
     const next = channelToMoveToWhenTakenOff(tuned.state.value.channels, lost.name, { needsSos });
     const isTheSame = next?.name.trim() === lost.name;
     // Whoever is moved on from there as well still wants the first.
@@ -114,7 +129,7 @@ export class WayBack {
     const channel = lost?.to === 'theManager' && this.mayGoNow && this.tuned.find(lost);
     if (!channel) return;
     const wait = this.cameBackAt + oneReturnIn - Date.now();
-    if (wait > 0) {
+    if (wait > 0 && this.tuned.state.value.link !== 'notOnAChannel') {
       this.later = setTimeout(() => this.comeBack(), wait);
       return;
     }
