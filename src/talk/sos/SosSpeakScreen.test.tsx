@@ -1,0 +1,43 @@
+// @vitest-environment jsdom
+import { act, cleanup, render, screen } from '@testing-library/react';
+import { afterEach, expect, it, vi } from 'vitest';
+import '../../ui/texts/homeTexts.ts';
+import { AccountInTest } from '../../account/AccountInTest.fixture.ts';
+import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
+import { AppPermissions } from '../../account/rights/AppPermissions.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
+import { ChannelListBloc } from '../../channel/bloc/ChannelListBloc.ts';
+import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { getIt } from '../../services.ts';
+import { openModals } from '../../ui/layout/modals.ts';
+import { SosSpeakScreen } from './SosSpeakScreen.tsx';
+
+vi.mock('./useOwnSosPage.ts', () => ({ useOwnSosPage() {} }));
+afterEach(cleanup);
+
+const harbour = ChannelEntity.fromRow({ id: 1, name: 'Harbour', remote_channel_id: 'c1', can_listen: true });
+
+it('says to whom no channel is left that their SOS cannot go out again, and leads to the branch chat', async () => {
+  const { store } = await AccountInTest.start();
+  const list = new ChannelListBloc({ execute: async () => ({ ok: true, value: [] }) }, async () => []);
+  getIt.lazySingleton(ChannelListBloc, () => list);
+  getIt.lazySingleton(SocketRepository, () => noSocketRepository);
+  const { ownSos } = aQuietChannel(store);
+  const buttons = () => screen.getAllByRole('button').map(({ textContent }) => textContent);
+  const knows = (...channels: ChannelEntity[]) =>
+    act(async () => list.state.next({ channels, isLoading: false, failure: null }));
+
+  ownSos.next({ kind: 'stopped' });
+  render(<SosSpeakScreen />);
+  await knows(harbour);
+  expect(buttons()).toEqual(['Try again', 'Close']);
+  await knows();
+  expect(buttons()).toEqual(['Ask in the branch chat', 'Close']);
+  expect(screen.getByRole('alert').textContent).toContain('No channel is open to you now');
+
+  await act(async () => screen.getByRole('button', { name: 'Ask in the branch chat' }).click());
+  expect(openModals.value).toHaveLength(1);
+  await act(() => AppPermissions.store(store, { chat_branch: false }));
+  expect(buttons()).toEqual(['Close']);
+});
