@@ -115,6 +115,7 @@ it('changes settings at once, keeps them over a reload, and puts them back', asy
     await within(page, 'Safety', () => eventually(() => timer.inputValue()).toBe(isReset ? '5' : '45'));
   }
   await press(page, 'Reset');
+  await sees(page, /No key will open the microphone\./);
   await press(page, 'Cancel');
   await shows(false);
   await press(page, 'Reset');

@@ -147,11 +147,16 @@ export class VoiceService {
    * do. It happens by itself a few times a second, so that a test need only change the data.
    */
   tellWhatChanged(): void {
-    const now = standingsOf(this.organisation);
-    const changes = whatChanged(this.organisation, this.standings, now);
+    const [before, now] = [this.standings, standingsOf(this.organisation)];
+    const changes = whatChanged(this.organisation, before, now);
     this.standings = now;
     for (const { personId, news } of changes) this.tell({ id: personId }, news);
-    for (const member of this.members) this.keepWithinRights(member);
+    for (const member of this.members) {
+      const { id, name } = member.person;
+      const earlier = before.get(id);
+      if (earlier && earlier.facts.name !== now.get(id)?.facts.name) member.name = name;
+      this.keepWithinRights(member);
+    }
   }
 
   roomFor(id: string): Room {

@@ -115,3 +115,10 @@ it('lets somebody go on speaking from another device of theirs', async () => {
   expect(await amara.hears('ptt-floor-released')).toMatchObject({ socket_id: amara.id });
   phone.socket.close();
 });
+
+it('tells of a speaker by the name that they have now', async () => {
+  personCalled(server.organisation, 'amara').name = 'Amara of the Valley';
+  server.signaling.tellWhatChanged();
+  await press(amara);
+  expect(await jonas.hears('user-pushed-ptt-button')).toMatchObject({ name: 'Amara of the Valley' });
+});
