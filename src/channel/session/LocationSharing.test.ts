@@ -79,6 +79,19 @@ it('leaves the pin where the person calls for help from another device', async (
   expect(sent()).toHaveLength(1);
 });
 
+it('leaves it there too where the service takes this device for the one that has lost its line', async () => {
+  const { location, sent, service, session } = await onTheChannel();
+  const taken = { room: 'harbour', name: 'Kim', socket_id: session.state.socketId, request_id: 'sos-9' };
+  service.tell('ptt-start-sos', taken);
+  location.sendLocation(fix);
+  await pass();
+  expect(sent()).toEqual([]);
+  service.tell('ptt-end-sos', taken);
+  location.sendLocation(fix);
+  await pass();
+  expect(sent()).toHaveLength(1);
+});
+
 it('greets newcomers with the position, as exactly as the connection bears', async () => {
   const { service, sent, session } = await onTheChannel();
   const quality = vi.spyOn(session.guardrails, 'quality', 'get').mockReturnValue('online');

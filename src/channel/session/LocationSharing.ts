@@ -65,7 +65,7 @@ export class LocationSharing extends SessionPart {
   private async send({ latitude, longitude }: PositionFix, isPaced: boolean): Promise<void> {
     const { notices, guardrails, requests, sos, alerts } = this.session;
     // The service knows one place a person: whoever comes to help would look for them here.
-    if (alerts.onMyOtherDevices.length > 0 && !sos.isOn) return;
+    if (alerts.isFromMyOtherDevice && !sos.isOn) return;
     const { allowed, reason, intervalSeconds } = await this.decide();
     if (!allowed) return notices.emitGuardrailNotice(reason, t('ptt.locationRefused'));
     const pace = guardrails.locationDecision(intervalSeconds * 1000);

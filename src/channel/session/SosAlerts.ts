@@ -54,6 +54,14 @@ export class SosAlerts extends SessionPart {
     });
   }
 
+  /** While that device has no line, some services take the one that comes for it. */
+  get isFromMyOtherDevice(): boolean {
+    const here = this.state.activeSos.find((one) => this.state.isOwnSocket(one.socketId));
+    const requestId = here ? this.requestIdOf(here.socketId) : null;
+    const isAnothers = requestId !== null && requestId !== this.session.sos.requestId;
+    return isAnothers || this.onMyOtherDevices.length > 0;
+  }
+
   /** Some services know one call a person, and by now that is another device's. One without a line can't end it. */
   get isTakenOver(): boolean {
     const there = this.onMyOtherDevices.filter((one) => this.isHere(one));

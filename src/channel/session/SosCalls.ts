@@ -85,6 +85,11 @@ export class SosCalls extends SessionPart {
     return this.request?.room;
   }
 
+  /** By which the channel knows it. */
+  get requestId(): string | undefined {
+    return this.request?.requestId;
+  }
+
   /** The others may have its alert, and go on having it: they can't be told of its end from here. */
   get leavesItsAlert(): boolean {
     const { request } = this;
