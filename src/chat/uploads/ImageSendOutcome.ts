@@ -3,6 +3,7 @@ import { attachmentErrorMessage, type SizeFigures, tooLargeToSendMessage } from 
 export type ImageSendError =
   | 'tooLarge'
   | 'network'
+  | 'tooSlow'
   | 'badImage'
   | 'tooFast'
   | 'notAllowed'
@@ -40,6 +41,7 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
       return 'This conversation asks for a moment between messages. Wait a few seconds and send it again.';
     case 'notTheirs':
       return 'You have been moved. Your pictures did not go to the new conversation.';
+    case 'tooSlow':
     case 'notAllowed':
     case 'branchFull':
     case 'serverFull':

@@ -9,6 +9,8 @@ import { answering } from '../../network/answering.fixture.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { memoryFiles } from '../../storage/memoryFiles.fixture.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { CustomerChatService } from '../CustomerChatService.ts';
+import { pictureSendErrorMessage } from './ImageSendOutcome.ts';
 import { PendingAttachment } from './PendingAttachment.ts';
 import { SendsInFlight } from './SendsInFlight.ts';
 
@@ -105,27 +107,47 @@ it('asks nobody about what is over the limit, or can no longer be read', async (
   expect(chat.asked).toEqual([]);
 });
 
+const aPicture = {
+  ...{ picture: aFile.file, body: '', clientKey: '', groupKey: '', ttlSeconds: 0 },
+  ...{ allowSave: true, allowScreenshot: true, viewOnce: false },
+};
+const sendsPicture = async () => {
+  const outcome = await new CustomerChatService(chat.visit).sendImage(conversation, aPicture);
+  return outcome.ok ? '' : pictureSendErrorMessage(outcome);
+};
+const sendsFile = async () => {
+  const failed = await sends.begin(aFile);
+  return failed ? PendingAttachment.message(failed) : '';
+};
+
 it.each([
-  { sent: null, after: 15_000, error: 'timedOut' },
-  { sent: 0.5, after: 300_000, error: 'tooSlow' },
-  { sent: 1, after: 20_000, error: 'timedOut' },
-])('tells a slow line from a silent server: %o', async ({ sent, after, error }) => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const asked = new Promise<InternalAxiosRequestConfig>((hasCome) => {
-    axios.defaults.adapter = answering((request) => {
-      hasCome(request);
-      return new Promise((end) => request.signal?.addEventListener?.('abort', () => end(noNetwork)));
+  { what: 'a file', send: sendsFile, sent: [0], after: 15_000, words: 'timed out' },
+  { what: 'a file', send: sendsFile, sent: [0.2, 0.5, 0.7], after: 300_000, words: 'too slow' },
+  { what: 'a file', send: sendsFile, sent: [0.5, 1], after: 60_000, words: 'timed out' },
+  { what: 'a picture', send: sendsPicture, sent: [0.2, 0.5, 0.7], after: 60_000, words: 'too slow' },
+])(
+  'gives $what up only while nothing moves, and says "$words": $sent',
+  async ({ send, sent, after, words }) => {
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const asked = new Promise<InternalAxiosRequestConfig>((hasCome) => {
+      axios.defaults.adapter = answering((request) => {
+        hasCome(request);
+        return new Promise((end) => request.signal?.addEventListener?.('abort', () => end(noNetwork)));
+      });
     });
-  });
-  const ended = sends.begin(aFile);
-  const request = await asked;
-  if (sent) request.onUploadProgress?.({ progress: sent, loaded: 0, bytes: 0, lengthComputable: true });
-  expect(sends.uploads.value.map(PendingAttachment.progressLabel)).toEqual([`${(sent ?? 0) * 4} B of 4 B`]);
-  vi.advanceTimersByTime(after - 1);
-  expect(request.signal?.aborted).toBe(false);
-  vi.advanceTimersByTime(1);
-  expect((await ended)?.failure?.error).toBe(error);
-});
+    const ended = send();
+    const request = await asked;
+    for (const progress of sent) {
+      if (progress) request.onUploadProgress?.({ progress, loaded: 0, bytes: 0, lengthComputable: true });
+      for (const upload of sends.uploads.value)
+        expect(PendingAttachment.progressLabel(upload)).toBe(`${Math.round(progress * 4)} B of 4 B`);
+      vi.advanceTimersByTime(after - 1);
+      expect(request.signal?.aborted).toBe(false);
+    }
+    vi.advanceTimersByTime(1);
+    expect(await ended).toContain(words);
+  },
+);
 
 it.each<[string, () => unknown, () => unknown]>([
   [

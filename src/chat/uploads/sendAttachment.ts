@@ -31,7 +31,7 @@ export interface OutgoingAttachment {
 export type AttachmentSendOutcome =
   { readonly ok: true; readonly messageId: number } | ({ readonly ok: false } & AttachmentFailure);
 
-const longestSending = 300_000;
+const longestStill = 300_000;
 
 const fail = (error: AttachmentSendError) => ({ ok: false, error, limitMb: 0, sentMb: 0 }) as const;
 
@@ -46,7 +46,7 @@ export async function sendAttachment(
   const answer = await upload(visit, 'send', await formFor(attachment), {
     ...watch,
     size,
-    longestSending,
+    longestStill,
     to: attachment.conversation,
   });
   if (answer.kind === 'offline' && !(await isReadable(file))) return fail('sourceGone');

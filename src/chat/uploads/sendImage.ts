@@ -22,7 +22,7 @@ export interface OutgoingImage {
   readonly viewOnce: boolean;
 }
 
-const longestSending = 60_000;
+const longestStill = 60_000;
 
 const asImageError: Partial<Record<AttachmentSendError, ImageSendError>> = {
   tooLarge: 'tooLarge',
@@ -34,7 +34,7 @@ const asImageError: Partial<Record<AttachmentSendError, ImageSendError>> = {
   serverFull: 'serverFull',
   offline: 'network',
   timedOut: 'network',
-  tooSlow: 'network',
+  tooSlow: 'tooSlow',
 };
 
 export function sendImage(
@@ -75,7 +75,7 @@ async function post(
 ): Promise<ImageSendOutcome> {
   if (!(await isReadable(picture))) return ImageSendOutcome.fail('unknown');
   form.set('image', picture, 'photo.jpg');
-  const answer = await upload(visit, path, form, { size: 'medium', longestSending, ...more });
+  const answer = await upload(visit, path, form, { size: 'medium', longestStill, ...more });
   if (!('status' in answer)) return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
   return doneWith.includes(answer.status) ? { ok: true } : refused(answer);
 }

@@ -22,7 +22,8 @@ export interface Unanswered {
 }
 
 const longestConnecting = 15_000;
-const longestAnswering = 20_000;
+/** What has left the page may still wait in the device: on a weak line that is a good part of a picture. */
+const longestAnswering = 60_000;
 /** Of what waits for a line, and then loses it on the way. */
 const mostTries = 3;
 
@@ -37,8 +38,8 @@ export function formOf(fields: Record<string, unknown>): FormData {
 
 export interface Upload extends UploadWatch {
   readonly size: Transfer['size'];
-  /** In milliseconds. */
-  readonly longestSending: number;
+  /** For how long nothing may move, in milliseconds. */
+  readonly longestStill: number;
   /** What the form names. Left out for a change of a message that is there already. */
   readonly to?: ConversationId;
   /** Given for what waits for a line, and is told when that begins and ends. Anything else ends without one. */
@@ -91,7 +92,7 @@ async function post(
   visit: AccountVisit,
   path: string,
   body: FormData,
-  { longestSending, onProgress, signal }: Upload,
+  { longestStill, onProgress, signal }: Upload,
 ): Promise<Heard | Unanswered> {
   const givingUp = new AbortController();
   const allow = (ms: number) => setTimeout(() => givingUp.abort(), ms);
@@ -105,11 +106,9 @@ async function post(
     signal: AbortSignal.any([givingUp.signal, ...(signal ? [signal] : [])]),
     onProgress(sent) {
       if (isOver) return;
-      if (!isSending || sent >= 1) {
-        isSending = sent < 1;
-        clearTimeout(timer);
-        timer = allow(isSending ? longestSending : longestAnswering);
-      }
+      isSending = sent < 1;
+      clearTimeout(timer);
+      timer = allow(isSending ? longestStill : longestAnswering);
       onProgress?.(sent);
     },
   });
