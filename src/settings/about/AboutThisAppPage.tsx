@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import UpdateIcon from '~icons/material-symbols/system-update-alt-rounded';
 import { ActiveCustomerEndpoint } from '../../account/servers/ActiveCustomerEndpoint.ts';
+import { versionToRead } from '../../host/versionToRead.ts';
 import { buildSettings } from '../../network/buildSettings.ts';
-import { AppUpdateCheck } from '../../reporting/updates/AppUpdateCheck.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { SettingsCard } from '../../ui/settingsKit/SettingsCard.tsx';
@@ -18,7 +18,7 @@ export function AboutThisAppPage() {
   const [isChecking, setChecking] = useState(false);
   const { mapCredit } = buildSettings;
   const licence = mapCredit.includes('OpenStreetMap') ? ', ODbL' : '';
-  const { version, build } = AppUpdateCheck.whatWeAre();
+  const [version, build] = versionToRead.split('+');
   const panel = ActiveCustomerEndpoint.publicPanelOrigin(prefs())
     .trim()
     .replace(/^https?:\/\/|\/+$/g, '');
