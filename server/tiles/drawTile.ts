@@ -3,8 +3,8 @@ import { countrysideAt } from './countrysideAt.ts';
 import { palettePng } from './palettePng.ts';
 
 const size = 256;
-const palette = [0xaad3df, 0xf2efe9, 0xffffff, 0xc8e6b4, 0xe0dad2, 0xfcd6a4];
-const [sea, land, street, park, houses, mainRoad] = [0, 1, 2, 3, 4, 5];
+const palette = [0xaad3df, 0xf2efe9, 0xffffff, 0xc8e6b4, 0xe0dad2, 0xdb9350, 0x9c948b];
+const [sea, land, street, park, houses, mainRoad, edge] = [0, 1, 2, 3, 4, 5, 6];
 /** How many blocks of houses go round the world: each is about a hundred metres wide. */
 const blocks = 2 ** 18;
 const grounds = { open: land, wood: park, road: mainRoad };
@@ -25,7 +25,9 @@ export function drawTile(z: number, x: number, y: number): Buffer {
         for (let column = from; column < to; column++) {
           const across = (x * size + column + 0.5) / worldPixels;
           pixels[row * size + column] =
-            z < 13 ? grounds[countrysideAt(across, down, z)] : townAt(across * blocks, down * blocks);
+            z < 13
+              ? grounds[countrysideAt(across, down, z)]
+              : townAt(across * blocks, down * blocks, blocks / worldPixels);
         }
       }
     }
@@ -33,11 +35,14 @@ export function drawTile(z: number, x: number, y: number): Buffer {
   return palettePng(size, palette, pixels);
 }
 
-function townAt(across: number, down: number): number {
+/** White streets are black at night, when the colours are turned round. Their edges are the light lines then. */
+function townAt(across: number, down: number, pixel: number): number {
   const [u, v] = [across + 0.6 * Math.sin(down / 2.3), down + 0.5 * Math.sin(across / 3.1)];
   if (u % 7 < 0.15 || v % 9 < 0.15) return mainRoad;
   const fromTheStreet = Math.min(Math.abs(u - Math.round(u)), Math.abs(v - Math.round(v)));
-  if (fromTheStreet < 0.05) return street;
+  const halfAStreet = pixel < 0.04 ? 0.05 : 0;
+  if (fromTheStreet < halfAStreet) return street;
+  if (fromTheStreet < halfAStreet + Math.min(1.5 * pixel, 0.05)) return edge;
   const lot = Math.abs(Math.imul(Math.floor(u), 73_856_093) ^ Math.imul(Math.floor(v), 19_349_663)) % 7;
   if (lot === 0) return park;
   return lot > 2 && fromTheStreet > 0.13 ? houses : land;
