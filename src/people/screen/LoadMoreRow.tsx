@@ -11,16 +11,16 @@ export function LoadMoreRow({ loading }: { loading: DirectoryLoading }) {
   const directory = useValue(lastDirectory);
   const hasFailed = useValue(loading.nextPage) === 'failed';
   // A refresh that brings the same answer leaves the directory as it is.
-  const isLoaded = useValue(loading.outcome) === 'loaded';
+  const isLoading = useValue(loading.outcome) === 'loading';
 
   useEffect(() => {
-    if (!row.current || !directory || !isLoaded) return;
+    if (!row.current || !directory || isLoading) return;
     const observer = new IntersectionObserver((entries) => {
       if (entries.at(-1)?.isIntersecting) void loading.loadMore();
     });
     observer.observe(row.current);
     return () => observer.disconnect();
-  }, [loading, directory, isLoaded]);
+  }, [loading, directory, isLoading]);
 
   if (!directory?.paging?.more) return null;
   return (

@@ -139,6 +139,11 @@ it('asks for more people again after a refresh, also after one that brought the 
   expect(more).toHaveBeenCalledTimes(1);
   await act(() => loading.load());
   expect(more).toHaveBeenCalledTimes(2);
+
+  // Whatever became of the screen's own fetch, the app goes on fetching the directory behind it.
+  vi.spyOn(CustomerMembersService.prototype, 'fetch').mockRejectedValueOnce(new Error('offline'));
+  await act(() => loading.load());
+  expect(more).toHaveBeenCalledTimes(3);
 });
 
 it('opens on the branch for somebody who is alone on their team', async () => {
