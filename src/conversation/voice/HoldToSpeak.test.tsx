@@ -9,17 +9,24 @@ afterEach(cleanup);
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
-async function holdItByKey() {
+type Held = Awaited<ReturnType<typeof open>>;
+
+async function open() {
   const { writing } = (await threadsInTest()).open();
   const microphone = microphoneInTest();
   const send = vi.fn();
   const { rerender } = render(<ComposerSend writing={writing} mayWrite onSpoken={send} />);
   const button = screen.getByRole('button', { name: /^Hold to record/ });
-  fireEvent.keyDown(button, { key: 'Enter' });
-  await pass(2000);
-  expect(microphone.isOpen()).toBe(true);
   const takeTheRightAway = () => rerender(<ComposerSend writing={writing} mayWrite onSpoken={undefined} />);
   return { writing, microphone, send, button, takeTheRightAway };
+}
+
+async function holdItByKey() {
+  const held = await open();
+  fireEvent.keyDown(held.button, { key: 'Enter' });
+  await pass(2000);
+  expect(held.microphone.isOpen()).toBe(true);
+  return held;
 }
 
 it('stays through a cooldown that begins while it records', async () => {
@@ -40,7 +47,7 @@ it('closes the microphone when the right to send goes, and hands on what was sai
   expect(send.mock.calls).toMatchObject([[{ durationMs: 1500 }]]);
 });
 
-it.each<[string, (held: Awaited<ReturnType<typeof holdItByKey>>) => unknown]>([
+it.each<[string, (held: Held) => unknown]>([
   ['Escape is pressed', ({ button }) => fireEvent.keyDown(button, { key: 'Escape' })],
   ['another window takes the keys', () => fireEvent.blur(window)],
 ])('closes the microphone and sends nothing when %s', async (_, end) => {
@@ -51,3 +58,33 @@ it.each<[string, (held: Awaited<ReturnType<typeof holdItByKey>>) => unknown]>([
   await pass(200);
   expect(held.send).not.toHaveBeenCalled();
 });
+
+it.each([
+  [
+    'sends what was said at the second press',
+    2000,
+    ({ button }) => fireEvent.click(button),
+    [[{ durationMs: 1500 }]],
+  ],
+  ['sends nothing when the button is left', 2000, ({ button }) => fireEvent.blur(button), []],
+  [
+    'closes after two minutes, and sends them later',
+    300_000,
+    ({ button }) => fireEvent.click(button),
+    [[{ durationMs: 120_000 }]],
+  ],
+] as const satisfies [string, number, (held: Held) => unknown, object[]][])(
+  'records for whoever can hold nothing, and %s',
+  async (_, after, end, sent) => {
+    const held = await open();
+    fireEvent.click(held.button);
+    await pass(2000);
+    expect(held.microphone.isOpen()).toBe(true);
+    await pass(after - 2000);
+    expect(held.microphone.isOpen()).toBe(after < 120_000);
+    end(held);
+    await pass(200);
+    expect(held.microphone.isOpen()).toBe(false);
+    expect(held.send.mock.calls).toMatchObject(sent);
+  },
+);

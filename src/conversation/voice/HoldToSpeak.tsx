@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type PointerEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useRef } from 'react';
 import Bin from '~icons/material-symbols/delete-outline-rounded';
 import Microphone from '~icons/material-symbols/mic-outline-rounded';
 import { voiceClock } from '../../media/voice/voiceClock.ts';
@@ -9,7 +9,12 @@ import type { VoiceHold } from './VoiceHold.ts';
 /** A shorter press is a tap, and opens no microphone. */
 const holdTime = 300;
 
-/** Held, it records; let go, it sends; slid away from, it cancels. Enter holds it too, and Escape cancels. */
+const isHoldKey = (key: string) => key === 'Enter' || key === ' ';
+
+/**
+ * Held, it records; let go, it sends; slid away from, it cancels. Enter and Space hold it too, and Escape cancels. What
+ * can hold nothing, such as a screen reader, clicks to begin and clicks to send.
+ */
 export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boolean }) {
   const recording = useValue(hold.recording);
   const finger = useRef<{ id: number; x: number; y: number }>(null);
@@ -50,11 +55,31 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
   }
 
   function keyDown(event: KeyboardEvent) {
-    if (event.key === 'Enter' && enabled && !event.repeat) void hold.start();
+    if (isHoldKey(event.key)) {
+      // Else the browser would turn it into a click.
+      event.preventDefault();
+      if (enabled && !event.repeat) void hold.start();
+    }
     if (event.key !== 'Escape' || !recording) return;
     event.preventDefault();
     event.stopPropagation();
     end(false);
+  }
+
+  function keyUp(event: KeyboardEvent) {
+    if (!isHoldKey(event.key)) return;
+    event.preventDefault();
+    end(true);
+  }
+
+  function click({ detail, currentTarget }: MouseEvent<HTMLButtonElement>) {
+    // A finger or the mouse has had its press by now.
+    if (detail > 0) return;
+    if (recording) return end(true);
+    if (!enabled) return;
+    // Leaving the button closes the microphone.
+    currentTarget.focus();
+    void hold.start({ isHeld: false });
   }
 
   return (
@@ -72,7 +97,8 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
       onLostPointerCapture={lift}
       onContextMenu={(event) => event.preventDefault()}
       onKeyDown={keyDown}
-      onKeyUp={({ key }) => key === 'Enter' && end(true)}
+      onKeyUp={keyUp}
+      onClick={click}
       onBlur={() => end(false)}
     >
       {recording ? (

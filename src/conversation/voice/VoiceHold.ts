@@ -1,4 +1,4 @@
-import { BehaviorSubject, filter, interval, merge, Subscription, skip } from 'rxjs';
+import { BehaviorSubject, filter, interval, merge, Subscription, skip, takeWhile, timer } from 'rxjs';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { barsFrom } from '../../media/voice/levelBars.ts';
 import { VoiceRecorder } from '../../media/voice/recording/VoiceRecorder.ts';
@@ -18,9 +18,14 @@ interface Recording {
 
 const shortestNote = 1000;
 const cancelsBeyond = 90;
+/** No finger would close the microphone. */
+const longestWithoutAFinger = 120_000;
 const click = () => navigator.vibrate?.(8);
 
-/** What holding the microphone button does. The microphone is never open without a finger on it. */
+/**
+ * What holding the microphone button does. Whoever can't hold it presses once to begin and once to send; then the
+ * microphone closes by itself after a while, and what was said waits for the second press.
+ */
 export class VoiceHold {
   /** Null while nothing is recorded. */
   readonly recording = new BehaviorSubject<Recording | null>(null);
@@ -32,7 +37,7 @@ export class VoiceHold {
     this.send = send;
   }
 
-  async start(): Promise<void> {
+  async start({ isHeld = true } = {}): Promise<void> {
     if (this.held) return;
     const recorder = new VoiceRecorder();
     const held: Hold = { recorder, samples: [], startedAt: 0, running: new Subscription() };
@@ -46,7 +51,9 @@ export class VoiceHold {
     // The server may end the session while they speak.
     const wasTakenAway = merge(recorder.cutOff, AccountVisit.current.pipe(skip(1)));
     held.running.add(wasTakenAway.subscribe(() => this.tellThatItStopped()));
-    held.running.add(interval(1000).subscribe((tick) => this.change({ seconds: tick + 1 })));
+    const seconds = interval(1000).pipe(takeWhile(() => !held.said));
+    held.running.add(seconds.subscribe((tick) => this.change({ seconds: tick + 1 })));
+    if (!isHeld) held.running.add(timer(longestWithoutAFinger).subscribe(() => closeTheMicrophone(held)));
     click();
     this.recording.next({ seconds: 0, cancelling: false });
   }
@@ -61,11 +68,11 @@ export class VoiceHold {
 
   async letGo(): Promise<void> {
     const { held } = this;
-    const durationMs = Math.floor(performance.now() - (held?.startedAt ?? 0));
-    if (!held || this.recording.value?.cancelling !== false || durationMs < shortestNote)
-      return this.cancel();
+    if (!held || this.recording.value?.cancelling !== false) return this.cancel();
+    const { file: recorded, durationMs } = held.said ?? closeTheMicrophone(held);
+    if (durationMs < shortestNote) return this.cancel();
     this.end();
-    const file = await held.recorder.stop();
+    const file = await recorded;
     if (file) this.send({ file, durationMs, levels: barsFrom(held.samples) });
     else AppNotifications.instance.error('That voice message could not be recorded. Try again.');
   }
@@ -92,9 +99,17 @@ export class VoiceHold {
   }
 }
 
+function closeTheMicrophone(held: Hold) {
+  const durationMs = Math.floor(performance.now() - held.startedAt);
+  held.said = { file: held.recorder.stop(), durationMs };
+  click();
+  return held.said;
+}
+
 interface Hold {
   readonly recorder: VoiceRecorder;
   readonly samples: number[];
   readonly running: Subscription;
   startedAt: number;
+  said?: { file: Promise<File | null>; durationMs: number };
 }
