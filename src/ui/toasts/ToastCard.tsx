@@ -7,6 +7,7 @@ import Warning from '~icons/material-symbols/warning-outline-rounded';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 import { Button } from '../controls/Button.tsx';
 import { IconButton } from '../controls/IconButton.tsx';
+import { movesByEar } from '../movesByEar.ts';
 import { readableAccent } from '../theme/colourRules.ts';
 import { useValue } from '../useValue.ts';
 import { wantsLessMotion } from '../wantsLessMotion.ts';
@@ -30,16 +31,20 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
     isLocked && whenLocked !== true ? { message: whenLocked ?? '' } : toast;
   const times = useValue(toast.repeatCount);
   const [leaving, setLeaving] = useState(false);
+  const [isFocused, setIsFocused] = useState(false);
+  const [isTouched, setIsTouched] = useState(false);
+  const isInUse = isFocused || isTouched;
   const { accent, ...look } = looks[toast.type];
   const Icon = toast.icon ?? look.Icon;
   const accentStyle: CSSProperties & { '--accent': string } = { '--accent': accent };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each repeat starts the time anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each repeat starts the time anew, and so does letting go
   useEffect(() => {
-    const slower = wantsLessMotion();
+    if (isInUse) return;
+    const slower = wantsLessMotion() || movesByEar();
     const timer = setTimeout(() => setLeaving(true), visibleFor(toast, slower));
     return () => clearTimeout(timer);
-  }, [toast, times]);
+  }, [toast, times, isInUse]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it leaves once, whatever is drawn anew meanwhile
   useEffect(() => {
@@ -51,7 +56,16 @@ export function ToastCard({ toast, onGone }: { toast: ToastData; onGone: () => v
   return (
     <div className={styles.place} data-leaving={leaving || undefined} style={accentStyle}>
       <div className={styles.clip}>
-        <div className={styles.card}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: it only waits for whoever reads or presses it */}
+        <div
+          className={styles.card}
+          onFocus={() => setIsFocused(true)}
+          onBlur={() => setIsFocused(false)}
+          onPointerDown={() => setIsTouched(true)}
+          onPointerUp={() => setIsTouched(false)}
+          onPointerCancel={() => setIsTouched(false)}
+          onPointerLeave={() => setIsTouched(false)}
+        >
           <span className={styles.badge} aria-hidden="true">
             <Icon />
           </span>

@@ -34,6 +34,23 @@ it('takes a card away after its time, which each repeat starts anew', () => {
   expect(toasts.showing.value).toEqual([]);
 });
 
+it('stays while the focus or a finger is on it', () => {
+  act(() => toasts.show('Closed', { actionLabel: 'Rejoin', onAction() {} }));
+  const button = screen.getByRole('button', { name: 'Rejoin' });
+  for (const [come, go] of [
+    [() => button.focus(), () => button.blur()],
+    [() => fireEvent.pointerDown(button), () => fireEvent.pointerUp(button)],
+  ] as const) {
+    act(() => void come());
+    pass(60_000);
+    expect(button.closest('[data-leaving]')).toBeNull();
+    act(() => void go());
+    pass(3000);
+  }
+  pass(3000);
+  expect(button.closest('[data-leaving]')).not.toBeNull();
+});
+
 it('runs the action once and goes', () => {
   const onAction = vi.fn();
   act(() => toasts.show('Closed', { title: 'Dock 4', actionLabel: 'Rejoin', onAction }));
