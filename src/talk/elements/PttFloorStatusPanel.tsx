@@ -40,8 +40,10 @@ export function PttFloorStatusPanel({ floor, short = false }: PttFloorStatusPane
           <span className={styles.hintIcon} role="img" aria-label={`${title}: ${hint}`}>
             <Icon />
           </span>
-          <div className={styles.words} role="status">
-            <p className={styles.line}>{line}</p>
+          <div className={styles.words}>
+            <p className={styles.line} role="status">
+              {line}
+            </p>
             <p className={styles.hint}>{hint}</p>
           </div>
         </>

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useId, useRef, useState } from 'react';
 import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { useLockSafeScreen } from '../../ui/pages/useLockSafeScreen.ts';
@@ -12,29 +12,48 @@ interface SosPageProps {
   note?: string | undefined;
   /** Red is for a call that is out, and for nothing else. */
   isOut?: boolean;
+  /** Where time runs: what is said first, before the way out. The hint is then there for whoever goes to it. */
+  saysFirst?: string;
   /** The buttons. They stay in reach however little room there is. */
   children: ReactNode;
 }
 
-export function SosPage({ mark, title, hint, note, isOut = false, children }: SosPageProps) {
+export function SosPage({ mark, title, hint, note, isOut = false, saysFirst, children }: SosPageProps) {
   useLockSafeScreen();
   const isInFront = useIsInFront();
   // On a watch it would cover the button that ends the SOS.
   const most = useResponsive().height < 300 ? 0 : 1;
   useEffect(() => (isInFront ? AppNotifications.instance.showAtMost(most) : undefined), [isInFront, most]);
+  const page = useRef<HTMLElement>(null);
+  const wayOut = useId();
+  const [firstWords] = useState(saysFirst);
+  useEffect(() => {
+    if (firstWords && isInFront && !page.current?.contains(document.activeElement)) page.current?.focus();
+  }, [firstWords, isInFront]);
+  const hintLine = <p className={styles.hint}>{hint}</p>;
   return (
-    <main className={styles.page} data-out={isOut || undefined}>
+    <main
+      ref={page}
+      className={styles.page}
+      data-out={isOut || undefined}
+      tabIndex={firstWords ? -1 : undefined}
+      aria-label={firstWords}
+      aria-describedby={firstWords && wayOut}
+    >
       <div className={styles.news}>
         <div className={styles.mark} ref={reachBelowToasts}>
           {mark}
         </div>
         <div role="alert">
           <h1>{title}</h1>
-          <p className={styles.hint}>{hint}</p>
+          {!firstWords && hintLine}
         </div>
+        {firstWords && hintLine}
         {note && <p className={styles.note}>{note}</p>}
       </div>
-      <div className={styles.buttons}>{children}</div>
+      <div id={wayOut} className={styles.buttons}>
+        {children}
+      </div>
     </main>
   );
 }

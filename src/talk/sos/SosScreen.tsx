@@ -18,13 +18,14 @@ export function SosScreen() {
   useOwnSosPage('/sos');
 
   if (!words) return null;
+  const left = countdown ? SosCountdownState.remainingSeconds(countdown) : 0;
   const seconds = (
     <div className={styles.disc} role="timer" aria-label={t('sos.secondsLeft')}>
-      {countdown ? SosCountdownState.remainingSeconds(countdown) : 0}
+      {left}
     </div>
   );
   return (
-    <SosPage {...words} mark={seconds}>
+    <SosPage {...words} mark={seconds} saysFirst={t('sos.thisManySeconds', { count: left })}>
       <Button big wide onClick={endOwnSos}>
         {t('sos.cancel')}
       </Button>

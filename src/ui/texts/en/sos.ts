@@ -10,6 +10,7 @@ export const sos = {
   notSentSignIn: 'Nobody has been told. Press SOS again once you are signed in, or get help another way.',
   cancel: 'Cancel SOS',
   close: 'Close',
+  thisManySeconds: '{count} seconds',
   secondsLeft: 'Seconds until your SOS is sent',
   sending: 'Sending your SOS…',
   sendingHint: 'It has not been confirmed yet.',

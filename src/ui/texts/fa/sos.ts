@@ -10,6 +10,7 @@ export const sos = {
   notSentSignIn: 'به کسی خبر داده نشده است. پس از ورود دوباره SOS را فشار دهید، یا از راه دیگری کمک بگیرید.',
   cancel: 'لغو SOS',
   close: 'بستن',
+  thisManySeconds: '{count} ثانیه',
   secondsLeft: 'ثانیه‌های مانده تا فرستادن درخواست کمک SOS شما',
   sending: 'در حال فرستادن درخواست کمک SOS شما…',
   sendingHint: 'هنوز تأیید نشده است.',
