@@ -93,6 +93,8 @@ export const NoticeRoute = {
     }));
   },
 
+  leadsToAMessage: ({ scope, messageId }: AppAlert): boolean => scope !== null && isAnId(messageId),
+
   forAlert: (alert: AppAlert): NoticeRoute => ({ ...routeOf(alert), alert: alert.wakeId }),
 
   forConversation(person: number | null, scope: ChatScope): NoticeRoute {
@@ -139,10 +141,11 @@ function routeOf(alert: AppAlert): NoticeRoute {
     case 'call':
       return to('nowhere');
     case 'emergency':
+      if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);
       return to('talkScreen', { channel: alert.channelId });
     case 'broadcast':
       if (alert.noticeId) return to('notices', { notice: alert.noticeId });
-      if (alert.scope && isAnId(alert.messageId)) return toTheMessage(alert);
+      if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);
       if (alert.reportCode) return to('reports');
       return to(alert.aboutAccount ? 'accountRights' : 'notices');
     case 'message':

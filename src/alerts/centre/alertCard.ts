@@ -31,8 +31,14 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
   const began = since ? notice('sos.since', { time: clockTime(since) }) : '';
   const text = NoticeWords.join(NoticeWords.join(title, body), began);
   const dedupeKey = cardKeyOf(wakeId || title);
-  if (emergencyAlert) toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign });
-  else if (kind === 'emergency') toasts.critical(text, dedupeKey, { icon: EmergencyShare });
+  const open = {
+    actionLabel: 'Open',
+    onAction: () => NoticeRoute.pending.next(NoticeRoute.forAlert(alert)),
+  };
+  const ofTheMessage = NoticeRoute.leadsToAMessage(alert) && open;
+  if (emergencyAlert)
+    toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign, ...ofTheMessage });
+  else if (kind === 'emergency') toasts.critical(text, dedupeKey, { icon: EmergencyShare, ...ofTheMessage });
   else if (kind !== 'call') {
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
     toasts.show(text, {
@@ -42,8 +48,7 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
       whenLocked: notice(onlyThatItCame[kind]),
       priority: 'high',
       dedupeKey,
-      actionLabel: 'Open',
-      onAction: () => NoticeRoute.pending.next(NoticeRoute.forAlert(alert)),
+      ...open,
     });
     if (group) takeBackOnceRead({ scope: 'group', groupId: group.id }, dedupeKey);
   }

@@ -139,7 +139,7 @@ export class AppNotifications {
   critical(
     message: string,
     dedupeKey: string,
-    options: Pick<ToastOptions, 'icon' | 'outlastsTheAccount'> = {},
+    options: Pick<ToastOptions, 'icon' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'> = {},
   ): void {
     this.show(message, { whenLocked: true, ...options, dedupeKey, type: 'error', priority: 'critical' });
   }
