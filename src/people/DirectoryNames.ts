@@ -6,18 +6,29 @@ export class DirectoryNames {
 
   private readonly names = new Map<number, string>();
   private readonly handles = new Map<number, string>();
+  /** With the server's word for it. */
+  private readonly guests = new Map<number, string>();
 
   /** A blank name or handle leaves the earlier one. */
-  rememberAll(members: readonly Pick<DirectoryMember, 'id' | 'name' | 'handle'>[]): void {
-    for (const { id, name, handle } of members) {
+  rememberAll(members: readonly Pick<DirectoryMember, 'id' | 'name' | 'handle' | 'role'>[]): void {
+    for (const { id, name, handle, role } of members) {
       if (id < 1) continue;
+      if (role.trim().toLowerCase() === 'guest') this.guests.set(id, role.trim());
+      else this.guests.delete(id);
       if (name.trim()) this.names.set(id, name.trim());
       if (handle.trim()) this.handles.set(id, handle.trim());
     }
   }
 
   nameOf(userId: number | null): string | null {
-    return this.names.get(userId ?? 0) ?? null;
+    const name = this.names.get(userId ?? 0);
+    return name ? this.withRole(userId, name) : null;
+  }
+
+  /** Guests type their own name, which may be a member's: "Amara Okafor (Guest)". */
+  withRole(userId: number | null, name: string): string {
+    const role = this.guests.get(userId ?? 0);
+    return role && name.trim() ? `${name.trim()} (${role})` : name;
   }
 
   handleOf(userId: number): string | null {
@@ -32,5 +43,6 @@ export class DirectoryNames {
   clear(): void {
     this.names.clear();
     this.handles.clear();
+    this.guests.clear();
   }
 }

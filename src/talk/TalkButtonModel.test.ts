@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ActiveRestriction, ActiveRestrictionStore } from '../account/rights/ActiveRestriction.ts';
 import type { VoiceWay } from '../channel/sound/VoiceWay.ts';
 import '../ui/texts/homeTexts.ts';
@@ -9,6 +9,8 @@ import { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import { Participant } from '../channel/records/Participant.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
+import { DirectoryNames } from '../people/DirectoryNames.ts';
+import { lastDirectory } from '../people/lastDirectory.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
@@ -104,6 +106,21 @@ it.each<[string, Floor, boolean, string, string | null]>([
   session.floor.next({ ...PttFloorControlState.idle, ...floor });
   expect(model.button.value).toMatchObject({ enabled, blockedMessage });
   expect(model.floor.value.line).toBe(line);
+});
+
+it('says that a guest speaks, as soon as the directory names them', () => {
+  const guest = Participant.fromJson({ socket_id: 's-guest', user_id: 90, name: 'Ada' });
+  participants.state.next({ ...nobodyHere, participants: guest ? [guest] : [] });
+  session.floor.next({ ...PttFloorControlState.idle, ...ada, holderSocketId: 's-guest' });
+  expect(model.floor.value.line).toBe('Ada is speaking...');
+  DirectoryNames.instance.rememberAll([{ id: 90, name: 'Ada', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  lastDirectory.next(null);
+  expect(model.floor.value.line).toBe('Ada (Guest) is speaking...');
+  expect(model.button.value.blockedMessage).toMatch(/^Ada \(Guest\) is speaking/);
+  hearWhisper({ ...whisper, socketId: 's-guest' });
+  expect(model.floor.value.line).toBe('Ben (Guest) is whispering to you...');
+  participants.state.next(nobodyHere);
 });
 
 it('asks for another press after one that nobody could have heard', () => {

@@ -4,7 +4,10 @@ import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { ParticipantsBloc } from '../channel/bloc/ParticipantsBloc.ts';
 import type { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
+import type { Participant } from '../channel/records/Participant.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
+import { DirectoryNames } from '../people/DirectoryNames.ts';
+import { lastDirectory } from '../people/lastDirectory.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
@@ -74,6 +77,7 @@ export class TalkButtonModel {
       session.voiceWay,
       session.pressedElsewhere,
       participants.state,
+      lastDirectory,
       AppPermissions.changes,
       ActiveRestrictionStore.instance.current,
       voicesWaitForATouch,
@@ -121,17 +125,17 @@ export class TalkButtonModel {
     // Of a channel that is not back yet, nobody is heard, and it is unknown whether its floor is free.
     const isUnknown = tuning.state.value.link === 'reconnecting' && told.status !== 'denied';
     const floor: PttFloorControlState = isUnknown ? { ...told, status: 'reconnecting' } : told;
-    const speaker = participants.state.value.participants.find(
-      ({ socketId }) => socketId !== null && socketId === floor.holderSocketId,
-    );
+    const on = (id: string | null) =>
+      participants.state.value.participants.find(({ socketId }) => socketId !== null && socketId === id);
+    const speaker = on(floor.holderSocketId);
     return {
-      floor,
+      floor: floor.local ? floor : named(floor, speaker),
       isJoined: TuningState.isJoined(tuning.state.value),
       isConnecting: tuning.state.value.link === 'connecting',
       callForHelp: whoNeedsHelp(session.sosCalls.value),
       mayTalk: mayTalkHere(store),
       isRestricted: ActiveRestrictionStore.instance.current.value?.restricts.includes('talk') ?? false,
-      whisper,
+      whisper: whisper && named(whisper, on(whisper.socketId)),
       isWhispering: whisperingTo !== null,
       isMuted: micStatus.get(store.getStringValue('socket_id') ?? '') === true,
       speakersLink:
@@ -145,6 +149,12 @@ export class TalkButtonModel {
       isSilent: voicesWaitForATouch.value,
     };
   }
+}
+
+/** The same, with "Guest" beside the name where the directory says so. */
+function named<T extends { readonly name: string | null }>(voice: T, whose: Participant | undefined): T {
+  const name = DirectoryNames.instance.withRole(whose?.userId ?? null, voice.name ?? '');
+  return name === (voice.name ?? '') ? voice : { ...voice, name };
 }
 
 function update<T extends object>(subject: BehaviorSubject<T>, value: T): void {

@@ -134,11 +134,27 @@ it.each<[Partial<ChatMessage>, string]>([
 });
 
 it('names the colleague whom a card leads to, whatever name was typed on it', () => {
-  DirectoryNames.instance.rememberAll([{ id: 3, name: 'Mei Tan', handle: 'mei' }]);
+  DirectoryNames.instance.rememberAll([{ id: 3, name: 'Mei Tan', handle: 'mei', role: 'Doctor' }]);
   onTestFinished(() => DirectoryNames.instance.clear());
   const { actions } = show({ body: 'CORVANE-CONTACT 3\nAmara Okafor' });
   fireEvent.click(button(/^Mei Tan/));
   expect(actions.openPerson).toHaveBeenCalledWith(3);
+});
+
+it("says over a message that it comes from a guest, who may have a member's name", () => {
+  const people = ['Guest', 'Rescue lead'].map((role, place) => ({
+    id: 3 + place,
+    name: 'Amara',
+    handle: '',
+    role,
+  }));
+  DirectoryNames.instance.rememberAll(people);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const words = people.map(
+    ({ id, name }) =>
+      show({ senderId: id, sender: name, at: null }, { lastOfRun: false }).container.textContent,
+  );
+  expect(words).toEqual(['AmaraAmara (Guest)Hello', 'AmaraHello']);
 });
 
 it.each([

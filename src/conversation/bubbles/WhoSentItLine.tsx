@@ -5,14 +5,20 @@ import RobotIcon from '~icons/material-symbols/smart-toy-outline';
 import CriticalIcon from '~icons/material-symbols/warning-outline-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isOnlyAWordForASystem } from '../../messages/whoSentIt.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
+import { lastDirectory } from '../../people/lastDirectory.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
 import styles from './WhoSentItLine.module.css';
 
-/** Says which system a message comes from, and how urgent it is. An ordinary message has no such line. */
+/**
+ * Says which system a message comes from, or which guest, and how urgent it is. An ordinary message has no such line.
+ */
 export function WhoSentItLine({ message }: { message: ChatMessage }) {
   const fromASystem = message.origin === 'system';
-  if (!fromASystem && message.priority === 'normal' && !message.emergencyAlert) return null;
-  const name = fromASystem ? message.systemName?.trim() : '';
+  const guest = useGuest(message);
+  if (!fromASystem && !guest && message.priority === 'normal' && !message.emergencyAlert) return null;
+  const name = fromASystem ? message.systemName?.trim() : guest;
   const author = fromASystem ? message.author?.trim() : '';
   return (
     <div className={styles.line}>
@@ -32,6 +38,13 @@ export function WhoSentItLine({ message }: { message: ChatMessage }) {
       )}
     </div>
   );
+}
+
+/** With the word beside the name, since their face may be a member's, too. Empty for anybody else. */
+function useGuest({ mine, origin, senderId, sender }: ChatMessage): string {
+  useValue(lastDirectory);
+  const name = DirectoryNames.instance.withRole(senderId, sender);
+  return mine || origin === 'system' || name === sender ? '' : name;
 }
 
 function Urgency({ message }: { message: ChatMessage }) {

@@ -11,6 +11,8 @@ import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
+import { lastDirectory } from '../../people/lastDirectory.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
@@ -26,6 +28,8 @@ import styles from './ParticipantsList.module.css';
 export function ParticipantsList() {
   const now = useValue(getIt.get(ParticipantsBloc).state);
   const { participants, micStatus, handStatus, whisperStatus, whisperingTo } = now;
+  // It says who is a guest.
+  useValue(lastDirectory);
   // Who may whisper is read anew when the rights change.
   usePermissions();
   if (participants.length === 0) {
@@ -47,6 +51,7 @@ export function ParticipantsList() {
           <Row
             key={id || place}
             member={member}
+            name={DirectoryNames.instance.withRole(member.userId, member.name ?? '')}
             isMe={id === mine}
             isTarget={id !== '' && id === whisperingTo}
             mayWhisper={mayWhisper}
@@ -69,6 +74,7 @@ interface ParticipantAvatarProps {
 }
 
 interface RowProps extends ParticipantAvatarProps {
+  name: string;
   mayChat: boolean;
   isMuted: boolean;
   takesWhispers: boolean;
@@ -76,11 +82,11 @@ interface RowProps extends ParticipantAvatarProps {
 }
 
 /** Hundreds of people report on their links every few seconds: news of one of them draws only that one. */
-const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
+const Row = memo(function Row({ name, mayChat, isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
   return (
     <li className={styles.member}>
       <ParticipantAvatar {...face} />
-      <span className={styles.name}>{face.member.name}</span>
+      <span className={styles.name}>{name}</span>
       {mayChat && !face.isMe && (
         <IconButton
           label={t('ptt.privateChat')}
