@@ -41,6 +41,12 @@ afterEach(() => {
 const conversation = { scope: 'channel', channelId: '11' } as const;
 const aFile = { conversation, kind: 'file', name: 'plan.pdf', file: new Blob(['plan']) } as const;
 const aVideo = { ...aFile, kind: 'video', name: 'walk.mov' } as const;
+async function sendsPicture(picture: Blob = aFile.file): Promise<string> {
+  const terms = { allowSave: true, allowScreenshot: true, viewOnce: false, ttlSeconds: 0 };
+  const image = { ...terms, picture, body: '', clientKey: '', groupKey: '' };
+  const outcome = await new CustomerChatService(chat.visit).sendImage(conversation, image);
+  return outcome.ok ? '' : pictureSendErrorMessage(outcome);
+}
 const ids = () => sends.uploads.value.map(({ id }) => id);
 
 /** Preparations that end when the test says so, or when they are stopped. */
@@ -93,28 +99,23 @@ it('says why one stopped, and sends it once more however often that is pressed',
   expect(sends.uploads.value).toMatchObject([{ arrived: true, failure: null }]);
 });
 
-it('asks nobody about what is over the limit, or can no longer be read', async () => {
+it('asks nobody about what is over the limit, empty, or can no longer be read', async () => {
   await chat.store.setIntValue('upload_limit_mb', 100);
   const gone = new Blob(['plan']);
   gone.slice = () => Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(new Error('gone')) });
   await sends.begin({ ...aFile, kind: 'voice', file: new Blob([new Uint8Array(12_000_000)]) });
   await sends.begin({ ...aFile, file: gone });
+  await sends.begin({ ...aFile, file: new Blob() });
   expect(sends.uploads.value.map(PendingAttachment.message)).toEqual([
     'You can send up to 10 MB. This voice message is 12 MB.',
     'The file was changed or removed before upload finished.',
+    'This file is empty.',
   ]);
   expect(sends.uploads.value.some(PendingAttachment.canRetry)).toBe(false);
+  expect(await sendsPicture(gone)).toBe("That picture couldn't be read. Try a different one.");
   expect(chat.asked).toEqual([]);
 });
 
-const aPicture = {
-  ...{ picture: aFile.file, body: '', clientKey: '', groupKey: '', ttlSeconds: 0 },
-  ...{ allowSave: true, allowScreenshot: true, viewOnce: false },
-};
-const sendsPicture = async () => {
-  const outcome = await new CustomerChatService(chat.visit).sendImage(conversation, aPicture);
-  return outcome.ok ? '' : pictureSendErrorMessage(outcome);
-};
 const sendsFile = async () => {
   const failed = await sends.begin(aFile);
   return failed ? PendingAttachment.message(failed) : '';
@@ -124,7 +125,7 @@ it.each([
   { what: 'a file', send: sendsFile, sent: [0], after: 15_000, words: 'timed out' },
   { what: 'a file', send: sendsFile, sent: [0.2, 0.5, 0.7], after: 300_000, words: 'too slow' },
   { what: 'a file', send: sendsFile, sent: [0.5, 1], after: 60_000, words: 'timed out' },
-  { what: 'a picture', send: sendsPicture, sent: [0.2, 0.5, 0.7], after: 60_000, words: 'too slow' },
+  { what: 'a picture', send: () => sendsPicture(), sent: [0.2, 0.5, 0.7], after: 60_000, words: 'too slow' },
 ])(
   'gives $what up only while nothing moves, and says "$words": $sent',
   async ({ send, sent, after, words }) => {

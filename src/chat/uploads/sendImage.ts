@@ -73,7 +73,7 @@ async function post(
   doneWith: readonly number[],
   more: Pick<Upload, 'to' | 'onWait'> = {},
 ): Promise<ImageSendOutcome> {
-  if (!(await isReadable(picture))) return ImageSendOutcome.fail('unknown');
+  if (!(await isReadable(picture))) return ImageSendOutcome.fail('badImage');
   form.set('image', picture, 'photo.jpg');
   const answer = await upload(visit, path, form, { size: 'medium', longestStill, ...more });
   if (!('status' in answer)) return ImageSendOutcome.fail(asImageError[answer.kind] ?? 'unknown');
