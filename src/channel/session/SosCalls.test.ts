@@ -303,6 +303,20 @@ describe('an own call for help', () => {
     expect(service.all('ptt-end-sos')).toHaveLength(1);
   });
 
+  it('is told again once the one on their other device ends: the service may have taken that for both', async () => {
+    const { sos, service, asked, stands } = await onTheChannel();
+    const theirs = { room: 'harbour', name: 'Kim', socket_id: 'computer', request_id: 'sos-9' };
+    service.tell('new-participant-joined', theirs);
+    await pass(4);
+    service.tell('ptt-start-sos', theirs);
+    await sos.sosStart();
+    service.tell('ptt-start-sos', theirs);
+    service.tell('ptt-end-sos', theirs);
+    await pass();
+    expect([stands.at(-1), asked()]).toEqual(['live', ['ptt-start-sos', 'ptt-start-sos']]);
+    expect(service.all('ptt-start-sos')[1]).toMatchObject({ interrupt_floor: false });
+  });
+
   it('that only the service knows of is gone here as soon as it is ended', async () => {
     const { sos, service, alerts } = await onTheChannel();
     service.tell('ptt-start-sos', { room: 'harbour', name: 'Kim', socket_id: 'socket-1', request_id: 'old' });

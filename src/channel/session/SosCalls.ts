@@ -171,6 +171,9 @@ export class SosCalls extends SessionPart {
 
   /** Somebody else may have ended it. What stood for it before a break ends without it. */
   wasEnded({ socketId, requestId }: SosPriorityCallState): void {
+    const { onMyOtherDevices } = this.session.alerts;
+    // Some services know one call a person, and take this for the end of the one from here.
+    if (onMyOtherDevices.some((one) => one.socketId === socketId)) void this.remindTheChannel();
     // Where the service doesn't say which, what is only asked for can't have been meant.
     const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === this.request?.requestId;
     if (!isTheSame || socketId !== (this.state.socket?.id ?? this.state.socketId)) return;
