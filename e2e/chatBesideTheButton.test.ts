@@ -25,6 +25,10 @@ it('lets somebody write beside the talk button, to the channel and to one of its
   await eventually(() => server.signaling.roomFor('11').talk?.member.person.handle).toBe('amara');
   writes(server, 'mei', { channel: '11' }, 'The kettle is on');
   await panel.getByText('The kettle is on').waitFor();
+  writes(server, 'mei', { to: 'amara' }, 'I need help here');
+  for (const name of ['Talk', 'Back']) {
+    await page.getByRole('button', { name, exact: true, description: 'Unread messages' }).waitFor();
+  }
   expect(server.signaling.roomFor('11').talk).not.toBeNull();
   await letGo();
 

@@ -18,12 +18,19 @@ export interface NavigationProps {
 /** A clicked entry that kept the focus would take the space bar, which is for talking. */
 export const leaveTheFocus = (event: MouseEvent): void => event.preventDefault();
 
+interface NavigationEntryProps extends NavigationProps {
+  tab: HomeTab;
+  /** Where the chat is to be found. */
+  chatIsAt?: HomeTab;
+}
+
 /** A closed one can be pressed all the same: the person is then told why it is closed. */
-export function NavigationEntry(props: NavigationProps & { tab: HomeTab }) {
-  const { tab, shown, rights, news, unreadChat, onSelect } = props;
+export function NavigationEntry(props: NavigationEntryProps) {
+  const { tab, shown, rights, news, unreadChat, onSelect, chatIsAt = 'chat' } = props;
   const { icon: Icon, label } = homeTabSpecs[tab];
   const name = t(tab === 'talk' ? 'home.talk' : label);
-  const mark = (tab === 'chat' && unreadChat && t('home.unread')) || (tab === 'me' && news && t('home.news'));
+  const mark =
+    (tab === chatIsAt && unreadChat && t('home.unread')) || (tab === 'me' && news && t('home.news'));
   return (
     <button
       type="button"

@@ -1,4 +1,4 @@
-import { homeTabs } from '../../navigation/shownTab.ts';
+import { type HomeTab, homeTabs } from '../../navigation/shownTab.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ConnectionStatus } from './ConnectionStatus.tsx';
 import { NavigationEntry, type NavigationProps } from './NavigationEntry.tsx';
@@ -7,7 +7,8 @@ import { standsBesideTalk } from './standsBesideTalk.ts';
 
 /** The rail of a tablet. As a sidebar it leaves out what stands beside the talk screen there. */
 export function PttHomeSideNavigation({ sidebar, ...props }: NavigationProps & { sidebar: boolean }) {
-  const tabs = homeTabs.filter((tab) => !(sidebar && standsBesideTalk(tab, props.rights)));
+  const isLeftOut = (tab: HomeTab) => sidebar && standsBesideTalk(tab, props.rights);
+  const tabs = homeTabs.filter((tab) => !isLeftOut(tab));
   return (
     <nav className={styles.side} data-extended={sidebar || undefined} aria-label={t('home.sections')}>
       <div className={styles.head}>
@@ -15,7 +16,7 @@ export function PttHomeSideNavigation({ sidebar, ...props }: NavigationProps & {
         <ConnectionStatus stacked={!sidebar} />
       </div>
       {tabs.map((tab) => (
-        <NavigationEntry key={tab} tab={tab} {...props} />
+        <NavigationEntry key={tab} tab={tab} chatIsAt={isLeftOut('chat') ? 'talk' : 'chat'} {...props} />
       ))}
     </nav>
   );

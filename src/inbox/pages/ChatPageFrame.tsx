@@ -1,6 +1,10 @@
 import type { ReactNode } from 'react';
 import ArrowBack from '~icons/material-symbols/arrow-back-rounded';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { ChatUnreadStore } from '../../chat/ChatUnreadStore.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
+import { t } from '../../ui/texts/PttLocalizations.ts';
+import { useValue } from '../../ui/useValue.ts';
 import styles from './ChatPageFrame.module.css';
 
 interface ChatPageFrameProps {
@@ -23,13 +27,21 @@ interface ChatPageFrameProps {
 /** The header and the ground of a chat page. The conversation itself keeps clear of the keyboard. */
 export function ChatPageFrame(props: ChatPageFrameProps) {
   const { inPane, onBack, badge, title, mark, subtitle, about, actions, search, children } = props;
+  // Beside the talk button this page stands in the place of the list that would tell.
+  const othersWait = useValue(ChatUnreadStore.of(useValue(AccountVisit.current)).hasAny) && inPane;
   return (
     <section className={styles.page} data-in-pane={inPane || undefined} aria-label={title}>
       <header className={styles.header}>
         <IconButton
           data-testid="page-back"
-          icon={<ArrowBack aria-hidden="true" />}
+          icon={
+            <span className={styles.back}>
+              <ArrowBack aria-hidden="true" />
+              {othersWait && <span className={styles.mark} />}
+            </span>
+          }
           label="Back"
+          aria-description={othersWait ? t('home.unread') : undefined}
           onClick={onBack}
         />
         <div className={styles.who}>

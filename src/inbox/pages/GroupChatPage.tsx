@@ -60,7 +60,7 @@ export function GroupChatPage(props: GroupChatPageProps) {
       mark={
         card.live && (
           <span className={styles.live} style={tinted}>
-            <LivePulse /> Live
+            <LivePulse /> <span>Live</span>
           </span>
         )
       }
