@@ -1,7 +1,7 @@
-import type { CSSProperties } from 'react';
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { distanceLabel } from '../../places/distanceLabel.ts';
 import styles from './CompassDial.module.css';
-import type { FinderReading } from './FinderGuidance.ts';
+import type { Direction, FinderReading } from './FinderGuidance.ts';
 
 interface CompassDialProps {
   /** Without it, north is up. */
@@ -50,6 +50,7 @@ export function CompassDial({ heading, reading, isRough }: CompassDialProps) {
           data-testid="finder-arrow"
         />
       )}
+      {direction && <SaidNowAndThen words={inWords(direction)} />}
       <div className={styles.middle} data-testid="finder-distance">
         <strong>
           {direction
@@ -59,5 +60,41 @@ export function CompassDial({ heading, reading, isRough }: CompassDialProps) {
         {direction && <small>{`${Math.round(direction.bearing) % 360}°  magnetic`}</small>}
       </div>
     </div>
+  );
+}
+
+const ways = [
+  'straight ahead',
+  'ahead to the right',
+  'to the right',
+  'behind you to the right',
+  'behind you',
+  'behind you to the left',
+  'to the left',
+  'ahead to the left',
+];
+
+function inWords({ distance, accuracyMetres, turn, bearing }: Direction): string {
+  const way = turn === null ? `at ${Math.round(bearing) % 360}°` : ways[Math.round(turn / 45) % 8];
+  return `${distanceLabel(distance, { accuracy: accuracyMetres })}, ${way}`;
+}
+
+const saidEvery = 8_000;
+
+/** For whoever finds their way by ear. Each step would be told, were it said as it changes. */
+function SaidNowAndThen({ words }: { words: string }) {
+  const latest = useRef(words);
+  useLayoutEffect(() => {
+    latest.current = words;
+  });
+  const [said, say] = useState(words);
+  useEffect(() => {
+    const saying = setInterval(() => say(latest.current), saidEvery);
+    return () => clearInterval(saying);
+  }, []);
+  return (
+    <p className="visually-hidden" role="status">
+      {said}
+    </p>
   );
 }
