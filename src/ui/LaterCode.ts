@@ -26,7 +26,10 @@ export function useCode<Code>(later: LaterCode<Code>): { code: Code | undefined;
   const isInFront = useIsInFront();
   const [isLate, setLate] = useState(false);
   const [, drawAnew] = useReducer((count: number) => count + 1, 0);
+  const { code } = later;
   useEffect(() => {
+    // It may have come since this was drawn.
+    if (later.code && !code) drawAnew();
     if (later.code || !isInFront) return;
     let isWanted = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
@@ -45,6 +48,6 @@ export function useCode<Code>(later: LaterCode<Code>): { code: Code | undefined;
       isWanted = false;
       clearTimeout(timer);
     };
-  }, [later, isInFront]);
-  return { code: later.code, isLate };
+  }, [later, code, isInFront]);
+  return { code, isLate };
 }
