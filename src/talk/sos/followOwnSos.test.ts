@@ -53,4 +53,8 @@ it('says that an SOS was acknowledged only as long as it is on, and so of its en
   expect(read()).toEqual([]);
   acknowledged('end');
   expect(read()).toEqual(['end']);
+  // They call again, and are not to take it for the end of that.
+  becomes('sending');
+  acknowledged('end');
+  expect(read()).toEqual([]);
 });

@@ -29,7 +29,8 @@ export function followOwnSos(): Subscription {
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
     if (sos.kind === 'waiting') void sayOutLoud('sos.goesOutLaterAloud', 'en-US');
-    if (!OwnSos.isOn(sos)) AppNotifications.instance.takeBack(cardOf('start'));
+    // The end of an earlier one is no news of the one that is on.
+    AppNotifications.instance.takeBack(cardOf(OwnSos.isOn(sos) ? 'end' : 'start'));
   });
   // Whoever it is about finds its page, and nobody else is to read of it.
   following.add(
@@ -39,7 +40,7 @@ export function followOwnSos(): Subscription {
   // The call does not depend on its report, so one that failed would only frighten.
   following.add(
     getIt.get(SocketRepository).sosSubmission.subscribe(({ type, status, message }) => {
-      if (status !== 'acknowledged' || (type === 'start' && !OwnSos.isOn(ownSos.value))) return;
+      if (status !== 'acknowledged' || (type === 'start') !== OwnSos.isOn(ownSos.value)) return;
       AppNotifications.instance.success(message, { whenLocked: true, dedupeKey: cardOf(type) });
     }),
   );
