@@ -12,6 +12,7 @@ import { SessionState } from '../SessionState.ts';
 import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
 import { account } from '../start.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
+import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { RenewsTheSession } from './AuthInterceptor.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { tokenCarriedBy } from './tokenCarriedBy.ts';
@@ -224,6 +225,15 @@ describe('a refused session', () => {
       expect(renewSoon).toHaveBeenCalledTimes(later);
     },
   );
+
+  it('that nothing can renew is told with the reason', async () => {
+    await store.setBoolValue('api_refresh_session_present', false);
+    renew.mockResolvedValue('refused');
+    const error = { code: 'customer_auth_invalid_token', reason: 'password_reset' };
+    answer = () => ({ status: 401, data: { error } });
+    await statusOf(lasting().post('/members'));
+    expect(WhyTheSessionEnded.take()?.reason).toBe('password_reset');
+  });
 
   it('is the answer to a sign-in, not a reason to renew', async () => {
     answer = () => ({ status: 401 });

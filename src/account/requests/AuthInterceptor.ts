@@ -20,6 +20,7 @@ import { GuestVisit } from '../guests/GuestVisit.ts';
 import { SessionState } from '../SessionState.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
+import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { NamesTheBranch } from './NamesTheBranch.ts';
 import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 
@@ -106,7 +107,8 @@ export class AuthInterceptor {
     if (!isAxiosError(error) || !request || !this.isOfTheActiveAccount(request)) throw error;
     const answer = whatCameBack(error);
     if (answer.kind === 'offline' && answer.why === 'passwordDue') await this.noteRequiredPassword();
-    const outcome = refusesTheSession(answer) ? await this.sendWithALiveSession(request) : 'refused';
+    const refusal = error.response?.data;
+    const outcome = refusesTheSession(answer) ? await this.sendWithALiveSession(request, refusal) : 'refused';
     if (outcome === 'refused') throw error;
     if (outcome === 'undecided')
       throw new AxiosError('The session is yet to be renewed.', sessionPending, request);
@@ -120,7 +122,10 @@ export class AuthInterceptor {
   }
 
   /** As long as the server can't be asked for a new session, nothing is decided. */
-  private async sendWithALiveSession(request: InternalAxiosRequestConfig): Promise<Outcome> {
+  private async sendWithALiveSession(
+    request: InternalAxiosRequestConfig,
+    refusal: unknown,
+  ): Promise<Outcome> {
     const path = request.url ?? '';
     if (request.corvane_session_tried || pathsWithoutASession.some((one) => path.includes(one)))
       return 'refused';
@@ -140,7 +145,12 @@ export class AuthInterceptor {
     if (outcome === 'unreachable') return request.corvane_account_scope ? 'undecided' : 'refused';
     const answer = outcome === 'renewed' ? await this.sendAgain(request) : null;
     if (answer) return answer;
-    await this.sessionIsOver(request, renewal);
+    if (!this.isOfTheActiveAccount(request)) return 'refused';
+    if (!GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present')) renewal.renewSoon();
+    else {
+      WhyTheSessionEnded.heard(refusal, request.corvane_visit);
+      await BootstrapRouteGuard.clearStaleSignIn(this.store, 'endedByServer');
+    }
     return 'refused';
   }
 
@@ -156,12 +166,6 @@ export class AuthInterceptor {
       if (isAxiosError(error) && refusesTheSession(whatCameBack(error))) return null;
       throw error;
     }
-  }
-
-  private async sessionIsOver(request: InternalAxiosRequestConfig, renewal: RenewsTheSession): Promise<void> {
-    if (!this.isOfTheActiveAccount(request)) return;
-    if (!GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present')) renewal.renewSoon();
-    else await BootstrapRouteGuard.clearStaleSignIn(this.store, 'endedByServer');
   }
 
   private isOfTheActiveAccount(request: InternalAxiosRequestConfig): boolean {
