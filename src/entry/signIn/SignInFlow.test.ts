@@ -198,6 +198,16 @@ describe('signing in', () => {
     expect(['right!', '', 'my own'].map(hides)).toEqual([true, false, false]);
   });
 
+  it('remembers whoever takes over the device only if they ask for it', async () => {
+    await saved.save('harbour.example', 'ada', 'right');
+    const flow = await openPage();
+    await vi.waitFor(() => expect(flow.state.value.remember).toBe(true));
+    await signIn(flow, 'bea');
+    expect((await saved.logins()).map(({ username }) => username)).toEqual(['ada']);
+    flow.set('email', 'ada');
+    expect(flow.state.value.remember).toBe(true);
+  });
+
   it('does not hold up somebody who corrects the address', async () => {
     const flow = await openPage();
     let answer = () => {};

@@ -66,6 +66,8 @@ export class SignInFlow {
 
   private readonly services: SignInServices;
   private readonly request: SignInRequest;
+  /** Until they choose, whoever is remembered already is remembered on, and nobody else. */
+  private hasChosenToRemember = false;
   /** Counts what was begun. What comes back to an older count isn't wanted any more. */
   private run = 0;
   private underWay: Promise<unknown> = Promise.resolve();
@@ -125,6 +127,7 @@ export class SignInFlow {
   }
 
   setRemember(remember: boolean): void {
+    this.hasChosenToRemember = true;
     this.patch({ remember });
   }
 
@@ -381,6 +384,7 @@ export class SignInFlow {
     const saved = await this.services.savedLogins.logins().catch(() => []);
     this.patch({ savedLogins: saved.filter((login) => !isIn(login)) });
     this.fillInSavedLogin();
+    this.type({});
   }
 
   /** Only a single one: several are there to choose from. */
@@ -388,20 +392,18 @@ export class SignInFlow {
     const { fields, savedLogins } = this.state.value;
     const [saved, another] = savedLogins;
     if (!saved || another || saved.address.toLowerCase() !== fields.address.toLowerCase()) return;
-    if (fields.email && fields.email !== saved.username) return;
-    this.patch({ remember: true });
     if (!fields.email && !fields.password) this.fillIn(saved);
   }
 
   private fillIn({ address, username, password }: SavedLogin): void {
     this.type({ address, email: username, password });
-    this.patch({ remember: true, passwordIsFilledIn: true });
+    this.patch({ passwordIsFilledIn: true });
   }
 
   /** A password is for one account only, on one server. */
   private forgetWhoItWas(): void {
+    this.hasChosenToRemember = false;
     this.type({ email: '', password: '' });
-    this.patch({ remember: false });
   }
 
   /** Whom the server in force has answered for last, be it that they have to wait. */
@@ -431,8 +433,16 @@ export class SignInFlow {
 
   private type(typed: Partial<SignInFields>): void {
     const fields = { ...this.fields, ...typed };
-    const passwordIsFilledIn = this.state.value.passwordIsFilledIn && fields.password !== '';
-    this.patch({ fields, passwordIsFilledIn });
+    const { savedLogins, remember, ...state } = this.state.value;
+    const isRemembered = savedLogins.some(
+      ({ address, username }) =>
+        username === fields.email.trim() && address.toLowerCase() === fields.address.toLowerCase(),
+    );
+    this.patch({
+      fields,
+      passwordIsFilledIn: state.passwordIsFilledIn && fields.password !== '',
+      remember: this.hasChosenToRemember ? remember : isRemembered,
+    });
   }
 
   private patch(changes: Partial<SignInState>): void {
