@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { usePermissions } from '../account/rights/usePermissions.ts';
 import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
 import { LazyChatScopesScreen } from '../inbox/LazyChatScopesScreen.tsx';
@@ -10,7 +11,8 @@ import { useResponsive } from '../ui/layout/useResponsive.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { useToastsStandAside } from '../ui/toasts/useToastsStandAside.ts';
 import { useValue } from '../ui/useValue.ts';
-import { talkButtonZoom } from './button/talkButtonSize.ts';
+import { type ButtonRoom, placeTheButton, talkButtonSize } from './button/talkButtonSize.ts';
+import { useButtonRoom } from './button/useButtonRoom.ts';
 import { fanFor } from './controls/fanFor.ts';
 import { PttControlsSpeedDial } from './controls/PttControlsSpeedDial.tsx';
 import { SosButton } from './controls/SosButton.tsx';
@@ -49,6 +51,9 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
   // There is room for one card only, and the call for help comes first.
   const hidesTheFloor = isHelpCalledFor && (isWatch || (isJoined && window.height / window.textScale < 600));
   const isOneRow = isWatch && room.height < 180;
+  const talk = useRef<HTMLDivElement>(null);
+  const news = useRef<HTMLDivElement>(null);
+  const place = useButtonRoom(talk, news);
   return (
     <div className={styles.screen} data-shape={shapeOf(room)}>
       {showsPeople && (
@@ -58,11 +63,11 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           </BuildErrorBoundary>
         </aside>
       )}
-      <div className={styles.stack} data-crowded={isHelpCalledFor || window.hasLargeText || undefined}>
+      <div className={styles.stack}>
         <div className={styles.channel}>
           <ChannelControl tuning={screen.tuning} compact={isWatch} />
         </div>
-        <div className={styles.floor} data-one-row={isOneRow || undefined}>
+        <div ref={news} className={styles.floor} data-one-row={isOneRow || undefined}>
           {isJoined && !isWatch && <Reactions reactions={screen.reactions} />}
           {isJoined && !isWatch && <ChannelNews />}
           {isWatch && <SosOnTheChannel compact />}
@@ -70,37 +75,30 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
           {!isWatch && <SpeakerLink talkButton={screen.talkButton} />}
           {isWatch && (isJoined ? <WatchActionRow compact={isOneRow} /> : <SosButton />)}
         </div>
-        <div className={styles.talk}>
-          <AppResponsiveBuilder fill>
-            {(place) => (
-              <>
-                <div
-                  className={styles.button}
-                  style={isJoined ? { zoom: talkButtonZoom(window, place) } : undefined}
-                >
-                  <PttMainPanel {...screen} compact={isWatch} />
+        <div ref={talk} className={styles.talk}>
+          {place && (
+            <div style={{ height: place.free }}>
+              <TalkPlace {...{ screen, window, isJoined, isWatch, place }} />
+              {!isJoined && !isWatch && (
+                <div className={styles.sos}>
+                  <SosButton />
                 </div>
-                {!isJoined && !isWatch && (
-                  <div className={styles.sos}>
-                    <SosButton />
+              )}
+              {isJoined && !isWatch && (
+                <>
+                  <div className={styles.fan}>
+                    <PttControlsSpeedDial {...fanFor({ width: place.width, height: place.free })} />
                   </div>
-                )}
-                {isJoined && !isWatch && (
-                  <>
-                    <div className={styles.fan}>
-                      <PttControlsSpeedDial {...fanFor(place)} />
-                    </div>
-                    <div className={styles.actions}>
-                      <TalkActions
-                        showsPeople={mayShowPeople && !showsPeople}
-                        onReact={() => screen.reactions.toggleTray()}
-                      />
-                    </div>
-                  </>
-                )}
-              </>
-            )}
-          </AppResponsiveBuilder>
+                  <div className={styles.actions}>
+                    <TalkActions
+                      showsPeople={mayShowPeople && !showsPeople}
+                      onReact={() => screen.reactions.toggleTray()}
+                    />
+                  </div>
+                </>
+              )}
+            </div>
+          )}
         </div>
       </div>
       {chatHasAnything && window.usesPttSidePanels && (
@@ -112,6 +110,27 @@ function TalkLayout({ room, screen }: { room: AppResponsive; screen: TalkScreen 
         </section>
       )}
       <FloatingReactionsOverlay controller={screen.reactions.floating} />
+    </div>
+  );
+}
+
+interface TalkPlaceProps {
+  screen: TalkScreen;
+  window: AppResponsive;
+  isJoined: boolean;
+  isWatch: boolean;
+  place: ButtonRoom;
+}
+
+function TalkPlace({ screen, window, isJoined, isWatch, place }: TalkPlaceProps) {
+  const { core, middle, hasWords } = placeTheButton(window, place);
+  const style = isJoined && {
+    height: `${(200 * middle) / place.free}%`,
+    zoom: core / talkButtonSize(window, 'theWholeScreen').core,
+  };
+  return (
+    <div className={styles.button} style={style || undefined}>
+      <PttMainPanel {...screen} compact={isWatch} hasWords={hasWords} />
     </div>
   );
 }

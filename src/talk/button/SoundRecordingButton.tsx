@@ -25,6 +25,8 @@ export interface SoundRecordingButtonProps extends ButtonHoldInputs {
   /** Told whenever a finger begins or ceases to rest on the button after its talk has ended. */
   onHeldInVain?: (isHeld: boolean) => void;
   howMuchRoom?: HowMuchRoom;
+  /** Something stands right below it. */
+  hasNoWords?: boolean;
 }
 
 /**
@@ -81,7 +83,7 @@ export function SoundRecordingButton(props: SoundRecordingButtonProps) {
       className={styles.box}
       data-look={look}
       data-room={howMuchRoom}
-      data-low={isLow(window) || undefined}
+      data-low={isLow(window) || props.hasNoWords || undefined}
       style={measures(size, look)}
     >
       <canvas ref={canvas} className={styles.waves} width={0} height={0} />

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { AppResponsive } from '../../ui/layout/AppResponsive.ts';
-import { pressableDiameter, talkButtonSize, talkButtonZoom } from './talkButtonSize.ts';
+import { placeTheButton, pressableDiameter, talkButtonSize } from './talkButtonSize.ts';
 
 it.each([
   ['a phone', 390, 844, 156, 236],
@@ -19,9 +19,22 @@ it.each([
   ['a watch', 240, 240, 224, 151, 109],
   ['a desktop', 1440, 900, 620, 574, 250],
 ])('uses what room there is on %s', (_what, width, height, placeWidth, placeHeight, core) => {
-  const window = new AppResponsive(width, height);
-  const zoom = talkButtonZoom(window, new AppResponsive(placeWidth, placeHeight));
-  expect(zoom * talkButtonSize(window, 'theWholeScreen').core).toBeCloseTo(core, 0);
+  const room = { width: placeWidth, height: placeHeight, free: placeHeight };
+  expect(placeTheButton(new AppResponsive(width, height), room).core).toBeCloseTo(core, 0);
+});
+
+it.each([
+  ['a raised hand takes its words first', 260, { core: 204, middle: 150, hasWords: false }],
+  ['it gets smaller around its middle', 220, { core: 140, middle: 150, hasWords: false }],
+  ['down to what a finger needs', 198, { core: 96, middle: 150, hasWords: false }],
+  ['and only then moves up', 190, { core: 178, middle: 95, hasWords: false }],
+  ['never smaller', 100, { core: 96, middle: 50, hasWords: false }],
+])('keeps clear of what comes in from below: %s', (_what, free, place) => {
+  const [width, height] = [360, 300];
+  const window = new AppResponsive(390, 664);
+  expect(placeTheButton(window, { width, height, free: height }).hasWords).toBe(true);
+  const now = placeTheButton(window, { width, height, free });
+  expect({ ...now, core: Math.round(now.core) }).toEqual({ ...place, core: Math.min(place.core, 192) });
 });
 
 it('takes little of a map', () => {

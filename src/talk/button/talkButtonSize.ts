@@ -34,12 +34,37 @@ export function talkButtonSize(window: AppResponsive, room: HowMuchRoom): TalkBu
   return { core: core * scale, width: (core + 80) * scale, height: (core + 100) * scale };
 }
 
-/** A hand in a glove needs what room there is: how much larger than by itself the button is in a place of this size. */
-export function talkButtonZoom(window: AppResponsive, place: AppResponsive): number {
+/** Below it a finger misses the button. What stands around it gives way from there on. */
+export const leastCore = 96;
+
+/** The part of the talk screen that the button has. What comes in from below, such as a raised hand, leaves it `free`. */
+export interface ButtonRoom {
+  readonly width: number;
+  readonly height: number;
+  readonly free: number;
+}
+
+export interface ButtonPlace {
+  /** The round part. */
+  readonly core: number;
+  /** From the top of its room. */
+  readonly middle: number;
+  /** There is room for words under it. */
+  readonly hasWords: boolean;
+}
+
+/** A hand in a glove needs what room there is. The button gets smaller around its middle, and only then moves up. */
+export function placeTheButton(window: AppResponsive, { width, height, free }: ButtonRoom): ButtonPlace {
   // Below it stands what it is for, but not on a watch.
-  const ofTheHeight = window.isWatch ? 0.72 : 0.64;
-  const core = Math.min(place.width * 0.58, place.height * ofTheHeight, 250);
-  return core / talkButtonSize(window, 'theWholeScreen').core;
+  const core = Math.min(width * 0.58, height * (window.isWatch ? 0.72 : 0.64), 250);
+  if (window.isWatch) return { core, middle: height / 2, hasWords: false };
+  const around = 2 * (free - height / 2);
+  const place =
+    around < leastCore
+      ? { core: Math.max(Math.min(core, free - 12), leastCore), middle: free / 2 }
+      : { core: Math.max(Math.min(core, around), leastCore), middle: height / 2 };
+  const below = free - place.middle - place.core / 2;
+  return { ...place, hasWords: below >= 10 + 24 * window.textScale };
 }
 
 /** How wide a button in a corner of the map is, for what is drawn behind it. */

@@ -22,6 +22,9 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
   const who = whoNeedsHelp(calls);
   if (!who) return null;
   const caller = !compact && calls.map(whereIs).find(Boolean);
+  const openTheMap = caller
+    ? () => void openPlaceOfCaller(caller.name, caller.title, caller.place)
+    : undefined;
   return (
     <div
       className={styles.banner}
@@ -30,7 +33,8 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
       role="alert"
       data-testid="ptt-emergency"
     >
-      <div className={styles.words}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the map is the button */}
+      <div className={styles.words} onClick={onEnd ? undefined : openTheMap}>
         <p className={styles.who}>{who}</p>
         {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
         {caller && <p>{caller.inWords}</p>}
@@ -42,13 +46,7 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
       </div>
       {/* In the place of the symbol: a taller banner would reach under the talk button. */}
       {caller ? (
-        <PlaceMapCard
-          place={caller.place}
-          label="Map"
-          width={80}
-          height={84}
-          onTap={() => void openPlaceOfCaller(caller.name, caller.title, caller.place)}
-        />
+        <PlaceMapCard place={caller.place} label="Map" width={80} height={84} onTap={openTheMap} />
       ) : (
         !compact && <SosIcon aria-hidden="true" />
       )}

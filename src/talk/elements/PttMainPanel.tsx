@@ -12,11 +12,14 @@ import { useSecondPress } from './useSecondPress.ts';
 const isHeldAfter = 300;
 
 /** The talk button; until the person is on a channel, the way there. */
-export function PttMainPanel({ tuning, talkButton, compact }: TalkScreen & { compact: boolean }) {
+export function PttMainPanel(props: TalkScreen & { compact: boolean; hasWords: boolean }) {
+  const { tuning, talkButton, compact, hasWords } = props;
   const now = useValue(tuning.state);
   const isJoined = TuningState.isJoined(now);
   const second = useSecondPress(isJoined);
-  if (isJoined) return <TalkButton talkButton={talkButton} isNew={second.isSettling} />;
+  if (isJoined) {
+    return <TalkButton talkButton={talkButton} isNew={second.isSettling} hasNoWords={!hasWords} />;
+  }
   if (now.channels.length === 0) return null;
   return (
     <JoinAChannelFirst
@@ -30,8 +33,13 @@ export function PttMainPanel({ tuning, talkButton, compact }: TalkScreen & { com
   );
 }
 
-/** `isNew`: a tap is meant for what stood there before, and opens no microphone. Whoever holds the button means it. */
-function TalkButton({ talkButton, isNew }: Pick<TalkScreen, 'talkButton'> & { isNew: boolean }) {
+interface TalkButtonProps extends Pick<TalkScreen, 'talkButton'> {
+  /** A tap is meant for what stood there before, and opens no microphone. Whoever holds the button means it. */
+  isNew: boolean;
+  hasNoWords: boolean;
+}
+
+function TalkButton({ talkButton, isNew, hasNoWords }: TalkButtonProps) {
   const button = useValue(talkButton.button);
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const { press } = talkButton;
@@ -48,6 +56,7 @@ function TalkButton({ talkButton, isNew }: Pick<TalkScreen, 'talkButton'> & { is
     <SoundRecordingButton
       {...button}
       isKeyRefused={useValue(aKeyIsRefused)}
+      hasNoWords={hasNoWords}
       {...press}
       onPressStart={() => {
         if (isNew) waiting.current = setTimeout(start, isHeldAfter);

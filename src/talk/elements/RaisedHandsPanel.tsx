@@ -25,7 +25,13 @@ export function RaisedHandsPanel({ names }: { names: readonly string[] }) {
       </span>
     </>
   );
-  if (names.length <= named) return <div className={styles.panel}>{content}</div>;
+  if (names.length <= named) {
+    return (
+      <div className={styles.panel} data-testid="ptt-hands">
+        {content}
+      </div>
+    );
+  }
   const showAll = () => showAdaptiveModal(() => <RaisedHandsSheet names={names} />, { maxWidth: 460 });
   return (
     <button type="button" className={styles.panel} onClick={showAll}>
