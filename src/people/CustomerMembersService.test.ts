@@ -13,6 +13,9 @@ import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { noCallsOnAChannel } from '../calls/noCallsOnAChannel.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
+import { Participant } from '../channel/records/Participant.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { getIt } from '../services.ts';
@@ -41,6 +44,7 @@ beforeEach(async () => {
   service = new CustomerMembersService(device.store);
   live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
+  getIt.lazySingleton(SocketRepository, () => noSocketRepository);
 });
 afterEach(async () => {
   vi.useRealTimers();
@@ -224,7 +228,20 @@ it('fetches once after a burst of changes and on coming back, until the account 
   appLifecycle.next('resumed');
   expect(groups).toHaveBeenCalledOnce();
   expect(fetchesAfter(1000)).toBe(2);
+  // A guest is in no list that was fetched before they came. A colleague is.
+  const come = (...ids: number[]) =>
+    noSocketRepository.participantsUpdates.next(
+      ids.flatMap((id) => Participant.fromJson({ user_id: id }) ?? []),
+    );
+  for (const [id, fetches] of [
+    [2, 2],
+    [90, 3],
+    [90, 3],
+  ] as const) {
+    come(2, id);
+    expect(fetchesAfter(1000)).toBe(fetches);
+  }
   fetchesAfter(100, 'live:members-changed');
   visit.end();
-  expect(fetchesAfter(1000)).toBe(2);
+  expect(fetchesAfter(1000)).toBe(3);
 });

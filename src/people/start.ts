@@ -1,5 +1,6 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
 import { getIt } from '../services.ts';
 import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
@@ -17,7 +18,8 @@ export const people: SubjectStart = {
   accountSettled: {
     async directory(visit, { store }) {
       const { DirectoryWatch } = await import('./DirectoryWatch.ts');
-      DirectoryWatch.start(visit, store, getIt.get(LiveStateService).changes);
+      const { participantsUpdates } = getIt.get(SocketRepository);
+      DirectoryWatch.start(visit, store, getIt.get(LiveStateService).changes, participantsUpdates);
     },
   },
 };
