@@ -16,7 +16,8 @@ export const PositionFix = {
   /** Whoever goes there sees the person. */
   isExact: ({ accuracyMetres }: PositionFix): boolean => accuracyMetres <= 50,
 
-  isNew: ({ at }: PositionFix): boolean => Date.now() - at.getTime() <= minute,
+  /** One from the time to come was found before the device's clock was set back. */
+  isNew: ({ at }: PositionFix): boolean => Math.abs(Date.now() - at.getTime()) <= minute,
 
   /** Another one that is rough says less. */
   isSure: (fix: PositionFix | null): fix is PositionFix =>

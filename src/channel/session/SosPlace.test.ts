@@ -1,4 +1,4 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
@@ -79,3 +79,21 @@ it.each([
     expect(told()).toEqual([...first, 47.001]);
   },
 );
+
+it('follows whoever walks on once their place was exact, also when the clock is set back', async () => {
+  const { sos, told } = await onTheChannel();
+  device.now = { ...here, accuracy: 5 };
+  await sos.sosStart();
+  await pass();
+  device.moveTo(device.now);
+  await pass(301);
+  device.moveTo({ latitude: 47.004, longitude: 11.25, accuracy: 8 });
+  await pass(11);
+  expect([told(), device.watches.size]).toEqual([[47, 47.004], 0]);
+
+  vi.setSystemTime(Date.now() - 24 * 3_600_000);
+  await pass(300);
+  device.moveTo({ latitude: 47.008, longitude: 11.25, accuracy: 8 });
+  await pass(11);
+  expect(told()).toEqual([47, 47.004, 47.008]);
+});

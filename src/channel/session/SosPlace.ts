@@ -63,7 +63,7 @@ export class SosPlace extends SessionPart {
     let told: PositionFix | null = null;
     // Not against the clock: somebody in trouble may be slow to answer, and must still be found.
     const search = defer(() => askToReadPosition().catch(() => false)).pipe(
-      switchMap((may) => (may ? merge(firstFix(), searchUntilExact()) : EMPTY)),
+      switchMap((may) => (may ? merge(firstFix(), searchAgainAndAgain()) : EMPTY)),
       filter((fix) => fix !== null),
     );
     return merge([this.state.lastPosition].filter(PositionFix.isSure), this.found, search).pipe(
@@ -80,7 +80,8 @@ export class SosPlace extends SessionPart {
 
 /** Whoever can walk is elsewhere after a while. Whoever can't is still where they were known to be. */
 function isClearlyBetter(fix: PositionFix, told: PositionFix): boolean {
-  const walked = (walkedInASecond * (fix.at.getTime() - told.at.getTime())) / seconds;
+  // Either way: the device's clock may have been set back since.
+  const walked = (walkedInASecond * Math.abs(fix.at.getTime() - told.at.getTime())) / seconds;
   const isRougher = !PositionFix.isExact(fix) && fix.accuracyMetres > told.accuracyMetres;
   return !isRougher && fix.accuracyMetres * 2 <= told.accuracyMetres + walked;
 }
@@ -92,13 +93,20 @@ async function firstFix(): Promise<PositionFix | null> {
   return (await readPosition({ accuracy: 'medium', timeout: 6 * seconds })).fix ?? before;
 }
 
-/** Until one is exact. The satellite receiver would empty the battery of somebody who waits for hours. */
-function searchUntilExact(): Observable<PositionFix | null> {
+/**
+ * Each search until one is exact, and again later: they may walk on, or be carried. The satellite receiver would empty
+ * the battery of somebody who waits for hours.
+ */
+function searchAgainAndAgain(): Observable<PositionFix | null> {
   const now = merge(of(null), appCameBack).pipe(map(() => 2 * minute));
   const later = interval(5 * minute).pipe(map(() => 20 * seconds));
   return merge(now, later).pipe(
-    switchMap((length) => watchPosition({ accuracy: 'high' }).pipe(takeUntil(timer(length)))),
-    map(({ fix }) => fix),
-    takeWhile((fix) => !PositionFix.isSure(fix), true),
+    switchMap((length) =>
+      watchPosition({ accuracy: 'high' }).pipe(
+        takeUntil(timer(length)),
+        map(({ fix }) => fix),
+        takeWhile((fix) => !PositionFix.isSure(fix), true),
+      ),
+    ),
   );
 }
