@@ -69,7 +69,7 @@ export class BlockedUsers {
   }
 
   /** Somebody may be afraid of them. What is shared with a team or a group goes on. */
-  private letNobodyFollow(userIds: Iterable<number>): void {
+  letNobodyFollow(userIds: Iterable<number>): void {
     const places = LivePlaceKeeper.of(this.visit);
     for (const peer of userIds) places.endIn({ scope: 'private', peer });
   }

@@ -23,6 +23,9 @@ export async function reportOrBlock(
 ): Promise<boolean> {
   const visit = AccountVisit.current.value;
   const toasts = AppNotifications.instance;
+  const blocked = BlockedUsers.of(visit);
+  // Whoever is followed live can't wait for a report that takes long or fails.
+  if (action === 'blockAndReport') blocked.letNobodyFollow([userId]);
   if (action !== 'block') {
     const outcome = await new CustomerReportService(visit).reportUser(note, reason, userId);
     if (visit?.isOver) return true;
@@ -31,7 +34,7 @@ export async function reportOrBlock(
   }
   if (action === 'report') return true;
 
-  const result = await BlockedUsers.of(visit).block(userId);
+  const result = await blocked.block(userId);
   if (result.kind === 'ok') {
     if (action === 'block') toasts.success(`${displayName} is blocked. No one is told.`);
   } else if (result.kind === 'refused' && result.why === 'outranked') {

@@ -1,0 +1,22 @@
+import { expect, it, vi } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { reportOrBlock } from './reportOrBlock.ts';
+
+it('lets nobody who is reported and blocked go on following while the report is on its way', async () => {
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => {});
+  const chat = await AccountInTest.start();
+  const places = LivePlaceKeeper.of(chat.visit);
+  places.keep({ scope: 'private', peer: 12 }, 1, 900);
+  const answers = new Map<string, () => void>();
+  chat.answer = (path) => new Promise((answer) => answers.set(path, () => answer(answerWith({}))));
+  const jonas = { userId: 12, displayName: 'Jonas', canBlock: true, blockRefusedBecause: 'neither' } as const;
+  const done = reportOrBlock(jonas, { action: 'blockAndReport', reason: 'threat', note: '' });
+  await vi.waitFor(() => expect([...answers.keys()]).toEqual(['live-location/stop', '/reports']));
+  expect(places.running).toEqual([]);
+  answers.get('/reports')?.();
+  await vi.waitFor(() => answers.get('block')?.() ?? expect(answers.has('block')).toBe(true));
+  expect(await done).toBe(true);
+});
