@@ -89,6 +89,24 @@ it('closes whispers on the channel also when the server is out of reach', () => 
   expect([settings.receiveWhisper, toldTheChannel]).toEqual([false, [false]]);
 });
 
+it('leaves the server with the last choice about whispers, however long the one before takes', async () => {
+  const held: boolean[] = [];
+  const answered: (() => void)[] = [];
+  axios.defaults.adapter = answering(async ({ data }) => {
+    await new Promise<void>((resolve) => answered.push(resolve));
+    held.push(JSON.parse(data).accepts_whisper);
+    return {};
+  });
+  for (const isOn of [false, true]) settings.toggleReceiveWhisper(isOn);
+  await vi.waitFor(() => {
+    answered.pop()?.();
+    expect(settings.store.keys().join()).not.toContain('whisper_to_tell');
+  });
+  while (answered.length > 0) answered.pop()?.();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(held.at(-1)).toBe(true);
+});
+
 it('shows what another device has chosen, but for a choice that the server has yet to take', async () => {
   const { store } = settings;
   const shown = () => [settings.receiveWhisper, settings.callsWhileOnAChannel];

@@ -1,6 +1,7 @@
 import { Counter } from '../../Counter.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
+import { inTurn } from '../../storage/withLock.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { CustomerProfileService } from './CustomerProfileService.ts';
 
@@ -39,10 +40,15 @@ export const AccountChoices = {
   async takeWhispers(store: Store, isOn: boolean): Promise<void> {
     const [key, toTell] = [own(store, 'whisper'), own(store, 'whisper_to_tell')];
     await Promise.all([AccountChoices.keep(store, key, isOn), store.setBoolValue(toTell, true)]);
-    const wasTaken = await new CustomerProfileService(store).setAcceptsWhisper(isOn);
-    if (!wasTaken || store.getBoolValue(key, true) !== isOn) return;
-    lastChoiceAt = performance.now();
-    await store.removeKey(toTell);
+    // One that is slow to arrive would undo the choice after it.
+    await inTurn(toTell, async () => {
+      if (key !== own(store, 'whisper') || !store.getBoolValue(toTell)) return;
+      const chosen = store.getBoolValue(key, true);
+      const wasTaken = await new CustomerProfileService(store).setAcceptsWhisper(chosen);
+      if (!wasTaken || store.getBoolValue(key, true) !== chosen) return;
+      lastChoiceAt = performance.now();
+      await store.removeKey(toTell);
+    });
   },
 
   /** What the server answered to a question of then. Null where it tells nothing of it. */
