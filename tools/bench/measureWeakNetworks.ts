@@ -135,7 +135,7 @@ async function silenceAfterAChange({ speaker, listener }: Pair, line: Line): Pro
   const letGo = await hold(speaker);
   await wait(settles);
   const button = (look: string) => speaker.locator(`[data-look="${look}"]`).getByRole('button');
-  const breaksOff = button('disabled').waitFor();
+  const breaksOff = button('over').waitFor();
   const changed = Date.now();
   await line.changeNetwork(speaker);
   await breaksOff;
