@@ -235,3 +235,22 @@ it('shows nobody who comes back an SOS that is over, and of one that runs, since
   vi.mocked(LocalNotifications.showing).mockReturnValueOnce(new Promise(() => {}));
   expect((await comesBack())[0]).toEqual([expect.stringContaining('Leave the hall')]);
 });
+
+it('takes back the card of an SOS that has ended before somebody looked at it', async () => {
+  const { centre, server } = await start();
+  const toasts = AppNotifications.instance;
+  vi.mocked(toasts.show).mockRestore();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const news = { kind: 'sos', title: 'Mei needs help', body: '' } as const;
+  const event = wakes(server, 'jonas', news);
+  await centre.raiseUnlessAnswered({ ...news, wake_id: event.id });
+  await centre.raise(AppAlert.of({ kind: 'emergency', title: 'Kofi needs help', wakeId: 'channel-sos:k' }));
+  const cards = async () => {
+    await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
+    return toasts.showing.value.map(({ message }) => message);
+  };
+  expect(await cards()).toHaveLength(2);
+  event.takenBack = true;
+  expect(await cards()).toEqual([expect.stringContaining('Kofi')]);
+});

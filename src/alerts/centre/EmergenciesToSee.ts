@@ -9,8 +9,9 @@ import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
-import { showCardOf } from './alertCard.ts';
+import { callsOnScreen, cardKeyOf, showCardOf } from './alertCard.ts';
 
 const asksFor = 3_000;
 const asksEvery = 30_000;
@@ -60,11 +61,13 @@ export class EmergenciesToSee {
         Promise.all([
           SystemNotices.instance.shownEmergency().then(ask),
           ...this.calls.map(({ wakeId }) => ask(wakeId)),
+          ...callsOnScreen().map(ask),
         ]),
       asksFor,
     );
     if (this.visit.isOver) return;
     this.waiting = this.waiting.filter(({ alert }) => !over.has(alert.wakeId) && !wasWithdrawn(alert));
+    for (const wakeId of over) AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     if (over.size > 0) void SystemNotices.instance.clearEmergency((id) => over.has(id), this.calls.at(-1));
     this.show(() => true);
     if (this.waiting.length === 0) this.asking.stop();

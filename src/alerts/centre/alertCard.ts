@@ -24,6 +24,12 @@ const onlyThatItCame = {
 
 export const cardKeyOf = (wakeId: string) => `alert:${wakeId}`;
 
+/** The wake ids of the calls for help whose cards are on screen: they stay there until somebody looks. */
+export const callsOnScreen = (): string[] =>
+  AppNotifications.instance.showing.value
+    .filter(({ key, priority }) => priority === 'critical' && key.startsWith(cardKeyOf('')))
+    .map(({ key }) => key.slice(cardKeyOf('').length));
+
 /** `since`: when it came, if it has waited for somebody to look. */
 export function showCardOf(alert: AppAlert, since?: Date): void {
   const { kind, title, body, wakeId, emergencyAlert, groupId } = alert;
