@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
+import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
@@ -91,6 +92,17 @@ it('tells which conversation is in front, wherever its page stands', async () =>
   await show(privately(2));
   await show(null);
   expect(conversationOnScreen.value).toBe(null);
+});
+
+it('goes on under the hands of whoever writes to their team while the server names that', async () => {
+  const { show, together } = await chatPages();
+  await show(together({ scope: 'team' }));
+  const field = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message' });
+  field.focus();
+  fireEvent.change(field, { target: { value: 'On my' } });
+  await act(() => MyAccount.instance.heard(prefs(), { team: 'Valley' }));
+  await show(together({ scope: 'team', name: 'Valley' }));
+  expect([document.activeElement, field.value]).toEqual([field, 'On my']);
 });
 
 it('closes the search as its right goes', async () => {
