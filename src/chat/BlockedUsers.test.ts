@@ -3,6 +3,7 @@ import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.f
 import { noSessionHooks } from '../channel/session/noSessionHooks.fixture.ts';
 import { sessionHooks } from '../channel/session/SessionHooks.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
+import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 import { chat as subject } from './start.ts';
 
 let chat: AccountInTest;
@@ -42,4 +43,18 @@ it('changes only what the server has done, and a list from before does not undo 
   chat.answer = () => ({ status: 403 });
   await Promise.all([blocked.block(5), blocked.unblock(4)]);
   expect([...blocked.blockedIds.value]).toEqual([4]);
+});
+
+it('lets nobody follow this device any more who was blocked on another one, once the person is back on it', async () => {
+  chat.answer = () => listOf();
+  BlockedUsers.of(chat.visit).start(chat.visit);
+  await vi.advanceTimersByTimeAsync(1);
+  const places = LivePlaceKeeper.of(chat.visit);
+  places.keep({ scope: 'private', peer: 12 }, 1, 3600);
+  const answers = [noNetwork, listOf(12)];
+  chat.answer = (path) => (path === 'blocked' ? (answers.shift() ?? listOf(12)) : noNetwork);
+  subject.cameBack?.blockedUsers?.({} as never);
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect(places.running).toEqual([]);
+  expect(answers).toEqual([]);
 });

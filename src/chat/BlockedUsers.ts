@@ -15,6 +15,12 @@ export class BlockedUsers {
   readonly blockedIds = new BehaviorSubject<ReadonlySet<number>>(new Set());
   private readonly visit: AccountVisit;
   private readonly service: CustomerChatService;
+  /** Asks until the list has come: without it, whoever is blocked would get through. */
+  private readonly poll = new SteadyPoll({
+    every: askedAgainAfter,
+    atStart: true,
+    round: async () => (await this.refresh()) && this.poll.stop(),
+  });
   private changes = 0;
 
   private constructor(visit: AccountVisit) {
@@ -22,11 +28,13 @@ export class BlockedUsers {
     this.service = new CustomerChatService(visit);
   }
 
-  /** Asks until the list has come: without it, whoever is blocked would get through. */
   start(during: AccountVisit): void {
-    const round = async () => (await this.refresh()) && poll.stop();
-    const poll: SteadyPoll = new SteadyPoll({ every: askedAgainAfter, atStart: true, round });
-    poll.startFor(during);
+    this.poll.startFor(during);
+  }
+
+  /** The person may have blocked somebody on another device, and this one would let them follow it. */
+  lookAgain(): void {
+    if (this.visit && !this.visit.isOver) this.poll.start();
   }
 
   isBlocked(userId: number): boolean {

@@ -34,6 +34,8 @@ export const chat: SubjectStart = {
     operatorPreparedMessages: (visit) => OperatorPreparedMessages.of(visit).start(visit),
   },
 
+  cameBack: { blockedUsers: () => BlockedUsers.of(AccountVisit.current.value).lookAgain() },
+
   // A page that is being closed has no time left to wait for a pause in the typing.
   wentAway: { drafts: () => ChatDrafts.of(AccountVisit.current.value).saveNow() },
 
