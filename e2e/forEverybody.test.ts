@@ -14,7 +14,8 @@ const here = practice();
 /** What is pressed, or tells who speaks, but is cut off, outside the window or under another such thing. */
 const hiddenOn = (page: Page) =>
   page.evaluate(() => {
-    const words = 'h1, [role="timer"], [data-testid="ptt-floor-status"] p';
+    const words =
+      'h1, [role="timer"], [data-testid="ptt-floor-status"] p, [data-testid="ptt-hands"], [data-testid="ptt-emergency"]';
     const shown = [...document.querySelectorAll(`button, [data-testid="ptt-button-core"], ${words}`)].filter(
       (one) =>
         one.checkVisibility({ opacityProperty: true, visibilityProperty: true }) &&
@@ -57,6 +58,7 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
   await signIn(page, 'amara');
   const diego = await MemberInTest.join(server, 'diego');
   await diego.speak();
+  const mei = await MemberInTest.join(server, 'mei');
 
   const screens: Record<string, () => Promise<unknown>> = {
     'off the channel': () => page.getByTestId('join-a-channel-first').waitFor(),
@@ -69,8 +71,18 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
       await diego.ask('user-pushed-ptt-button', { request_id: 'talk-1' });
       await sees(page, 'diego is speaking...');
     },
-    async 'an SOS is counted down'() {
+    async 'somebody has a hand up meanwhile'() {
+      await mei.ask('ptt-hand-status', { status: true });
+      await sees(page, 'Mei Chen has a hand up');
+    },
+    async 'they call for help'() {
       await diego.ask('user-released-ptt-button', { request_id: 'talk-1' });
+      await mei.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
+      await sees(page, 'mei needs help');
+    },
+    async 'an SOS is counted down'() {
+      await mei.ask('ptt-end-sos');
+      mei.socket.disconnect();
       await press(page, 'Quick controls');
       await press(page, 'SOS');
       server.disturb('ptt-start-sos', { body: { status: 'denied' } });
