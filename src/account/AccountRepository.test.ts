@@ -214,7 +214,8 @@ describe('renewing the session', () => {
   it.each([
     ['is refused', refusal(401, 'customer_auth_invalid_token'), false],
     ['finds the account switched off', refusal(403, 'customer_account_disabled'), false],
-    ['finds the account waiting', { data: { approval: { status: 'pending' } } }, false],
+    ['finds the account waiting', { data: { approval: { status: 'pending' } } }, true],
+    ['finds the account turned down', { data: { approval: { status: 'rejected' } } }, false],
     ['gets no session yet', { data: { approval: { status: 'approved' } } }, true],
     ['reaches nobody', { fails: 'ERR_NETWORK' }, true],
     ['finds the server in trouble', refusal(500, ''), true],

@@ -114,6 +114,8 @@ describe('a renewal that the server goes on refusing', () => {
     ['says no without a word', { status: 401, data: '' }, 0],
     ['says that the device waits', refusal(423, 'device_pending'), 60],
     ['says that the person waits', refusal(403, 'approval_pending'), 60],
+    ['says yes, and that the person waits', { data: { approval: { status: 'pending' } } }, 60],
+    ['says yes, and that the account is off', { data: { approval: { status: 'disabled' } } }, 0],
     ['knows no such request', refusal(404, ''), 600],
     ['finds the request wrong', refusal(400, 'request_malformed'), 600],
     ['is a gateway that knows nobody', { status: 401, data: 'Unauthorized' }, 600],

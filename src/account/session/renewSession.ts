@@ -3,8 +3,9 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
-import type { CustomerLoginResponseModel } from '../contract/CustomerLoginResponseModel.ts';
-import { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
+import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
+import type { CustomerLoginResponseModel, CustomerSessionModel } from '../contract/CustomerLoginResponseModel.ts';
+import type { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { audit } from './AccountHooks.ts';
@@ -54,11 +55,10 @@ async function renew(
   const sent = await sessions.refreshToken(scopeId);
   if (!isInForce()) return null;
   let answer: CustomerLoginResponseModel;
+  let session: CustomerSessionModel;
   try {
     answer = await remote.refreshSession(sent);
-    if (!answer.session && answer.approval.status === 'approved') {
-      throw AccountRepositoryException.missingSession('refresh');
-    }
+    session = sessionIn(answer);
   } catch (error) {
     const newest = await sessions.refreshToken(scopeId);
     if (newest && newest !== sent) return renew(parts, account, wasRefused);
@@ -76,12 +76,6 @@ async function renew(
   if ((await sessions.refreshToken(scopeId)) !== sent) return isInForce() ? account : null;
 
   const renewed = AccountProfileModel.fromCustomerLogin(answer, { ...account, name: account.displayName });
-  const { session } = answer;
-  if (!session || !AccountProfileEntity.canEnterApp(renewed)) {
-    await accounts.saveAccount(renewed);
-    await endSession(parts, account, scopeId);
-    return renewed;
-  }
   // In one go. An account that was put away meanwhile finds the session when it comes back.
   const kept = [
     sessions.save({ ...session, refreshToken: session.refreshToken ?? sent }, scopeId),
@@ -99,6 +93,18 @@ async function renew(
   audit(hooks, { category: 'configRefresh', outcome: 'succeeded', trigger: 'session_refresh' });
   hooks.sendPendingReports();
   return renewed;
+}
+
+/** A yes may also say that the person has yet to be let in again. That is a refusal like any other. */
+function sessionIn({ approval, session }: CustomerLoginResponseModel): CustomerSessionModel {
+  const { status, reasonCode } = approval;
+  if (status !== 'approved') {
+    throw AccountRepositoryException.fromCustomerError(
+      CustomerErrorClassification.fromApproval(reasonCode, status),
+    );
+  }
+  if (!session) throw AccountRepositoryException.missingSession('refresh');
+  return session;
 }
 
 const isWaitingForApproval = (error: unknown): error is AccountRepositoryException =>
