@@ -69,10 +69,8 @@ it('changes settings at once, keeps them over a reload, and puts them back', asy
 
     const mend = here.server.disturb('/profile/accepts-calls-on-channel', { drop: true, times: Infinity });
     await toggle(page, 'Calls while').click();
-    await sees(page, 'Calls while you are on a channel could not be changed.');
-    await isOn(page, 'Calls while').toBe(true);
+    await isOn(page, 'Calls while').toBe(false);
     mend();
-    await toggle(page, 'Calls while').click();
     await eventually(() => profile).toMatchObject({ acceptsCallsOnChannel: false, acceptsWhisper: false });
 
     await within(page, 'Sounds', async () => {

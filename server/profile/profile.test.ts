@@ -134,8 +134,8 @@ it('shows pictures to whom their owner likes', async () => {
 });
 
 it('keeps the wishes about calls, and the record of the account', async () => {
-  expect(await service.setAcceptsWhisper(false)).toBe(true);
-  expect(await service.setAcceptsCallsOnChannel(false)).toBe(true);
+  expect(await service.setChoice('whisper', false)).toBe(true);
+  expect(await service.setChoice('calls_on_channel', false)).toBe(true);
   expect(amara.profile).toMatchObject({ acceptsWhisper: false, acceptsCallsOnChannel: false });
 
   const at = '2030-05-01T12:00:00Z';

@@ -29,8 +29,9 @@ export async function reportOrBlock(
   if (action !== 'block') {
     const outcome = await new CustomerReportService(visit).reportUser(note, reason, userId);
     if (visit?.isOver) return true;
-    toasts.show(t(`reports.outcome.${outcome}`), { type: outcome === 'failed' ? 'error' : 'success' });
-    if (outcome === 'failed') return false;
+    const isTold = outcome === 'sent' || outcome === 'alreadyReported';
+    toasts.show(t(`reports.outcome.${outcome}`), { type: isTold ? 'success' : 'error' });
+    if (!isTold) return false;
   }
   if (action === 'report') return true;
 

@@ -6,6 +6,7 @@ import { signedInPrefs } from '../account/signedInPrefs.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { answering, type FakeAnswer } from '../network/answering.fixture.ts';
+import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { SettingsController } from './SettingsController.ts';
@@ -15,55 +16,82 @@ let answers: FakeAnswer[];
 let toldTheChannel: boolean[];
 let settings: SettingsController;
 
+async function come(store: SharedPrefsStorageService, id: string) {
+  AccountVisit.current.value?.end();
+  await CustomerAccountScope.setActiveAccountForServer(store, id, 'harbour');
+  AccountVisit.current.next(new AccountVisit(CustomerAccountScope.whichAccount(id, 'harbour')));
+}
+
 beforeEach(async () => {
   answers = [];
   toldTheChannel = [];
   axios.defaults.adapter = answering(() => answers.shift() ?? { fails: 'ERR_NETWORK' });
-  settings = new SettingsController(await signedInPrefs(), (isOn) => toldTheChannel.push(isOn));
+  const store = await signedInPrefs();
+  await come(store, 'jonas');
+  settings = new SettingsController(store, (isOn) => toldTheChannel.push(isOn));
 });
 afterEach(() => {
+  AccountVisit.current.value?.end();
+  AccountVisit.current.next(null);
   if (usual) axios.defaults.adapter = usual;
   vi.restoreAllMocks();
 });
 
 it.each([
   { choices: [false], statuses: [200], ends: false, warnings: 0 },
-  { choices: [false], statuses: [], ends: true, warnings: 1 },
   { choices: [false], statuses: [403], ends: true, warnings: 1 },
-  { choices: [false, true], statuses: [200, 500], ends: false, warnings: 1 },
-  { choices: [false, true, false], statuses: [500, 500, 200], ends: false, warnings: 0 },
+  { choices: [false, true], statuses: [200], ends: true, warnings: 0 },
+  { choices: [false, true, false], statuses: [500, 200], ends: false, warnings: 0 },
 ])('shows of calls on a channel what the server holds: $choices answered with $statuses', async (story) => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const warning = vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
   answers = story.statuses.map((status) => ({ status }));
   const asking = story.choices.map((isOn) => settings.toggleCallsWhileOnAChannel(isOn));
   expect(settings.callsWhileOnAChannel).toBe(story.choices.at(-1));
+  await vi.advanceTimersByTimeAsync(10_000);
   await Promise.all(asking);
   expect(settings.callsWhileOnAChannel).toBe(story.ends);
   expect(new SettingsController(settings.store, () => {}).callsWhileOnAChannel).toBe(story.ends);
   expect(warning).toHaveBeenCalledTimes(story.warnings);
 });
 
+it('keeps a choice about calls whose answer is lost, and tells the server until it has taken it', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const warning = vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
+  let takesCalls = true;
+  let isLost = true;
+  axios.defaults.adapter = answering(({ data }) => {
+    takesCalls = JSON.parse(String(data)).accepts_calls_on_channel;
+    return isLost ? { fails: 'ERR_NETWORK' } : { status: 200 };
+  });
+  const asking = settings.toggleCallsWhileOnAChannel(false);
+  await vi.advanceTimersByTimeAsync(20_000);
+  // Somebody's other device has turned them on again since, but this choice has yet to be taken.
+  takesCalls = true;
+  AccountChoices.heard(settings.store, { whisper: null, calls_on_channel: true }, performance.now());
+  expect(settings.callsWhileOnAChannel).toBe(false);
+  isLost = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  await asking;
+  expect([takesCalls, settings.callsWhileOnAChannel, warning.mock.calls]).toEqual([false, false, []]);
+});
+
 it("does not show one account's choice about calls to the next", async () => {
   const { store } = settings;
-  const become = (id: string) =>
-    CustomerAccountScope.setActiveAccountForServer(store, id, CustomerAccountScope.activeServerId(store));
-  await become('amara');
+  await come(store, 'amara');
   answers = [{ status: 200 }];
   await settings.toggleCallsWhileOnAChannel(false);
-  await become('mei');
+  await come(store, 'mei');
   expect(settings.callsWhileOnAChannel).toBe(true);
-  await become('amara');
+  await come(store, 'amara');
   expect(settings.callsWhileOnAChannel).toBe(false);
 });
 
 it("neither sends nor explains one account's choices about calls in the time of the next", async () => {
   const { store } = settings;
   const warning = vi.spyOn(AppNotifications.instance, 'warning').mockImplementation(() => {});
-  const come = async (id: string) => {
-    await CustomerAccountScope.setActiveAccountForServer(store, id, 'harbour');
-    AccountVisit.current.next(new AccountVisit(CustomerAccountScope.whichAccount(id, 'harbour')));
-  };
-  onTestFinished(() => AccountVisit.current.next(null));
   const asked: string[] = [];
   let answer = (_answer: FakeAnswer) => {};
   const slow = new Promise<FakeAnswer>((resolve) => {
@@ -73,11 +101,10 @@ it("neither sends nor explains one account's choices about calls in the time of 
     asked.push(url);
     return slow;
   });
-  await come('amara');
+  await come(store, 'amara');
   const choices = [false, true, false].map((isOn) => settings.toggleCallsWhileOnAChannel(isOn));
   await vi.waitFor(() => expect(asked).toHaveLength(1));
-  AccountVisit.current.value?.end();
-  await come('mei');
+  await come(store, 'mei');
   expect(settings.callsWhileOnAChannel).toBe(true);
   answer({});
   await Promise.all(choices);

@@ -1,6 +1,4 @@
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
-import { CustomerProfileService } from '../account/profile/CustomerProfileService.ts';
-import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { Counter } from '../Counter.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
@@ -30,18 +28,10 @@ export class SettingsController {
 
   readonly changes = new Counter();
   readonly store: SharedPrefsStorageService;
-  private readonly profile: CustomerProfileService;
   private readonly onWhisperChanged: (isOn: boolean) => void;
-  /** The last choice about calls, while the server has not taken it yet. */
-  private callsAskedFor: {
-    readonly isOn: boolean;
-    readonly done: Promise<void>;
-    readonly visit: AccountVisit | null;
-  } | null = null;
 
   constructor(store: SharedPrefsStorageService, onWhisperChanged: (isOn: boolean) => void) {
     this.store = store;
-    this.profile = new CustomerProfileService(store);
     this.onWhisperChanged = onWhisperChanged;
   }
 
@@ -73,33 +63,19 @@ export class SettingsController {
 
   /** The channel is told at every join, so this holds also when the profile could not be reached. */
   toggleReceiveWhisper(isOn: boolean): void {
-    void AccountChoices.takeWhispers(this.store, isOn);
+    void AccountChoices.choose(this.store, 'whisper', isOn);
     this.onWhisperChanged(isOn);
     this.notify();
   }
 
   get callsWhileOnAChannel(): boolean {
-    const asked = this.callsAskedFor;
-    return asked && !asked.visit?.isOver ? asked.isOn : AccountChoices.isOn(this.store, 'calls_on_channel');
+    return AccountChoices.isOn(this.store, 'calls_on_channel');
   }
 
-  /** Only the server turns calls away, so a choice is kept once it has arrived there. They go one after the other. */
-  toggleCallsWhileOnAChannel(isOn: boolean): Promise<void> {
-    const key = AccountChoices.keyOf(this.store, 'calls_on_channel');
-    const visit = AccountVisit.current.value;
-    const before = this.callsAskedFor?.done;
-    const send = async () => {
-      await before;
-      const wasTaken = !visit?.isOver && (await this.profile.setAcceptsCallsOnChannel(isOn));
-      if (wasTaken) void AccountChoices.keep(this.store, key, isOn);
-      if (this.callsAskedFor !== asked) return;
-      this.callsAskedFor = null;
-      if (!visit?.isOver && this.callsWhileOnAChannel !== isOn)
-        AppNotifications.instance.warning(t('settings.callsOnChannelFailed'));
-    };
-    const asked = { isOn, done: send(), visit };
-    this.callsAskedFor = asked;
-    return this.change(asked.done);
+  async toggleCallsWhileOnAChannel(isOn: boolean): Promise<void> {
+    const choosing = AccountChoices.choose(this.store, 'calls_on_channel', isOn);
+    void this.change(choosing);
+    if (!(await choosing)) AppNotifications.instance.warning(t('settings.callsOnChannelFailed'));
   }
 
   isSoundOn(key: SoundSwitch): boolean {

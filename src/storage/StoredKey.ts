@@ -37,6 +37,7 @@ type PlainName =
   | 'call_ringtone'
   | 'call_watch_last_ring'
   | 'calls_on_channel'
+  | 'calls_on_channel_to_tell'
   | `channel_invite_notice_${'owner' | 'payload' | 'raised_at' | 'title'}`
   | 'channel_invite_pending_action'
   | 'channel_invite_pending_join'

@@ -24,7 +24,9 @@ it.each<[string, FakeAnswer, string]>([
   ['comes too fast', { status: 429, data: { error: { code: 'rate_limited' } } }, 'failed'],
   ['comes too fast, without a code', { status: 429, data: {}, headers: { 'Retry-After': '30' } }, 'failed'],
   ['meets a gateway', { status: 429, data: '<html>', headers: { 'Content-Type': 'text/html' } }, 'failed'],
-  ['gets no answer', { fails: 'ERR_NETWORK' }, 'failed'],
+  ['gets no answer', { fails: 'ERR_NETWORK' }, 'unanswered'],
+  ['finds the server in trouble', { status: 503, data: {} }, 'unanswered'],
+  ['is refused', { status: 403, data: {} }, 'failed'],
 ])('a report about a person that %s', async (_how, answer, outcome) => {
   account.answer = () => answer;
   expect(await service.reportUser('He left the post.', 'threats', 3)).toBe(outcome);
@@ -39,9 +41,11 @@ it('finds a report that was taken while its answer got lost, and sends none twic
     return { fails: 'ERR_NETWORK' };
   };
   const report = { kind: 'app', title: 'Crash', body: 'On the map' } as const;
-  expect(await service.submit(report)).toBeNull();
+  // Nor as long as nobody can tell whether it is there.
+  expect(await service.submit(report)).toBe('unanswered');
+  expect(await service.submit(report)).toBe('unanswered');
   canList = true;
   expect(await service.submit(report)).toEqual({ reference: 'R-1' });
   expect(taken).toHaveLength(1);
-  expect(await new CustomerReportService(account.visit).submit({ ...report, title: 'Again' })).toBeNull();
+  expect(await new CustomerReportService(account.visit).submit({ ...report, title: 'Again' })).toBe('failed');
 });

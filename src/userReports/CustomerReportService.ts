@@ -9,7 +9,10 @@ import { trimmedText } from './MyReport.ts';
 import { MyReports } from './MyReports.ts';
 
 export type ReportKind = 'app' | 'channel' | 'conversation' | 'user' | 'other';
-export type ReportOutcome = 'sent' | 'alreadyReported' | 'failed';
+/** `unanswered`: it may have been taken, and a second try doesn't make two of it. */
+export type ReportOutcome = 'sent' | 'alreadyReported' | 'failed' | 'unanswered';
+/** The server's reference may be empty. */
+export type WhatCameOfAReport = { readonly reference: string } | 'failed' | 'unanswered';
 
 export interface WrittenReport {
   readonly kind: ReportKind;
@@ -29,10 +32,9 @@ export class CustomerReportService {
     this.visit = visit;
   }
 
-  /** Gives the server's reference, which may be empty, or null when nothing says that the report was taken. */
-  async submit(report: WrittenReport): Promise<{ reference: string } | null> {
-    const there = this.answerWasLost ? await this.find(report) : null;
-    if (there) return there;
+  async submit(report: WrittenReport): Promise<WhatCameOfAReport> {
+    const there = this.answerWasLost ? await this.find(report) : 'failed';
+    if (there !== 'failed') return there;
     const { kind, title, body, channelId, picture } = report;
     const form = new FormData();
     for (const [name, value] of Object.entries({ kind, severity: 'normal', title, body }))
@@ -43,21 +45,24 @@ export class CustomerReportService {
     const answer = await TransferTurns.instance.take(transfer, this.visit?.signal, () => this.post(form));
     this.answerWasLost = answer !== null && mayHaveBeenDone(answer);
     if (this.answerWasLost) return this.find(report);
-    if (answer?.kind !== 'answered' || ![200, 202].includes(answer.status)) return null;
+    if (answer?.kind !== 'answered' || ![200, 202].includes(answer.status)) return 'failed';
     return { reference: trimmedText(readObject(answer.body.data)?.reference) };
   }
 
-  private async find({ kind, title, body }: WrittenReport): Promise<{ reference: string } | null> {
+  private async find({ kind, title, body }: WrittenReport): Promise<WhatCameOfAReport> {
     const answer = await askTheServer('/reports/mine', { method: 'GET', visit: this.visit });
-    const [newest] = MyReports.parse(bodyOfSuccess(answer)) ?? [];
+    const reports = MyReports.parse(bodyOfSuccess(answer));
+    if (!reports) return 'unanswered';
+    const [newest] = reports;
     const isIt = newest?.kind === kind && newest.title === title && newest.body === body;
-    return isIt ? { reference: newest.reference } : null;
+    return isIt ? { reference: newest.reference } : 'failed';
   }
 
   async reportUser(body: string, reason: string, userId: number): Promise<ReportOutcome> {
     const answer = await this.post({ kind: 'user', reported_user_id: userId, reason, body: body.trim() });
     if (bodyOfSuccess(answer)) return 'sent';
-    return 'status' in answer && isARepeat(answer) ? 'alreadyReported' : 'failed';
+    if ('status' in answer && answer.status === 429) return isARepeat(answer) ? 'alreadyReported' : 'failed';
+    return mayHaveBeenDone(answer) ? 'unanswered' : 'failed';
   }
 
   private post(body: JsonObject | FormData) {
@@ -66,8 +71,8 @@ export class CustomerReportService {
 }
 
 /** The server may give a repeat no code. But somebody who asks too fast has reported nothing yet. */
-function isARepeat({ status, body, headers }: Heard): boolean {
-  if (status !== 429 || headers['content-type']?.startsWith('text/')) return false;
+function isARepeat({ body, headers }: Heard): boolean {
+  if (headers['content-type']?.startsWith('text/')) return false;
   const error = readObject(body.error);
   const code = textForm(error ? error.code : body.error);
   return code ? !['rate_limited', 'too_many_requests'].includes(code) : !headers['retry-after'];

@@ -17,10 +17,11 @@ export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
     const toasts = AppNotifications.instance;
     // Under the same key, this outcome would be counted as a repeat of the last one.
     toasts.takeBack(dedupeKey);
-    if (!sent) toasts.error(t('me.report.failed'), { dedupeKey });
+    if (sent === 'unanswered') toasts.error(t('reports.outcome.unanswered'), { dedupeKey });
+    else if (sent === 'failed') toasts.error(t('me.report.failed'), { dedupeKey });
     else if (sent.reference) toasts.success(t('me.report.sentRef', { ref: sent.reference }), { dedupeKey });
     else toasts.success(t('me.report.sent'), { dedupeKey });
-    return sent !== null;
+    return typeof sent === 'object';
   }
 
   await openWhenLoaded(import('./ReportComposerSheet.tsx'), async ({ ReportComposerSheet }) => {

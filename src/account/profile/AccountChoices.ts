@@ -1,8 +1,10 @@
 import { Counter } from '../../Counter.ts';
+import { InFlight } from '../../network/InFlight.ts';
+import { pause } from '../../network/pause.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../../storage/StoredKey.ts';
-import { inTurn } from '../../storage/withLock.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerProfileService } from './CustomerProfileService.ts';
 
 type Store = SharedPrefsStorageService;
@@ -11,6 +13,10 @@ type Store = SharedPrefsStorageService;
 const choices = ['whisper', 'calls_on_channel'] as const;
 
 type Choice = (typeof choices)[number];
+
+const triesAgainAfter = 5_000;
+
+const telling = new InFlight<boolean>();
 
 /** When somebody chose on this device, or the server took it: what was asked before may know nothing of it. */
 let lastChoiceAt = Number.NEGATIVE_INFINITY;
@@ -26,42 +32,54 @@ export const AccountChoices = {
   /** Counts what came from another device. */
   changes: new Counter(),
 
-  keyOf: (store: Store, choice: Choice): PlainKey => own(store, choice),
-
   isOn: (store: Store, choice: Choice): boolean => store.getBoolValue(own(store, choice), true),
 
-  /** For the account that it was made for, which may have left since. */
-  keep(store: Store, key: PlainKey, isOn: boolean): Promise<void> {
+  /**
+   * It holds here at once, and the server is told until it has said yes or no: after a lost answer, nobody knows what it
+   * holds. False when it says no.
+   */
+  async choose(store: Store, choice: Choice, isOn: boolean): Promise<boolean> {
     lastChoiceAt = performance.now();
-    return store.setBoolValue(key, isOn);
-  },
-
-  /** The channel is told too, so it holds at once. The server is told until it has taken it. */
-  async takeWhispers(store: Store, isOn: boolean): Promise<void> {
-    const [key, toTell] = [own(store, 'whisper'), own(store, 'whisper_to_tell')];
-    await Promise.all([AccountChoices.keep(store, key, isOn), store.setBoolValue(toTell, true)]);
-    // One that is slow to arrive would undo the choice after it.
-    await inTurn(toTell, async () => {
-      if (key !== own(store, 'whisper') || !store.getBoolValue(toTell)) return;
-      const chosen = store.getBoolValue(key, true);
-      const wasTaken = await new CustomerProfileService(store).setAcceptsWhisper(chosen);
-      if (!wasTaken || store.getBoolValue(key, true) !== chosen) return;
-      lastChoiceAt = performance.now();
-      await store.removeKey(toTell);
-    });
+    await Promise.all([
+      store.setBoolValue(own(store, choice), isOn),
+      store.setBoolValue(own(store, `${choice}_to_tell`), true),
+    ]);
+    return tellTheServer(store, choice);
   },
 
   /** What the server answered to a question of then. Null where it tells nothing of it. */
   heard(store: Store, told: Readonly<Record<Choice, boolean | null>>, askedAt: number): void {
     if (askedAt < lastChoiceAt) return;
-    const isUntold = store.getBoolValue(own(store, 'whisper_to_tell'));
-    if (isUntold) void AccountChoices.takeWhispers(store, AccountChoices.isOn(store, 'whisper'));
     for (const choice of choices) {
       const isOn = told[choice];
-      if (isOn === null || (isUntold && choice === 'whisper')) continue;
-      if (isOn === AccountChoices.isOn(store, choice)) continue;
-      void store.setBoolValue(own(store, choice), isOn);
-      AccountChoices.changes.countUp();
+      if (store.getBoolValue(own(store, `${choice}_to_tell`))) {
+        void tellTheServer(store, choice);
+      } else if (isOn !== null && isOn !== AccountChoices.isOn(store, choice)) {
+        void store.setBoolValue(own(store, choice), isOn);
+        AccountChoices.changes.countUp();
+      }
     }
   },
 };
+
+const tellTheServer = (store: Store, choice: Choice): Promise<boolean> =>
+  telling.share(own(store, choice), () => tellUntilDecided(store, choice));
+
+/** Always what was chosen last. Once its account has left, it is told when they come back. */
+async function tellUntilDecided(store: Store, choice: Choice): Promise<boolean> {
+  const visit = AccountVisit.current.value;
+  const [key, toTell] = [own(store, choice), own(store, `${choice}_to_tell`)];
+  for (;;) {
+    const isOn = store.getBoolValue(key, true);
+    const wasTaken = await new CustomerProfileService(store).setChoice(choice, isOn);
+    if (wasTaken === null) await pause(triesAgainAfter, visit?.signal);
+    else if (store.getBoolValue(key, true) === isOn) {
+      lastChoiceAt = performance.now();
+      await store.removeKey(toTell);
+      // Whispers are closed on the channel, too. But only the server turns calls away.
+      if (!wasTaken && choice === 'calls_on_channel') await store.setBoolValue(key, !isOn);
+      return wasTaken;
+    }
+    if (visit?.isOver) return true;
+  }
+}

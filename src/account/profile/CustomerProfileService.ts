@@ -116,12 +116,11 @@ export class CustomerProfileService {
     return this.succeeds('/profile/avatar/privacy', { privacy });
   }
 
-  setAcceptsWhisper(accepts: boolean): Promise<boolean> {
-    return this.succeeds('/profile/accepts-whisper', { accepts_whisper: accepts });
-  }
-
-  setAcceptsCallsOnChannel(accepts: boolean): Promise<boolean> {
-    return this.succeeds('/profile/accepts-calls-on-channel', { accepts_calls_on_channel: accepts });
+  /** Null while the server has said neither yes nor no. */
+  async setChoice(choice: 'whisper' | 'calls_on_channel', isOn: boolean): Promise<boolean | null> {
+    const path = `/profile/accepts-${choice.replaceAll('_', '-')}`;
+    const answer = await this.change(path, { [`accepts_${choice}`]: isOn });
+    return answer.kind === 'answered' && answer.status !== 401 ? isDone(answer) : null;
   }
 
   /** What happened to the account, as its record on the server has it. */

@@ -4,7 +4,10 @@ import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
-import type { CustomerLoginResponseModel, CustomerSessionModel } from '../contract/CustomerLoginResponseModel.ts';
+import type {
+  CustomerLoginResponseModel,
+  CustomerSessionModel,
+} from '../contract/CustomerLoginResponseModel.ts';
 import type { AccountProfileEntity } from '../saved/AccountProfileEntity.ts';
 import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';

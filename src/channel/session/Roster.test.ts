@@ -93,7 +93,7 @@ it('tells newcomers after a moment what they could not hear', async () => {
   service.tell('new-participant-joined', ada);
   await pass(3);
   expect(whisper).not.toHaveBeenCalled();
-  await AccountChoices.takeWhispers(session.store, false);
+  void AccountChoices.choose(session.store, 'whisper', false);
   session.state.isMute = true;
   service.tell('new-participant-joined', ben);
   await pass(3);

@@ -143,7 +143,7 @@ describe('a whisper to this person', () => {
     hooks.isBlocked = (userId) => userId === 7;
     service.tell('ptt-whispering', whisper);
     hooks.isBlocked = () => false;
-    await AccountChoices.takeWhispers(session.store, false);
+    void AccountChoices.choose(session.store, 'whisper', false);
     session.whispers.tellWhetherOpen();
     expect(service.all('ptt-whisper-status')).toEqual([expect.objectContaining({ status: false })]);
     service.tell('ptt-whispering', whisper);

@@ -84,7 +84,8 @@ function WhoCanSee({ service, profile }: { service: CustomerProfileService; prof
   const [isBusy, setBusy] = useState(false);
   const letEverybodySee = async () => {
     setBusy(true);
-    if (await service.setPrivacy('branch')) ownPictureChanged();
+    await service.setPrivacy('branch');
+    ownPictureChanged();
     setBusy(false);
   };
   return (
@@ -123,9 +124,8 @@ function Presets({ service, profile, addresses, onSaved }: PresetsProps) {
     setSavingKey(key);
     const isSaved = await service.setAvatarPreset(key);
     setSavingKey(undefined);
-    if (!isSaved) return;
     ownPictureChanged();
-    onSaved();
+    if (isSaved) onSaved();
   };
   return (
     <div className={own.presets}>

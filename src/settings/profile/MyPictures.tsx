@@ -27,7 +27,9 @@ export function MyPictures({ service, pictures, addresses }: MyPicturesProps) {
 
   const change = async (how: 'usePicture' | 'deletePicture', { id }: MyPicture) => {
     setBusyId(id);
-    if (await service[how](id)) ownPictureChanged();
+    await service[how](id);
+    // The server may have done it though its answer got lost.
+    ownPictureChanged();
     setBusyId((busy) => (busy === id ? 0 : busy));
   };
 

@@ -11,7 +11,7 @@ export function useOwnProfile(service: CustomerProfileService): AvatarChoices | 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the count says when to read again
   useEffect(() => {
     let isWanted = true;
-    void service.wholeProfile().then((found) => isWanted && setProfile(found));
+    void service.wholeProfile().then((found) => isWanted && setProfile((before) => found ?? before ?? null));
     return () => {
       isWanted = false;
     };

@@ -16,8 +16,7 @@ export const settings = {
   callsOnChannel: 'Calls while I am on a channel',
   callsOnChannelSubtitle:
     'This only holds against people at your rank or below. Anybody ranked above you, or on a team ranked above yours, can still call you.',
-  callsOnChannelFailed:
-    'Calls while you are on a channel could not be changed. Check your connection and try again.',
+  callsOnChannelFailed: 'The server refused that. Calls while you are on a channel stay as they were.',
   sounds: 'Sounds',
   soundsSubtitle: 'Ringtone, app sounds and connection warnings',
   hotkeys: 'Hotkeys',
