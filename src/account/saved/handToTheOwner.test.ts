@@ -15,6 +15,7 @@ const signedIn: [id: string, at: string, authMode: string][] = [
 it.each([
   ['in force', 'mei', signedIn, 'mei'],
   ['signed in last', null, signedIn, 'amara'],
+  ['signed in last, before a guest', 'guest', signedIn, 'amara'],
   ['nobody, when their account was removed', null, [], null],
 ])('hands what was the device’s to the account: %s', async (_, inForce, accounts, owner) => {
   const store = await memoryPrefs();
@@ -27,6 +28,7 @@ it.each([
   );
   await store.setStringValue('active_server_id', 'harbour');
   if (inForce) await CustomerAccountScope.setActiveAccountForServer(store, inForce, 'harbour');
+  await store.setStringValue('auth_mode', inForce === 'guest' ? 'guest' : 'logged_in');
   await store.setStringValue('prepared_messages_global', '["Safe code 4711"]');
   await store.setBoolValue('whisper', false);
   await handToTheOwner(store);

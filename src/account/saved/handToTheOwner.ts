@@ -17,7 +17,9 @@ const keptForTheDevice: readonly PlainKey[] = [
  * tells any more whose they were.
  */
 export async function handToTheOwner(store: SharedPrefsStorageService): Promise<void> {
-  const owner = CustomerAccountScope.activeScopeId(store) ?? lastSignedIn(store);
+  // A guest doesn't come back.
+  const isGuest = store.getStringValue('auth_mode') === 'guest';
+  const owner = (!isGuest && CustomerAccountScope.activeScopeId(store)) || lastSignedIn(store);
   const found = keptForTheDevice.filter((key) => store.hasKey(key));
   const given = found.flatMap((key) => {
     if (!owner) return [];
