@@ -23,6 +23,10 @@ export const PositionFix = {
   isSure: (fix: PositionFix | null): fix is PositionFix =>
     fix !== null && PositionFix.isExact(fix) && PositionFix.isNew(fix),
 
+  /** From a mast, while satellites have just said better. */
+  saysLessThan: (fix: PositionFix, before: PositionFix | null): boolean =>
+    PositionFix.isSure(before) && !PositionFix.isExact(fix),
+
   /**
    * Whether it may take the place of the one before where nobody sees how rough it is. One from a mast may lie
    * kilometres off.

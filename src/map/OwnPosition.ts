@@ -106,8 +106,7 @@ export class OwnPosition {
   }
 
   private take(fix: PositionFix): void {
-    // From a mast, while satellites have just said better.
-    if (PositionFix.isSure(this.fix.value) && !PositionFix.isExact(fix)) return;
+    if (PositionFix.saysLessThan(fix, this.fix.value)) return;
     this.fix.next(fix);
     if (this.decision.allowed) this.services.share(fix);
   }

@@ -15,7 +15,7 @@ export async function whereTheyAre(): Promise<Position> {
   const before = last ? { ...spotOf(last), isLive: false } : storedPlace();
   if (!(await mayReadPosition())) return before;
   const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : atMost });
-  if (!fix || (PositionFix.isSure(last) && !PositionFix.isExact(fix))) return before;
+  if (!fix || PositionFix.saysLessThan(fix, last)) return before;
   return { ...spotOf(fix), isLive: true };
 }
 

@@ -130,8 +130,7 @@ export class TeammateFinder {
       this.change({ me: why === 'refused' ? null : me, whyNotMe: why });
       return;
     }
-    // From a mast, while satellites have just said better.
-    if (PositionFix.isSure(me) && !PositionFix.isExact(fix)) return;
+    if (PositionFix.saysLessThan(fix, me)) return;
     const isAStep =
       !me || distanceMetres(me.latitude, me.longitude, fix.latitude, fix.longitude) >= leastStepMetres;
     const { latitude, longitude } = isAStep ? fix : me;

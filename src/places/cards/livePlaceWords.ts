@@ -9,7 +9,7 @@ export function timeLeft(seconds: number): string {
 }
 
 /** Colleagues trust a place that is live, so they read when nothing has come of it for so long. */
-const lateAfter = 2 * 60_000;
+export const lateAfter = 2 * 60_000;
 
 /** What has to be said beside a share: nothing of one that runs and moves. */
 export function ageOf(place: LivePlace, isLive: boolean, now: number): { title?: string; age?: string } {

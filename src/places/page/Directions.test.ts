@@ -22,8 +22,12 @@ it('follows the person, keeps the last good position, and reads no more once sto
   for (const now of [ridge, 'nowhere'] as const) {
     location.now = now;
     await vi.advanceTimersByTimeAsync(4000);
-    expect(directions.state.value).toEqual({ isOn: true, myPlace: ridge, message: '' });
+    expect(directions.state.value).toMatchObject({ isOn: true, myPlace: ridge, message: '' });
   }
+  // From a mast.
+  location.now = { ...valley, accuracy: 5000 };
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(directions.state.value.myPlace).toMatchObject(ridge);
   directions.stop();
   expect([directions.state.value.myPlace, vi.getTimerCount()]).toEqual([null, 0]);
 });

@@ -1,11 +1,11 @@
 import { BehaviorSubject } from 'rxjs';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
-import type { GeoPoint } from '../GeoPoint.ts';
 
 export interface DirectionsState {
   readonly isOn: boolean;
-  readonly myPlace: GeoPoint | null;
+  readonly myPlace: PositionFix | null;
   /** Why they did not start. */
   readonly message: string;
 }
@@ -30,7 +30,7 @@ export class Directions {
   private timer: ReturnType<typeof setInterval> | undefined;
 
   /** Gives the first position, unless there is none or it is no longer wanted. */
-  async start(): Promise<GeoPoint | null> {
+  async start(): Promise<PositionFix | null> {
     this.stop();
     const { turn } = this;
     this.state.next({ ...off, isOn: true });
@@ -40,7 +40,7 @@ export class Directions {
       this.state.next({ ...off, message: whyNot[place.outcome] });
       return null;
     }
-    this.show(place.fix);
+    this.state.next({ isOn: true, myPlace: place.fix, message: '' });
     this.timer = setInterval(() => void this.refresh(turn), refreshEvery);
     return place.fix;
   }
@@ -53,10 +53,7 @@ export class Directions {
 
   private async refresh(turn: number): Promise<void> {
     const { fix } = await readPosition({ accuracy: 'high' });
-    if (turn === this.turn && fix) this.show(fix);
-  }
-
-  private show({ latitude, longitude }: GeoPoint): void {
-    this.state.next({ isOn: true, myPlace: { latitude, longitude }, message: '' });
+    if (turn !== this.turn || !fix || PositionFix.saysLessThan(fix, this.state.value.myPlace)) return;
+    this.state.next({ isOn: true, myPlace: fix, message: '' });
   }
 }

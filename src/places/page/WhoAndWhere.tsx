@@ -2,12 +2,13 @@ import CloseIcon from '~icons/material-symbols/close-rounded';
 import ArrowIcon from '~icons/material-symbols/navigation-rounded';
 import OpenIcon from '~icons/material-symbols/open-in-new-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
+import { PositionFix } from '../../host/PositionFix.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { initialOf } from '../../ui/elements/initialOf.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
-import { ageOf } from '../cards/livePlaceWords.ts';
+import { ageOf, lastKnownAt, lateAfter } from '../cards/livePlaceWords.ts';
 import { distanceLabel } from '../distanceLabel.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import { bearingDegrees, distanceMetres } from '../greatCircle.ts';
@@ -50,6 +51,7 @@ export function WhoAndWhere(props: WhoAndWhereProps) {
         </div>
         {way.myPlace && <HowFar from={way.myPlace} to={place} />}
       </div>
+      {way.myPlace && <HowSure me={way.myPlace} place={place} />}
       {way.message && (
         <p className={styles.message} role="alert">
           {way.message}
@@ -72,6 +74,22 @@ function HowOld({ share }: { share: LivePlace }) {
   const secondsLeft = useSecondsLeft(share.sharing ? share.secondsLeft : 0);
   const { title, age } = ageOf(share, secondsLeft > 0, useNow());
   return (title || age) && <p className={styles.handle}>{[title, age].filter(Boolean).join(' · ')}</p>;
+}
+
+/** Nobody should walk by a distance from where they were, or from a mast. */
+function HowSure({ me, place }: { me: PositionFix; place: GeoPoint }) {
+  const now = useNow();
+  const distance = distanceMetres(me.latitude, me.longitude, place.latitude, place.longitude);
+  const isOld = now - me.at.getTime() >= lateAfter;
+  const isRough = me.accuracyMetres > distance && !PositionFix.isExact(me);
+  if (!isOld && !isRough) return null;
+  return (
+    <p className={styles.message} role="status">
+      {isOld
+        ? `Your own position is not found just now. ${lastKnownAt(me.at, now)}.`
+        : `Your own position is only known to about ${distanceLabel(me.accuracyMetres)}, and this place is nearer than that: it may be in any direction.`}
+    </p>
+  );
 }
 
 function HowFar({ from, to }: { from: GeoPoint; to: GeoPoint }) {
