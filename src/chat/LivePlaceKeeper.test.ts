@@ -118,6 +118,10 @@ it('says where they are only while the device finds them, and takes no rough pla
   await next(60, { ...here, latitude: 54.31, accuracy: 700 });
   await next(10, { ...here, latitude: 54.32, accuracy: 30 });
   expect(places).toEqual([54.3, null, null, 54.31, 54.32]);
+  // The device's clock was ahead until now.
+  vi.setSystemTime(Date.now() - 86_400_000);
+  await next(10, { ...here, latitude: 54.33, accuracy: 700 });
+  expect(places.at(-1)).toBe(54.33);
 });
 
 it('asks nobody for a permission that was taken back, and says that nothing is sent', async () => {

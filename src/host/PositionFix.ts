@@ -33,6 +33,6 @@ export const PositionFix = {
    */
   isNewsAfter(fix: PositionFix, before: Pick<PositionFix, 'accuracyMetres' | 'at'> | null): boolean {
     if (!before || PositionFix.isExact(fix) || fix.accuracyMetres <= before.accuracyMetres) return true;
-    return fix.accuracyMetres <= 1000 && fix.at.getTime() - before.at.getTime() > minute;
+    return fix.accuracyMetres <= 1000 && Math.abs(fix.at.getTime() - before.at.getTime()) > minute;
   },
 };
