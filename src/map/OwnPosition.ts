@@ -113,7 +113,7 @@ export class OwnPosition {
 
   private follow(fix: GeoPoint): void {
     const camera = this.services.camera();
-    const since = Date.now() - Math.max(this.lookedElsewhereAt, camera?.touchedAt ?? 0);
+    const since = Math.abs(Date.now() - Math.max(this.lookedElsewhereAt, camera?.touchedAt ?? 0));
     if (since >= mayLookElsewhereFor) camera?.move(fix);
   }
 

@@ -267,6 +267,12 @@ describe('the own position', () => {
     expect(camera.centre.latitude).toBe(60.4);
     await map.own.goToCurrentLocation();
     expect(camera.centre).toEqual(north(900));
+
+    // The device's clock was ahead until now.
+    vi.setSystemTime(Date.now() - 86_400_000);
+    device.moveTo(north(1000));
+    vi.advanceTimersByTime(30_000);
+    expect(camera.centre).toEqual(north(1000));
   });
 
   it('can still be read by others, an SOS among them, while the device lies still under the watch', async () => {
