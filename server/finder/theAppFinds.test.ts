@@ -131,6 +131,9 @@ it('keeps missed positions apart from reports and from other accounts, and hands
     const latitude = step === 300 ? 99 : step / 10;
     await recorder.recordSelfFix({ accountId, latitude, longitude: 2, accuracy: 12.5, source: 'gps' });
   }
+  // In a tunnel, the device knows only where it was before.
+  const before = { latitude: 7, longitude: 2, accuracy: 5, at: new Date(Date.now() - 60_000) };
+  await recorder.recordSelfFix({ accountId, source: 'gps', ...before });
   expect(await reports.pending(accountId, new Date())).toHaveLength(1);
 
   await signIn('jonas');

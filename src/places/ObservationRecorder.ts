@@ -21,9 +21,10 @@ export class ObservationRecorder {
     this.store = store;
   }
 
-  async recordSelfFix({ accountId, latitude, longitude, accuracy, source }: MissedFix): Promise<void> {
+  async recordSelfFix(fix: MissedFix): Promise<void> {
     const now = new Date();
-    const id = observationId(accountId, now);
+    const { accountId, latitude, longitude, accuracy, source, at = now } = fix;
+    const id = observationId(accountId, at);
     const scopeId = CustomerAccountScope.scopeId(accountId, CustomerAccountScope.activeServerId(this.store));
     await this.queueOf(scopeId).enqueue({
       accountId,
@@ -39,7 +40,7 @@ export class ObservationRecorder {
         ...(accuracy !== null && { accuracy_m: Math.round(accuracy) }),
         position_source: source,
         observation_id: id,
-        observed_at: now.toISOString(),
+        observed_at: at.toISOString(),
       },
     });
   }

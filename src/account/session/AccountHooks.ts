@@ -15,6 +15,8 @@ export interface MissedFix {
   longitude: number;
   accuracy: number | null;
   source: string;
+  /** When the device was there, unless that is now. */
+  at?: Date;
 }
 
 /** What others do about the account. They live above it, so each fills in its share. */

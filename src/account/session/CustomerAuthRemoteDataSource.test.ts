@@ -247,7 +247,8 @@ describe('the channel list', () => {
 it('keeps a position for later that the server can not be told of', async () => {
   const keepFixForLater = vi.fn(async () => {});
   const { remote } = await device.open({ keepFixForLater });
-  const telemetry = { lat: 1.5, longitude: 2.5, accuracy_m: 9 };
+  const captured_at = '2026-05-01T09:00:00.000Z';
+  const telemetry = { lat: 1.5, longitude: 2.5, accuracy_m: 9, captured_at };
   expect(await remote.reportLocationTelemetry(telemetry)).toBe(false);
   expect(server.seen).toEqual([]);
 
@@ -263,5 +264,6 @@ it('keeps a position for later that the server can not be told of', async () => 
     longitude: 2.5,
     accuracy: 9,
     source: 'gps',
+    at: new Date(captured_at),
   });
 });

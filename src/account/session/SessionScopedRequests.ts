@@ -5,6 +5,7 @@ import { AskedEarly } from '../../network/AskedEarly.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import { aboveZero, boolMapOrEmpty, type JsonObject, optionalInt } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import { parseIsoDate } from '../../network/isoDate.ts';
 import { quietly } from '../../network/quietly.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -214,5 +215,6 @@ function missedFix(accountId: string, telemetry: JsonObject): MissedFix | null {
   if (typeof latitude !== 'number' || typeof longitude !== 'number' || typeof source !== 'string')
     return null;
   if (accuracy !== null && typeof accuracy !== 'number') return null;
-  return { accountId, latitude, longitude, accuracy, source };
+  const at = parseIsoDate(readText(telemetry.captured_at) ?? '');
+  return { accountId, latitude, longitude, accuracy, source, ...(at && { at }) };
 }
