@@ -100,6 +100,12 @@ export class LivePlaceKeeper {
     return failed.find(isPassingFailure) ?? failed[0] ?? { kind: 'ok', value: undefined };
   }
 
+  /** For good: one that the server can't be told of now does not go on when the account comes back. */
+  endAll(): Promise<ChatResult> {
+    for (const [messageId, share] of this.shares) this.add(messageId, { ...share, isOver: true });
+    return this.stopAll();
+  }
+
   /** All of the account, or those in one conversation. */
   stopAll(conversation?: ConversationId): Promise<ChatResult> {
     const shares = [...this.shares].filter(

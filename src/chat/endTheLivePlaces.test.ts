@@ -1,5 +1,6 @@
-import { expect, it, vi } from 'vitest';
-import { AccountInTest, answerWith } from '../account/AccountInTest.fixture.ts';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
@@ -24,4 +25,22 @@ it('tells whoever shares where they are what came of it, also when their account
   share();
   await endTheLivePlaces();
   expect(said()).toEqual(['info']);
+});
+
+it('sends no place for one that ended without a network, and tells the server so once the account is back', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const account = await AccountInTest.start();
+  new LocationInTest().now = { latitude: 54.3, longitude: 10.1 };
+  LivePlaceKeeper.of(account.visit).keep({ scope: 'team' }, 5, 900);
+  account.answer = () => noNetwork;
+  await endTheLivePlaces();
+  await account.switchTo('ben');
+  await account.switchTo('ada');
+  account.answer = () => answerWith({});
+  account.asked.length = 0;
+  const keeper = LivePlaceKeeper.of(account.visit);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(account.asked.map(({ path }) => path)).toEqual(['live-location/stop']);
+  expect(keeper.running).toEqual([]);
 });
