@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { appLifecycle } from './appLifecycle.ts';
 import { LocationInTest } from './LocationInTest.fixture.ts';
+import { PositionFix } from './PositionFix.ts';
 import { lastKnownPosition, readPosition, watchPosition } from './readPosition.ts';
 
 const summit = { latitude: 54.5, longitude: -3.2 };
@@ -56,4 +57,11 @@ it("falls back on a running watch's fix, but not on one from before the app was 
   appLifecycle.next('resumed');
   expect((await read()).why).toBe('notFound');
   watching.unsubscribe();
+});
+
+it('takes a place for new whose satellites are ahead of the clock of the device', async () => {
+  const device = new LocationInTest();
+  device.now = { latitude: 47, longitude: 11.25, foundAt: Date.now() + 600_000 };
+  const { fix } = await readPosition({ accuracy: 'high' });
+  expect(PositionFix.isSure(fix)).toBe(true);
 });

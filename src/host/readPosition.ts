@@ -168,7 +168,8 @@ function fixOf({ coords, timestamp }: GeolocationPosition): PositionFix {
     metresPerSecond: coords.speed,
     // Not a number for a device that stands still.
     heading: Number.isFinite(coords.heading) ? coords.heading : null,
-    at: new Date(timestamp),
+    // Satellites have a clock of their own, and the device's may be behind it.
+    at: new Date(Math.min(timestamp, Date.now())),
   };
 }
 
