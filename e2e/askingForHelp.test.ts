@@ -161,8 +161,8 @@ it('sends a report with a picture and shows its answer, and tells of one that di
   await press(page, 'Report a problem');
   await fill(page, { 'What happened': 'Again.' });
   await press(page, 'Send report');
-  await sees(page, "Couldn't send the report.");
-  await page.context().unroute('**/reports');
+  await sees(page, 'No answer came. Try again: it will not arrive twice.');
+  for (const path of ['/reports', '/reports/mine']) await page.context().unroute(`**${path}`);
   await press(page, 'Send report');
   await sees(page, 'your report was sent (Ref R-1002)');
 });
@@ -184,7 +184,7 @@ it("keeps a blocked colleague's whispers away until they are unblocked", async (
   // A report that fails blocks nobody, and keeps what was chosen.
   await refuse(amara, '/reports');
   await press(amara, 'Continue');
-  await sees(amara, 'The report could not be sent.');
+  await sees(amara, 'No answer came. Try again: it will not arrive twice.');
   const { organisation } = here.server;
   expect(organisation.chat.blocked[1] ?? []).toEqual([]);
   await amara.context().unroute('**/reports');

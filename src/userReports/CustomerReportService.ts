@@ -51,9 +51,9 @@ export class CustomerReportService {
 
   private async find({ kind, title, body }: WrittenReport): Promise<WhatCameOfAReport> {
     const answer = await askTheServer('/reports/mine', { method: 'GET', visit: this.visit });
-    const reports = MyReports.parse(bodyOfSuccess(answer));
-    if (!reports) return 'unanswered';
-    const [newest] = reports;
+    if (answer.kind !== 'answered') return 'unanswered';
+    // A server that shows nobody their reports must still get this one.
+    const [newest] = MyReports.parse(bodyOfSuccess(answer)) ?? [];
     const isIt = newest?.kind === kind && newest.title === title && newest.body === body;
     return isIt ? { reference: newest.reference } : 'failed';
   }
