@@ -1,8 +1,11 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
+import { aQuietChannel } from '../channel/bloc/aQuietChannel.fixture.ts';
 import { UpdateRepository } from '../reporting/updates/UpdateRepository.ts';
 import { getIt } from '../services.ts';
+import { Pages } from '../ui/pages/Pages.ts';
 import { EntryFlow } from './EntryFlow.ts';
+import { showTheLateWord } from './showTheLateWord.ts';
 import { theServersWord } from './theServersWord.ts';
 
 afterEach(() => void vi.useRealTimers());
@@ -17,10 +20,56 @@ it('on a line that answers nothing, opens 3 s after the first question went out'
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
   theServersWord.askEarly();
   await vi.advanceTimersByTimeAsync(1_000);
-  const flow = new EntryFlow({ store, renew: silence, renewTrust: silence });
+  const flow = new EntryFlow({ store, renew: silence, renewTrust: silence, aLateWord: silence });
   void flow.look();
   await vi.advanceTimersByTimeAsync(1_900);
   expect(flow.state.value).toEqual({ kind: 'looking' });
   await vi.advanceTimersByTimeAsync(200);
   expect(flow.state.value.kind).toBe('done');
+});
+
+it('leads whoever came in before the server could say that it is closed back, once that ends nothing', async () => {
+  const { store } = await AccountInTest.start();
+  const channel = aQuietChannel(store);
+  let isClosed = true;
+  let answer = () => {};
+  const checkMaintenance = () =>
+    new Promise((resolve) => {
+      answer = () => resolve({ ok: true, value: { maintenance: isClosed, message: 'Back at six.' } });
+    });
+  getIt.lazySingleton(UpdateRepository, () =>
+    Object.assign(Object.create(UpdateRepository.prototype), { checkMaintenance }),
+  );
+  const goTo = vi.spyOn(Pages, 'goTo').mockResolvedValue();
+  onTestFinished(() => goTo.mockRestore());
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+
+  for (const isOverByThen of [true, false]) {
+    await pass(10_000);
+    isClosed = true;
+    const flow = new EntryFlow({
+      store,
+      renew: async () => 'renewed',
+      renewTrust: async () => {},
+      aLateWord: showTheLateWord,
+    });
+    void flow.look();
+    await pass(3_100);
+    expect(flow.state.value).toMatchObject({ kind: 'done' });
+    channel.ownSos.next({ kind: 'live' });
+    answer();
+    await pass(60_000);
+    expect(goTo).not.toHaveBeenCalled();
+    channel.ownSos.next({ kind: 'none' });
+    await pass(0);
+    isClosed = !isOverByThen;
+    answer();
+    await pass(0);
+    expect(goTo.mock.calls.length).toBe(isOverByThen ? 0 : 1);
+  }
+  // The entry screen shows it without another question.
+  const flow = new EntryFlow({ store, renew: vi.fn(), renewTrust: vi.fn(), aLateWord: vi.fn() });
+  await flow.look();
+  expect(flow.state.value).toEqual({ kind: 'maintenance', message: 'Back at six.' });
 });

@@ -3,9 +3,10 @@ import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
+import { quietly } from '../network/quietly.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
-import { theServersWord } from './theServersWord.ts';
+import { stopsTheApp, theServersWord } from './theServersWord.ts';
 
 export type EntryState =
   | { kind: 'looking' }
@@ -19,6 +20,8 @@ interface EntryServices {
   store: SharedPrefsStorageService;
   renew: () => Promise<SessionRenewalOutcome>;
   renewTrust: () => Promise<void>;
+  /** The server lets nobody in, and said so when the app was open already. */
+  aLateWord: () => Promise<void>;
 }
 
 /** Without a network the app opens all the same, and soon: for all questions together. */
@@ -40,9 +43,11 @@ export class EntryFlow {
     const isTrusted = () => BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
     if (!isTrusted()) await Promise.race([this.services.renewTrust(), at(opensAt)]);
     if (!isTrusted()) return this.goOn(opensAt);
-    const notice = await Promise.race([theServersWord.ask(), at(opensAt)]);
-    if (notice) this.state.next(notice);
-    else await this.goOn(opensAt);
+    const word = theServersWord.ask();
+    const notice = await Promise.race([word, at(opensAt)]);
+    if (notice) return this.state.next(notice);
+    await this.goOn(opensAt);
+    void quietly(async () => stopsTheApp(await word) && (await this.services.aLateWord()));
   }
 
   /** Past an update that is only offered, too. */

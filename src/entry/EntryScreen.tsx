@@ -25,6 +25,7 @@ export function EntryScreen() {
         store: prefs(),
         renew: () => SessionRenewal.renew(),
         renewTrust: () => getIt.get(TrustRenewal).renewWhenDue(),
+        aLateWord: async () => (await import('./showTheLateWord.ts')).showTheLateWord(),
       }),
   );
   const state = useValue(flow.state);

@@ -7,6 +7,10 @@ import { WhichBuildIsThis } from '../reporting/updates/WhichBuildIsThis.ts';
 import { getIt } from '../services.ts';
 import type { EntryState } from './EntryFlow.ts';
 
+/** An update that is only offered stops nobody. */
+export const stopsTheApp = (word: EntryState | null): boolean =>
+  word !== null && (word.kind !== 'update' || word.force);
+
 /** What the server has to say before anybody comes in; null for nothing. */
 export const theServersWord = new AskedEarly(async (): Promise<EntryState | null> => {
   const updates = getIt.get(UpdateRepository);

@@ -12,11 +12,12 @@ export class AskedEarly<T> {
     this.question = question;
   }
 
-  askEarly(): void {
+  askEarly(): Promise<T> {
     const early = { answer: this.question(), at: Date.now() };
     this.early = early;
     // What has failed before anybody needs it may succeed by then.
     early.answer.catch(() => this.early === early && this.forget());
+    return early.answer;
   }
 
   /** When the question went out whose answer `ask` gives: whoever is patient counts from there. */
