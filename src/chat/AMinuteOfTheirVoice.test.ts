@@ -1,4 +1,4 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { microphoneInTest } from '../media/voice/recording/microphoneInTest.fixture.ts';
 import { AMinuteOfTheirVoice } from './AMinuteOfTheirVoice.ts';
@@ -55,14 +55,22 @@ it.each<[string, (made: Awaited<ReturnType<typeof afterACallForHelp>>) => unknow
 });
 
 it('keeps nobody waiting for a server in trouble, and sends it again until something is decided', async () => {
+  const page = new EventTarget();
+  for (const name of ['addEventListener', 'removeEventListener'] as const) {
+    vi.stubGlobal(name, page[name].bind(page));
+  }
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const asksBeforeItGoes = () => !page.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   const { visit, upload, outcomes } = await afterACallForHelp();
   upload.mockResolvedValue({ kind: 'unavailable', cooldownSeconds: 0 });
   await pass(61_000);
   expect([outcomes, voicesUnderWay.value]).toEqual([['later'], []]);
+  expect(asksBeforeItGoes()).toBe(true);
   await pass(20_000);
   upload.mockResolvedValue({ kind: 'ok', value: undefined });
   await pass(20_000);
   expect(outcomes).toEqual(['later', 'sent']);
+  expect(asksBeforeItGoes()).toBe(false);
   expect(new Set(upload.mock.calls.map(([messageId, { file }]) => [messageId, file].join())).size).toBe(1);
   visit.end();
   await pass(60_000);

@@ -1,4 +1,4 @@
-import { BehaviorSubject, interval, Subject, Subscription, take, timer } from 'rxjs';
+import { BehaviorSubject, first, interval, Subject, Subscription, take, timer } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { barsFrom } from '../media/voice/levelBars.ts';
 import { fullLoudness } from '../media/voice/recording/loudness.ts';
@@ -111,8 +111,11 @@ export class AMinuteOfTheirVoice {
     const askFirst = (leaving: Event) => leaving.preventDefault();
     globalThis.addEventListener?.('beforeunload', askFirst);
     voicesUnderWay.next([...voicesUnderWay.value, messageId]);
+    this.outcome
+      .pipe(first((outcome) => outcome !== 'later'))
+      .subscribe(() => globalThis.removeEventListener?.('beforeunload', askFirst));
+    // In the app, only the first try keeps anything waiting.
     this.outcome.pipe(take(1)).subscribe(() => {
-      globalThis.removeEventListener?.('beforeunload', askFirst);
       voicesUnderWay.next(voicesUnderWay.value.filter((id) => id !== messageId));
     });
   }

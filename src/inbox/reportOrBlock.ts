@@ -30,7 +30,10 @@ export async function reportOrBlock(
     const outcome = await new CustomerReportService(visit).reportUser(note, reason, userId);
     if (visit?.isOver) return true;
     const isTold = outcome === 'sent' || outcome === 'alreadyReported';
-    toasts.show(t(`reports.outcome.${outcome}`), { type: isTold ? 'success' : 'error' });
+    const dedupeKey = 'person-reported';
+    // What was said of an earlier try is not true any more.
+    toasts.takeBack(dedupeKey);
+    toasts.show(t(`reports.outcome.${outcome}`), { type: isTold ? 'success' : 'error', dedupeKey });
     if (!isTold) return false;
   }
   if (action === 'report') return true;
