@@ -78,7 +78,11 @@ it('brings a call for help to a colleague with its place and its voice, and says
   await sees(amara, 'Your position could not be sent');
   await hasSpokenABit(amara);
   await amara.clock.fastForward(60_000);
-  await sees(amara, 'your voice could not be sent');
+  // It is tried for ten minutes, and nobody waits for that.
+  await eventually(async () => {
+    await amara.clock.fastForward(60_000);
+    return amara.getByText('your voice could not be sent').isVisible();
+  }).toBe(true);
   await sees(amara, 'They could not give a position.');
 
   // Back sends what has been said.
