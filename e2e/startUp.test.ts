@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
-import { arriveAt, eventually, isIn, openTab, press, sees, signIn } from './steps.ts';
+import { arriveAt, eventually, isIn, openTab, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
@@ -142,7 +142,12 @@ it('keeps the radio for months: off a channel, on it and without a network, with
   });
 
   await openTab(page, 'Talk');
-  await press(page, 'Join a channel to start talking');
+  // After so long, the app first has to hear again what they may do.
+  await eventually(async () => {
+    const join = page.getByRole('button', { name: 'Join a channel to start talking' });
+    if (await join.isVisible()) await join.click();
+    return talkButton(page).isVisible();
+  }).toBe(true);
   await canTalk();
   await pass(20);
   await eventually(daysLeft).toBe(30);
