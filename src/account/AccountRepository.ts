@@ -52,8 +52,8 @@ export class AccountRepository {
   }
 
   /** Null when there is no session that could be renewed. */
-  refreshSession(refusedToken?: string): Promise<AccountProfileEntity | null> {
-    return renewSession(this.parts, refusedToken);
+  refreshSession(refusedToken?: string, refusal?: unknown): Promise<AccountProfileEntity | null> {
+    return renewSession(this.parts, refusedToken, refusal);
   }
 
   async refreshCustomerPolicy(): Promise<void> {

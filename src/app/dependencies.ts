@@ -71,7 +71,7 @@ export async function configureDependencies(): Promise<void> {
   getIt.lazySingleton(LocalStore, () => new LocalStore());
   getIt.lazySingleton(updateDio, () => makeUpdateDio(store));
   getIt.lazySingleton(RenewsTheSession, () => ({
-    renew: (refusedToken) => SessionRenewal.renew(refusedToken),
+    renew: (refusedToken, refusal) => SessionRenewal.renew(refusedToken, refusal),
     renewSoon: () => SessionKeeper.instance.renewSoon(),
   }));
 

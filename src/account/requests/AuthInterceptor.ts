@@ -26,8 +26,8 @@ import { tokenCarriedBy, withToken } from './tokenCarriedBy.ts';
 
 /** Renewing a session takes requests of its own, so the clients reach it only through the service container. */
 export abstract class RenewsTheSession {
-  /** One renewal at a time, shared by all requests that need one while it runs. */
-  abstract renew(refusedToken: string): Promise<'renewed' | 'refused' | 'unreachable'>;
+  /** One renewal at a time, shared by all requests that need one while it runs. `refusal` is what they have met. */
+  abstract renew(refusedToken: string, refusal: AxiosError): Promise<'renewed' | 'refused' | 'unreachable'>;
   /** Tries again in a while. */
   abstract renewSoon(): void;
 }
@@ -107,8 +107,7 @@ export class AuthInterceptor {
     if (!isAxiosError(error) || !request || !this.isOfTheActiveAccount(request)) throw error;
     const answer = whatCameBack(error);
     if (answer.kind === 'offline' && answer.why === 'passwordDue') await this.noteRequiredPassword();
-    const refusal = error.response?.data;
-    const outcome = refusesTheSession(answer) ? await this.sendWithALiveSession(request, refusal) : 'refused';
+    const outcome = refusesTheSession(answer) ? await this.sendWithALiveSession(request, error) : 'refused';
     if (outcome === 'refused') throw error;
     if (outcome === 'undecided')
       throw new AxiosError('The session is yet to be renewed.', sessionPending, request);
@@ -124,7 +123,7 @@ export class AuthInterceptor {
   /** As long as the server can't be asked for a new session, nothing is decided. */
   private async sendWithALiveSession(
     request: InternalAxiosRequestConfig,
-    refusal: unknown,
+    refusal: AxiosError,
   ): Promise<Outcome> {
     const path = request.url ?? '';
     if (request.corvane_session_tried || pathsWithoutASession.some((one) => path.includes(one)))
@@ -140,7 +139,7 @@ export class AuthInterceptor {
     if (!this.isOfTheActiveAccount(request)) return 'refused';
 
     const renewal = getIt.get(RenewsTheSession);
-    const outcome = await renewal.renew(stored);
+    const outcome = await renewal.renew(stored, refusal);
     // To a stranger, who has nothing to renew, it is the answer.
     if (outcome === 'unreachable') return request.corvane_account_scope ? 'undecided' : 'refused';
     const answer = outcome === 'renewed' ? await this.sendAgain(request) : null;
@@ -148,7 +147,7 @@ export class AuthInterceptor {
     if (!this.isOfTheActiveAccount(request)) return 'refused';
     if (!GuestVisit.isLive && this.store.getBoolValue('api_refresh_session_present')) renewal.renewSoon();
     else {
-      WhyTheSessionEnded.heard(refusal, request.corvane_visit);
+      WhyTheSessionEnded.heard(refusal.response?.data, request.corvane_visit);
       await BootstrapRouteGuard.clearStaleSignIn(this.store, 'endedByServer');
     }
     return 'refused';

@@ -1,3 +1,4 @@
+import { AxiosError, type AxiosResponse } from 'axios';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { getIt } from '../../services.ts';
@@ -127,6 +128,19 @@ describe('a renewal that the server goes on refusing', () => {
     expect(device.secrets.has('api_refresh_token')).toBe(seconds === null);
     const whatHasToBeDone = /waiting for approval/;
     expect(whatHasToBeDone.test(WhyTheSessionEnded.take()?.message ?? '')).toBe(seconds === 60);
+  });
+
+  it.each<[string, FakeAnswer, string]>([
+    ['the server', refusal(401, 'customer_auth_invalid_token'), 'refused'],
+    ['a gateway that knows nobody', { status: 401, data: 'Unauthorized' }, 'unreachable'],
+  ])('ends one that nobody can renew as %s says', async (_who, answer, outcome) => {
+    await pass(30 * minutes);
+    for (const key of device.secrets.keys()) {
+      if (key.startsWith('api_refresh_token')) device.secrets.delete(key);
+    }
+    const response = { headers: {}, ...answer } as AxiosResponse;
+    const met = new AxiosError('', AxiosError.ERR_BAD_REQUEST, undefined, undefined, response);
+    expect(await SessionRenewal.renew(device.secrets.get('api_token'), met)).toBe(outcome);
   });
 
   it('counts only refusals in a row, and cuts nobody off who is on the air', async () => {

@@ -15,17 +15,21 @@ export const SessionRenewal = {
   /** Counts the renewals that went well. */
   sessionsCameGood: new Counter(),
 
-  /** Given the token that the server refused, if that is the reason. */
-  async renew(refusedToken?: string): Promise<SessionRenewalOutcome> {
+  /** Given the token that the server refused, if that is the reason, and how it did. */
+  async renew(refusedToken?: string, refusal?: unknown): Promise<SessionRenewalOutcome> {
     if (!getIt.has(AccountRepository)) return 'unreachable';
     const scopeId = String(CustomerAccountScope.activeScopeId(prefs()));
-    return running.share(scopeId, () => renew(scopeId, refusedToken));
+    return running.share(scopeId, () => renew(scopeId, refusedToken, refusal));
   },
 };
 
-async function renew(scopeId: string, refusedToken?: string): Promise<SessionRenewalOutcome> {
+async function renew(
+  scopeId: string,
+  refusedToken?: string,
+  refusal?: unknown,
+): Promise<SessionRenewalOutcome> {
   try {
-    const account = await getIt.get(AccountRepository).refreshSession(refusedToken);
+    const account = await getIt.get(AccountRepository).refreshSession(refusedToken, refusal);
     if (!account) return 'unreachable';
     if (!AccountProfileEntity.canEnterApp(account)) return 'refused';
     HowRenewalsWent.wentWell(scopeId);

@@ -13,6 +13,7 @@ import { AccountProfileModel } from '../saved/AccountProfileModel.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 import { audit } from './AccountHooks.ts';
 import type { AccountParts } from './AccountParts.ts';
+import { customerFailure } from './customerAnswers.ts';
 import { HowRenewalsWent, type SessionRenewalOutcome } from './HowRenewalsWent.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
 import { keepRights, loadConfig } from './whatTheAccountMay.ts';
@@ -32,13 +33,14 @@ export class RenewalFailed extends Error {
 export async function renewSession(
   parts: AccountParts,
   refusedToken?: string,
+  refusal?: unknown,
 ): Promise<AccountProfileEntity | null> {
   const { store, accounts } = parts;
   const account = accounts.getActiveAccount();
   if (!account) return null;
   return oneRenewalAtATime(
     store,
-    () => renew(parts, account, refusedToken !== undefined),
+    () => renew(parts, account, refusedToken !== undefined, refusal),
     async () => {
       await store.reload();
       return accounts.getActiveAccount();
@@ -51,6 +53,7 @@ async function renew(
   parts: AccountParts,
   account: AccountProfileEntity,
   wasRefused: boolean,
+  refusal?: unknown,
 ): Promise<AccountProfileEntity | null> {
   const { store, accounts, remote, sessions, hooks } = parts;
   const scopeId = CustomerAccountScope.scopeId(account.id, account.serverId);
@@ -60,11 +63,13 @@ async function renew(
   let answer: CustomerLoginResponseModel;
   let session: CustomerSessionModel;
   try {
+    // A guest's can't be renewed. Then the refusal itself says whether it is over.
+    if (!sent && refusal) throw customerFailure(refusal);
     answer = await remote.refreshSession(sent);
     session = sessionIn(answer);
   } catch (error) {
     const newest = await sessions.refreshToken(scopeId);
-    if (newest && newest !== sent) return renew(parts, account, wasRefused);
+    if (newest && newest !== sent) return renew(parts, account, wasRefused, refusal);
     const outcome = HowRenewalsWent.meaningOf(error, scopeId, {
       hasRunOut: wasRefused || hasRunOut(store),
       isOnTheAir: await hooks.isOnTheAir(),
