@@ -149,13 +149,15 @@ describe('an admission to voice', () => {
     axios.defaults.adapter = slowly;
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
     onTestFinished(() => void vi.useRealTimers());
-    const admission = device.remote.requestRtcAdmission('7');
-    const isGranted = expect(admission).resolves.toMatchObject({ decision: 'granted' });
-    for (let second = 0; second < 40; second++) {
+    let decision: string | undefined;
+    void device.remote.requestRtcAdmission('7').then((admission) => {
+      decision = admission.decision;
+    });
+    while (!decision) {
       await vi.advanceTimersByTimeAsync(1_000);
       await new Promise((resolve) => setImmediate(resolve));
     }
-    await isGranted;
+    expect(decision).toBe('granted');
   });
 
   it('for somebody who has left goes to nobody', async () => {
