@@ -19,10 +19,9 @@ const keyOf = (store: Store, id: number): PlainKey =>
 export const EmergencyAlertTone = {
   /** The pause comes either way: the notification's own tone may still be sounding. */
   async before(id: number, store: Store, wait: (ms: number) => Promise<unknown>): Promise<void> {
-    if (!EmergencyAlertTone.didTheNoticeSound(store, id)) {
-      const chimed = await CorvaneRinger.chime(emergencyAlertSound);
-      if (!chimed && !inAndroidHost) AudioPlayerHelper.playAlarm();
-    }
+    // A browser's notification has no alarm, and may come without any sound.
+    if (!inAndroidHost) AudioPlayerHelper.playAlarm();
+    else if (!EmergencyAlertTone.didTheNoticeSound(store, id)) await CorvaneRinger.chime(emergencyAlertSound);
     await wait(toneTakes);
   },
 

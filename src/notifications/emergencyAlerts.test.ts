@@ -2,12 +2,23 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { DoNotDisturb } from './DoNotDisturb.ts';
 import { DoNotDisturbView } from './DoNotDisturbView.ts';
 import { EmergencyAlertExplainer } from './EmergencyAlertExplainer.ts';
 import { EmergencyAlertTone } from './EmergencyAlertTone.ts';
 
-afterEach(() => void vi.restoreAllMocks());
+const host = vi.hoisted(() => ({ isAPhone: false }));
+vi.mock('../host/inAndroidHost.ts', () => ({
+  get inAndroidHost() {
+    return host.isAPhone;
+  },
+}));
+
+afterEach(() => {
+  host.isAPhone = false;
+  vi.restoreAllMocks();
+});
 
 it.each([
   [{ filter: 1 }, 'soundsNow', false],
@@ -29,7 +40,8 @@ it.each([
   [119, 0],
   [121, 1],
   [-5, 1],
-])('%i seconds after the notification it chimes %i times, and always pauses', async (seconds, chimes) => {
+])('%i seconds after the notification a phone chimes %i times, and always pauses', async (seconds, chimes) => {
+  host.isAPhone = true;
   const store = await memoryPrefs();
   const chime = vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
   const now = vi.spyOn(Date, 'now').mockReturnValue(1_000_000);
@@ -41,4 +53,12 @@ it.each([
   // Another account's server has an alert of its own under this number.
   await CustomerAccountScope.setActiveAccountForServer(store, 'mei', 'airport');
   expect(EmergencyAlertTone.didTheNoticeSound(store, 7)).toBe(false);
+});
+
+it('sounds the alarm in a browser also after its notification, which has none', async () => {
+  const store = await memoryPrefs();
+  const alarm = vi.spyOn(AudioPlayerHelper, 'playAlarm').mockReturnValue();
+  await EmergencyAlertTone.afterTheNotice(store, { id: 7, status: 'active', endsAt: null });
+  await EmergencyAlertTone.before(7, store, async () => {});
+  expect(alarm).toHaveBeenCalledOnce();
 });
