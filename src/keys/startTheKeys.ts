@@ -38,6 +38,8 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
       hotkeys.open();
       running.add(() => hotkeys.close());
     },
+    // Before the phone is told of any key: a new policy may come meanwhile.
+    keyPolicy: () => running.add(followTheKeyPolicy(store)),
     volumeKeys: () => VolumeKeysControl.apply(),
     sosHotkey: () => running.add(SosHotkey.listen({ store, isTalkPageOpen, openSOS })),
     shake() {
@@ -50,7 +52,6 @@ export async function startTheKeys({ store, running, attempt }: Shell): Promise<
     },
     accessories: () => AccessoryControlService.instance.init(),
     hotkeysOnThePhone: () => HotkeysOnThePhone.remember(store),
-    keyPolicy: () => running.add(followTheKeyPolicy(store)),
   };
   for (const [name, part] of Object.entries(parts)) {
     if (!running.closed) await attempt('startup_deferred_init', name, part);

@@ -40,20 +40,23 @@ it.each([
   [119, 0],
   [121, 1],
   [-5, 1],
-])('%i seconds after the notification a phone chimes %i times, and always pauses', async (seconds, chimes) => {
-  host.isAPhone = true;
-  const store = await memoryPrefs();
-  const chime = vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
-  const now = vi.spyOn(Date, 'now').mockReturnValue(1_000_000);
-  const wait = vi.fn(async () => {});
-  await EmergencyAlertTone.afterTheNotice(store, { id: 7, status: 'active', endsAt: null });
-  now.mockReturnValue(1_000_000 + seconds * 1000);
-  await EmergencyAlertTone.before(7, store, wait);
-  expect([chime.mock.calls.length, wait.mock.calls]).toEqual([chimes, [[3_500]]]);
-  // Another account's server has an alert of its own under this number.
-  await CustomerAccountScope.setActiveAccountForServer(store, 'mei', 'airport');
-  expect(EmergencyAlertTone.didTheNoticeSound(store, 7)).toBe(false);
-});
+])(
+  '%i seconds after the notification a phone chimes %i times, and always pauses',
+  async (seconds, chimes) => {
+    host.isAPhone = true;
+    const store = await memoryPrefs();
+    const chime = vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
+    const now = vi.spyOn(Date, 'now').mockReturnValue(1_000_000);
+    const wait = vi.fn(async () => {});
+    await EmergencyAlertTone.afterTheNotice(store, { id: 7, status: 'active', endsAt: null });
+    now.mockReturnValue(1_000_000 + seconds * 1000);
+    await EmergencyAlertTone.before(7, store, wait);
+    expect([chime.mock.calls.length, wait.mock.calls]).toEqual([chimes, [[3_500]]]);
+    // Another account's server has an alert of its own under this number.
+    await CustomerAccountScope.setActiveAccountForServer(store, 'mei', 'airport');
+    expect(EmergencyAlertTone.didTheNoticeSound(store, 7)).toBe(false);
+  },
+);
 
 it('sounds the alarm in a browser also after its notification, which has none', async () => {
   const store = await memoryPrefs();
