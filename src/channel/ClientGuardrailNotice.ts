@@ -4,4 +4,5 @@ import type { ClientConnectivityQuality } from '../network/ClientOperationGuardr
 export interface ClientGuardrailNotice {
   readonly text: string;
   readonly quality: ClientConnectivityQuality;
+  readonly aboutConnection?: boolean | undefined;
 }

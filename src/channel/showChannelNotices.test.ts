@@ -1,5 +1,5 @@
 import { BehaviorSubject, Subject } from 'rxjs';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import type { ChannelLink } from './bloc/nextChannelLink.ts';
 import type { ClientGuardrailNotice } from './ClientGuardrailNotice.ts';
@@ -20,4 +20,17 @@ it.each<[ClientGuardrailNotice['quality'], ChannelLink, boolean]>([
   showChannelNotices({ guardrailNotice }, new BehaviorSubject(link));
   guardrailNotice.next({ text: 'That person cannot be whispered to right now.', quality });
   expect(warning).toHaveBeenCalledTimes(isShown ? 1 : 0);
+});
+
+it('has a refusal read also while a card tells of the bad connection', () => {
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  const guardrailNotice = new Subject<ClientGuardrailNotice>();
+  showChannelNotices({ guardrailNotice }, new BehaviorSubject<ChannelLink>('onTheChannel'));
+  const refusal = 'That person cannot be whispered to right now.';
+  const quality = 'lowConnectivity';
+  guardrailNotice.next({ text: 'The connection is poor.', quality, aboutConnection: true });
+  guardrailNotice.next({ text: 'You are offline.', quality, aboutConnection: true });
+  guardrailNotice.next({ text: refusal, quality });
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['The connection is poor.', refusal]);
 });

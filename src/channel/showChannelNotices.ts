@@ -8,11 +8,13 @@ export function showChannelNotices(
   session: Pick<SocketRepository, 'guardrailNotice'>,
   link: BehaviorSubject<ChannelLink>,
 ): Subscription {
-  return session.guardrailNotice.subscribe(({ text, quality }) => {
+  return session.guardrailNotice.subscribe(({ text, quality, aboutConnection }) => {
     if (quality === 'lowConnectivity') {
       // Else the screen says so already.
       if (link.value !== 'reconnecting') {
-        AppNotifications.instance.warning(text, { dedupeKey: 'connection-quality', whenLocked: true });
+        // A refusal has a card of its own: on that of the connection it would only count as one more.
+        const dedupeKey = aboutConnection ? 'connection-quality' : undefined;
+        AppNotifications.instance.warning(text, { dedupeKey, whenLocked: true });
       }
     } else if (quality === 'online' && link.value === 'onTheChannel') {
       // On the way to a channel, the screen that leads there tells what went wrong.

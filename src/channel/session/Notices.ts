@@ -40,7 +40,7 @@ export class Notices extends SessionPart {
     if (!always && since < (aboutConnection ? 300 : 120) * seconds) return;
     this.shownAt.set(key, now);
     this.shownAt.set(code, now);
-    this.session.events.guardrailNotice.next({ text, quality });
+    this.session.events.guardrailNotice.next({ text, quality, aboutConnection });
   }
 
   /** The caller doesn't wait for it. */

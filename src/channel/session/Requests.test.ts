@@ -43,7 +43,13 @@ it('tells of a bad connection only when it is one, and then every five minutes',
   expect(told).not.toHaveBeenCalled();
   await fail(20);
   expect(told.mock.calls).toEqual([
-    [{ text: 'Low connectivity detected. Corvane is reducing retry pressure.', quality: 'lowConnectivity' }],
+    [
+      {
+        text: 'Low connectivity detected. Corvane is reducing retry pressure.',
+        quality: 'lowConnectivity',
+        aboutConnection: true,
+      },
+    ],
   ]);
   await fail(15);
   expect(told).toHaveBeenCalledTimes(2);
