@@ -1,9 +1,11 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
+import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import { dismissPushedPages, openPages } from '../../ui/pages/openPages.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { CallLauncher } from '../CallLauncher.ts';
+import { noCallsOnAChannel } from '../noCallsOnAChannel.ts';
 import { OneVoicePath } from '../OneVoicePath.ts';
 import { OngoingCall } from '../OngoingCall.ts';
 import { onTheValleyChannel } from '../onTheValleyChannel.fixture.ts';
@@ -144,6 +146,17 @@ it.each([
   await OngoingCall.instance.hangUp();
   await here.pass(3000);
   expect([here.held(), openPages.value, here.asked('end')]).toEqual([['free'], [], 1]);
+});
+
+it('says before a call that the other one takes none while on a channel', async () => {
+  const place = vi.spyOn(callQuestions, 'place').mockResolvedValue(false);
+  noCallsOnAChannel(AccountVisit.current.value).add(3);
+  await CallLauncher.confirmAndCall('Mei', 3);
+  await CallLauncher.confirmAndCall('Jonas', 2);
+  expect(place.mock.calls).toEqual([
+    ['Mei', true],
+    ['Jonas', false],
+  ]);
 });
 
 it('leads back into the call that they are on, also when the question whether it goes on gets lost', async () => {
