@@ -29,7 +29,7 @@ async function start() {
   const got: string[] = [];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => void got.push('card'));
   vi.mocked(readOutWhenClosed).mockImplementation(async () => void got.push('speech'));
-  for (const cue of ['playAlert', 'playPrivateMessage', 'playBroadcast', 'playHandRaised'] as const) {
+  for (const cue of ['playAlert', 'playBranchMessage', 'playBroadcast', 'playHandRaised'] as const) {
     vi.spyOn(AudioPlayerHelper, cue).mockImplementation(async () => void got.push('cue'));
   }
   /** What came of it since the last time, once the notifications have had their turn. */

@@ -64,7 +64,8 @@ export function playCueOf({ kind, emergencyAlert }: AppAlert): void {
   // It has a tone of its own.
   if (emergencyAlert) return;
   if (kind === 'emergency') void AudioPlayerHelper.playAlert();
-  if (kind === 'message') void AudioPlayerHelper.playPrivateMessage();
+  // A group's: no other has a card. Groups follow the branch.
+  if (kind === 'message') void AudioPlayerHelper.playBranchMessage();
   if (kind === 'broadcast') void AudioPlayerHelper.playBroadcast();
   if (kind === 'channel') void AudioPlayerHelper.playHandRaised();
 }
