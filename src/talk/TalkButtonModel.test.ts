@@ -13,6 +13,7 @@ import { DirectoryNames } from '../people/DirectoryNames.ts';
 import { lastDirectory } from '../people/lastDirectory.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { ButtonHold } from '../voice/ButtonHold.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
 import { TalkButtonModel } from './TalkButtonModel.ts';
 import type { TuningState } from './tuning/TuningState.ts';
@@ -168,6 +169,27 @@ it('ends every talk that it began, whatever has changed meanwhile', async () => 
   expect(log).toEqual(['start ui', 'stop ui']);
   model.start();
   expect(log).toHaveLength(2);
+});
+
+it('opens no microphone for a press without a finger that is to end what has ended by itself', () => {
+  const talk = {
+    isOn: false,
+    hasJustEndedByItself: true,
+    sayItHasEnded: () => Object.assign(talk, { hasJustEndedByItself: false }),
+  };
+  const { press } = new TalkButtonModel({
+    store,
+    tuning,
+    session: { ...session, talk },
+    participants,
+    myLink,
+  });
+  const hold = new ButtonHold({ ...model.button.value, ...press });
+  hold.down('screenReader', 'click');
+  expect([talk.hasJustEndedByItself, log]).toEqual([false, []]);
+  hold.down('screenReader', 'click');
+  expect(log).toEqual(['start ui']);
+  hold.end();
 });
 
 it('says nothing new to the screen as long as nothing on it changes', () => {

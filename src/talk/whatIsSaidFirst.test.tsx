@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
 import { cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it } from 'vitest';
+import '../ui/texts/homeTexts.ts';
+import { EmergencyBanner } from './elements/EmergencyBanner.tsx';
 import { PttFloorStatusPanel } from './elements/PttFloorStatusPanel.tsx';
 import { SosPage } from './sos/SosPage.tsx';
 
@@ -27,4 +29,11 @@ it('announces who speaks, and not each time what to do then', () => {
   render(<PttFloorStatusPanel floor={floor} />);
   expect(screen.getByRole('status').textContent).toBe('Mei is speaking...');
   screen.getByText('Listen now.');
+});
+
+it('announces who needs help, and not each of their steps', () => {
+  const call = { room: 'harbour', name: 'Mei', socketId: 's-mei', latitude: 54.6, longitude: -3.1 };
+  render(<EmergencyBanner calls={[call]} />);
+  screen.getByText(/54\.60000/);
+  expect(screen.getByRole('alert').textContent).toBe('Mei needs help');
 });

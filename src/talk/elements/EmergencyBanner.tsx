@@ -30,12 +30,14 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
       className={styles.banner}
       style={{ background: PttControlStyle.alarm }}
       data-compact={compact || undefined}
-      role="alert"
       data-testid="ptt-emergency"
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the map is the button */}
       <div className={styles.words} onClick={onEnd ? undefined : openTheMap}>
-        <p className={styles.who}>{who}</p>
+        {/* Not the place: it would be read out over their voice at each step they take. */}
+        <p className={styles.who} role="alert">
+          {who}
+        </p>
         {!compact && <p>{t('ptt.keepTheChannelClear')}</p>}
         {caller && <p>{caller.inWords}</p>}
         {onEnd && (
