@@ -67,7 +67,9 @@ export async function upload(
     });
     if (answer && 'status' in answer) return answer;
     if (leaving?.aborted) return { kind: 'notTheirs' };
-    if (answer?.kind !== 'offline') return answer ?? { kind: 'cancelled' };
+    if (!answer) return { kind: 'cancelled' };
+    // In the field a line that is lost says nothing: it is only still.
+    if (answer.kind !== 'offline' && !(onWait && answer.kind === 'timedOut')) return answer;
     inReach.next(false);
     // What only waited for its turn while the line was lost has not tried yet.
     if (answer !== notBegun) tries++;

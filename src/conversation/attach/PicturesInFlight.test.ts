@@ -57,6 +57,22 @@ it('lets an album wait for the line, whichever page is open, and somebody write 
   expect([arrived.size, marks(again), errors.mock.calls]).toEqual([5, [], []]);
 });
 
+it('lets an album wait also for a line that is only silent', async () => {
+  let isThere = false;
+  chat.answer = (path) => {
+    if (isThere) return answerWith({ messages: [], id: 1 });
+    return path === 'send' ? new Promise(() => {}) : noNetwork;
+  };
+  const thread = open();
+  const sent = sendFive(thread);
+  await vi.advanceTimersByTimeAsync(40_000);
+  expect([sends().length, marks(thread)]).toEqual([3, [Array(5).fill('waiting')]]);
+  isThere = true;
+  await vi.advanceTimersByTimeAsync(20_000);
+  await sent;
+  expect([sends().length, marks(thread), errors.mock.calls]).toEqual([8, [], []]);
+});
+
 it('keeps those that were refused where their conversation can be found again', async () => {
   chat.answer = (path) => (path === 'send' ? { status: 507 } : answerWith({ messages: [] }));
   const thread = open();
