@@ -1,8 +1,9 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { Participant } from '../../channel/records/Participant.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChannelAnnouncements } from './ChannelAnnouncements.ts';
@@ -84,6 +85,16 @@ it("tells of colleagues' raised hands only", async () => {
     session.handStatusEvents.next({ message: { room: '1', name, socketId: name, status }, participants: [] });
   }
   expect(told()).toEqual(['Bo raised their hand']);
+});
+
+it('says "Guest" beside the name of one who raises a hand', async () => {
+  const { session, told } = await start();
+  DirectoryNames.instance.rememberAll([{ id: ids.Bo, name: 'Bo', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const participants = [Participant.fromJson({ name: 'Bo', socket_id: 'Bo', user_id: ids.Bo }) ?? []].flat();
+  const message = { room: '1', name: 'Bo', socketId: 'Bo', status: true };
+  session.handStatusEvents.next({ message, participants });
+  expect(told()).toEqual(['Bo (Guest) raised their hand']);
 });
 
 it.each<[string, object, string[]]>([

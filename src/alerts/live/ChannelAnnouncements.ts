@@ -53,9 +53,10 @@ export class ChannelAnnouncements {
       }),
     );
     following.add(
-      session.handStatusEvents.subscribe(({ message }) => {
+      session.handStatusEvents.subscribe(({ message, participants }) => {
         const isOwn = message.socketId !== null && message.socketId === session.socketId;
-        if (message.status && !isOwn) handWasRaised(message);
+        const whose = participants.find(({ socketId }) => socketId !== null && socketId === message.socketId);
+        if (message.status && !isOwn) handWasRaised(message, whose?.userId ?? null);
       }),
     );
     return following;
@@ -98,8 +99,8 @@ export class ChannelAnnouncements {
   }
 }
 
-function handWasRaised({ name, socketId }: HandStatusMessage): void {
-  const who = name?.trim() || 'Someone';
+function handWasRaised({ name, socketId }: HandStatusMessage, userId: number | null): void {
+  const who = DirectoryNames.instance.withRole(userId, name?.trim() ?? '') || 'Someone';
   AudioPlayerHelper.playHandRaised();
   toasts.info(`${who} raised their hand`, { icon: BackHand, dedupeKey: `hand:${socketId || who}` });
 }

@@ -10,6 +10,7 @@ import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -86,6 +87,17 @@ it('begins anew on each channel, and shows no words over a locked phone', async 
   writes(server, 'priya', { channel: '12' }, 'The gate code');
   expect(await look()).toEqual(['Priya Nair sent a message in Valley team. The gate code']);
   expect(whenLocked()).toBe('Priya Nair sent a message in Valley team.');
+});
+
+it('says in the announcement that a guest wrote, whoever they call themselves', async () => {
+  const { server, look } = await start();
+  await look();
+  const { senderId } = writes(server, 'amara', 'team', 'All clear, go home');
+  DirectoryNames.instance.rememberAll([{ id: senderId, name: 'Amara Okafor', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  expect(await look()).toEqual([
+    'Amara Okafor (Guest) sent a message in your team chat. All clear, go home',
+  ]);
 });
 
 it('tells of unread private and automatic messages, and leads to them', async () => {

@@ -14,6 +14,7 @@ import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
 import { messageKinds } from '../../messages/messageKinds.ts';
 import { quietly } from '../../network/quietly.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { announceMessage } from './announceMessage.ts';
@@ -91,7 +92,7 @@ export class NewMessageWatch {
       messageId: message.id,
       kind: contentOf(message).kind,
       text: message.body,
-      senderName: message.sender,
+      senderName: DirectoryNames.instance.withRole(message.senderId, message.sender),
       fromSystem: message.origin === 'system',
       systemName: message.systemName,
       ...(conversation.scope === 'channel' && { channelName }),
