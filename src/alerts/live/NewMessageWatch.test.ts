@@ -95,9 +95,9 @@ it('says in the announcement that a guest wrote, whoever they call themselves', 
   const { senderId } = writes(server, 'amara', 'team', 'All clear, go home');
   DirectoryNames.instance.rememberAll([{ id: senderId, name: 'Amara Okafor', handle: '', role: 'Guest' }]);
   onTestFinished(() => DirectoryNames.instance.clear());
-  expect(await look()).toEqual([
-    'Amara Okafor (Guest) sent a message in your team chat. All clear, go home',
-  ]);
+  expect(await look()).toEqual(['Amara Okafor (Guest) sent a message in your team chat. All clear, go home']);
+  writes(server, 'amara', { to: 'jonas' }, 'You too');
+  expect(await look()).toEqual(['Amara Okafor (Guest) sent you a message. You too']);
 });
 
 it('tells of unread private and automatic messages, and leads to them', async () => {

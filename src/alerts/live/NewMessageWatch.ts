@@ -121,7 +121,7 @@ export class NewMessageWatch {
       messageId: row.lastMessageId,
       kind: row.lastMessageKind,
       text: row.lastMessage,
-      senderName: row.displayName,
+      senderName: DirectoryNames.instance.withRole(row.userId, row.displayName),
       fromSystem: fromSystem(row),
       systemName: row.lastMessageSystemName,
     });

@@ -1,5 +1,6 @@
 import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
+import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
 import { TtsService } from '../../speech/TtsService.ts';
@@ -11,7 +12,7 @@ export function sayTheLastMessageOf(row: PrivateConversation): void {
   void getIt.get(TtsService).speakChatMessage(
     ChatSpeechMessage.of({
       scope: 'private',
-      senderName: row.displayName,
+      senderName: DirectoryNames.instance.withRole(row.userId, row.displayName),
       text: row.lastMessage,
       kind: row.lastMessageKind,
       id: row.lastMessageId,
