@@ -93,7 +93,9 @@ it('says in the announcement that a guest wrote, whoever they call themselves', 
   const { server, look } = await start();
   await look();
   const { senderId } = writes(server, 'amara', 'team', 'All clear, go home');
-  DirectoryNames.instance.rememberAll([{ id: senderId, name: 'Amara Okafor', handle: '', role: 'Guest' }]);
+  DirectoryNames.instance.rememberAll([
+    { id: senderId ?? 0, name: 'Amara Okafor', handle: '', role: 'Guest' },
+  ]);
   onTestFinished(() => DirectoryNames.instance.clear());
   expect(await look()).toEqual(['Amara Okafor (Guest) sent a message in your team chat. All clear, go home']);
   writes(server, 'amara', { to: 'jonas' }, 'You too');
