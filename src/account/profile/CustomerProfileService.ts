@@ -167,7 +167,7 @@ export class CustomerProfileService {
   }
 
   private ask(path: string, body: JsonObject | FormData = {}): Promise<ServerAnswer> {
-    return askTheServer(path, { body, timeout, renews: false, store: this.store });
+    return askTheServer(path, { body, timeout, store: this.store });
   }
 
   private async address(path: string): Promise<string | null> {
