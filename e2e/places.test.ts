@@ -99,7 +99,7 @@ it('counts a live place down, and stops it or says that it could not', async () 
 
   server.disturb('/chat/live-location/stop', { status: 500 });
   await press(page, 'Stop');
-  await sees(page, 'That could not be stopped. Try again in a moment.');
+  await sees(page, 'The server has not said whether that worked. Look again in a moment.');
   await press(page, 'Stop');
   await sees(page, 'Sharing stopped');
   await sees(page, 'Last known a moment ago');
