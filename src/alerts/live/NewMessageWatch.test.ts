@@ -75,6 +75,21 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
   expect(cue).toHaveBeenCalledOnce();
 });
 
+it('shows the next message also right after the toast of the one before has gone', async () => {
+  const { server, look } = await start();
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  await look();
+  for (const words of ['One', 'Two']) {
+    writes(server, 'amara', 'team', words);
+    await look();
+    const [card] = toasts.showing.value;
+    expect(card?.message).toBe(`Amara Okafor sent a message in your team chat. ${words}`);
+    toasts.remove(card?.id ?? 0);
+  }
+});
+
 it('begins anew on each channel, and shows no words over a locked phone', async () => {
   const { server, store, look, whenLocked } = await start();
   const join = (id: string, name: string) =>

@@ -22,6 +22,8 @@ export function announceMessage(message: NewMessage): void {
   const { scope } = conversation;
   const { what, preview, dedupeKey, route } = ChatNotice.forMessage(message);
   AudioPlayerHelper[cues[scope]]();
+  // It counts as told from now on, so its toast must not be kept quiet for that of the message before.
+  AppNotifications.instance.resolve(dedupeKey);
   AppNotifications.instance.show(`${what} ${preview}`, {
     whenLocked: what,
     icon: scope === 'private' ? ChatBubble : Forum,
