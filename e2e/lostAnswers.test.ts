@@ -51,9 +51,9 @@ it('what is done twice is the same as done once, and nobody reads that it was no
   const { organisation } = server;
   const mei = personCalled(organisation, 'mei');
   blocks(server, 'mei', 'jonas');
-  writes(server, 'amara', 'team', 'Ropes are in the van');
+  writes(server, 'amara', 'branch', 'Ropes are in the van');
   const page = await comes('mei');
-  await openConversation(page, 'Team chat');
+  await openConversation(page, 'Branch chat');
   loseTheAnswerOf('/chat/pin');
   await doWith(page, 'Ropes are in the van', 'Pin');
   await page.getByRole('button', { name: /^Pinned message/ }).waitFor();
