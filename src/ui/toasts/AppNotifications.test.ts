@@ -60,9 +60,11 @@ describe('what is shown first', () => {
   it('shows one at a time over a page that must be read, or none, and the others after it', () => {
     for (const message of ['a', 'b']) toasts.info(message);
     toasts.showAtMost(0)();
-    toasts.showAtMost(0);
-    expect(seen()).toEqual([]);
+    const endNone = toasts.showAtMost(0);
+    // As where one such page opens over another.
     const end = toasts.showAtMost(1);
+    expect(seen()).toEqual([]);
+    endNone();
     expect(seen()).toEqual(['a']);
     critical('c');
     expect(seen()).toEqual(['c']);

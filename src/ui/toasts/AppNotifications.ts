@@ -71,7 +71,7 @@ export class AppNotifications {
   /** The cards on screen, the oldest first. */
   readonly showing = new BehaviorSubject<readonly ToastData[]>([]);
   private waiting: ToastData[] = [];
-  private most = mostShowing;
+  private limits: readonly { readonly most: number }[] = [];
   private readonly quietUntil = new Map<string, number>();
   private readonly suppressed = new Map<string, number>();
   private hosts = 0;
@@ -185,14 +185,19 @@ export class AppNotifications {
     };
   }
 
-  /** For a page that must be read: no more cards at a time lie over it. Returns how that ends. */
+  /** For a page that must be read: no more cards at a time lie over it. Gives how that ends. The smallest limit counts. */
   showAtMost(most: 0 | 1): () => void {
-    const become = (now: number) => {
-      this.most = now;
+    const limit = { most };
+    this.limits = [...this.limits, limit];
+    this.sortAnew();
+    return () => {
+      this.limits = this.limits.filter((one) => one !== limit);
       this.sortAnew();
     };
-    become(most);
-    return () => become(mostShowing);
+  }
+
+  private get most(): number {
+    return Math.min(mostShowing, ...this.limits.map(({ most }) => most));
   }
 
   /** What can't be seen any more waits, and stays for its whole time once it can. */
