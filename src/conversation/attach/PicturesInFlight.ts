@@ -8,6 +8,7 @@ import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { type ImageSendOutcome, pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { sayWhatStaysBehind } from '../../chat/uploads/sayWhatStaysBehind.ts';
 import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
+import { pause } from '../../network/pause.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { markAt, onlyTheRefused, type PictureBeingSent, type SendOnItsWay } from './SendOnItsWay.ts';
 import { shrinkAndSend } from './shrinkAndSend.ts';
@@ -22,8 +23,6 @@ export interface PicturesLanded {
 const triesWhenTooFast = 3;
 const usualWaitSeconds = 4;
 const longestWaitSeconds = 20;
-
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /**
  * One account's pictures on their way. They go on without a screen, and end with the visit. The pictures of a send go

@@ -5,6 +5,7 @@ import { keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { mayBeKept } from '../../messages/mediaOf.ts';
 import { newSendKey } from '../../messages/newSendKey.ts';
+import { pause } from '../../network/pause.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { whyItMayNotBeSent } from './AttachmentOptions.ts';
@@ -16,7 +17,6 @@ import { type SendOnItsWay, standsInFor } from './SendOnItsWay.ts';
 const longestWarmUp = 3000;
 
 const toasts = AppNotifications.instance;
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const whyNot = ({ isVideo }: PickedFromGallery) => whyItMayNotBeSent(isVideo ? 'video' : 'image');
 
 /** Sends pictures and videos as one album: the pictures all at once, then the videos in turn. */
