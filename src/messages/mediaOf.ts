@@ -17,6 +17,10 @@ export const mayCapturePicture = ({ canCapture, media }: ChatMessage): boolean =
 export const isProtected = ({ isTimed, media }: ChatMessage): boolean =>
   isTimed || (media !== null && media.protection !== 'normal');
 
+/** Whoever sent it asked for that. */
+export const isNotToBeKept = (message: ChatMessage): boolean =>
+  isProtected(message) || !message.allowDownload || message.media?.allowSave === false;
+
 /** Whether the app may hold on to a picture or a video after it was shown. */
 export const mayBeKept = ({ protection, allowSave, allowCapture, mobileOnly }: ChatMedia): boolean =>
   protection === 'normal' && allowSave && allowCapture && !mobileOnly;

@@ -133,20 +133,28 @@ describe('forwarding', () => {
   ])('goes on in order after the conversation is left, and tells of %j', async (statuses, told) => {
     const thread = threadOf([]);
     answers = statuses.map((status) => ({ status }));
-    const forwarding = forwardChosen(thread, [one, two, three], crew);
+    const notToBeKept = [one, two, three].map((message) => ({ ...message, allowDownload: false }));
+    const forwarding = forwardChosen(thread, notToBeKept, crew);
     thread.close();
     await forwarding;
     expect(sent()).toMatchObject([1, 2, 3].map((message_id) => ({ body: { message_id, group_id: 7 } })));
     expect(toasts).toEqual(told.map((words) => expect.stringMatching(words)));
   });
 
-  it('tells of each forward, also right after the same toast has gone, and names a restriction', async () => {
+  it('tells of each forward, also right after the same toast has gone, and why it was refused', async () => {
     vi.restoreAllMocks();
     const cards = AppNotifications.instance;
     onTestFinished(cards.hostIsPresent());
     const restricted = { status: 403, data: { ok: false, error: { code: 'customer_chat_restricted' } } };
-    answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted];
-    for (const words of [/^Sent to/, /^Sent to/, /^No answer came/, /your warning is in force/]) {
+    answers = [{ status: 200 }, { status: 200 }, { status: 500 }, restricted, { status: 403 }];
+    const told = [
+      /^Sent to/,
+      /^Sent to/,
+      /^No answer came/,
+      /your warning is in force/,
+      /were not passed on/,
+    ];
+    for (const words of told) {
       await forwardChosen(threadOf([]), [one], crew);
       expect(cards.showing.value).toMatchObject([{ message: expect.stringMatching(words) }]);
       for (const { id } of cards.showing.value) cards.remove(id);

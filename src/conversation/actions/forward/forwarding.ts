@@ -3,6 +3,7 @@ import { type ChatRefusal, mayHaveArrived } from '../../../chat/ChatResult.ts';
 import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
+import { isNotToBeKept } from '../../../messages/mediaOf.ts';
 import { AppNotifications, type ToastOptions } from '../../../ui/toasts/AppNotifications.ts';
 import { noAnswerCame, whyItWasNotSent } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
@@ -43,9 +44,12 @@ async function forward(
   wordsFor: (failure: Failure) => string,
 ): Promise<void> {
   let sent = 0;
-  const refusals: ChatRefusal[] = [];
+  let someRefused = false;
   let isUnanswered = false;
-  for (const { id } of messages) {
+  // A warning of one's own, or a move to another team, is nothing that the sender has asked for.
+  let restriction: ChatRefusal | undefined;
+  for (const message of messages) {
+    const { id } = message;
     const [what, newKey] = [`forward ${id} ${keyOf(conversation)}`, `fwd-${id}-${Date.now() * 1000}`];
     const result = await SecondTries.of(thread.visit).send(what, newKey, (key) =>
       thread.chat.forward(conversation, id, key),
@@ -53,20 +57,19 @@ async function forward(
     isUnanswered ||= mayHaveArrived(result);
     if (result.kind === 'dropped') return;
     if (result.kind === 'ok') sent++;
-    if (result.kind === 'refused' && result.why !== 'other') refusals.push(result);
+    if (result.kind !== 'refused') continue;
+    if (result.why === 'restricted' || result.why === 'notTheirs') restriction ??= result;
+    someRefused ||= result.why === 'forbidden' && isNotToBeKept(message);
   }
 
   if (sent > 0)
     tell(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { type: 'success', icon: Forward });
   if (sent < messages.length) {
-    // A warning of one's own, or a move to another team, is nothing that the sender has asked for.
-    const restriction = refusals.find(({ why }) => why === 'restricted' || why === 'notTheirs');
-    const failure = { someRefused: refusals.some(({ why }) => why === 'forbidden'), noneSent: sent === 0 };
     const words = restriction
       ? whyItWasNotSent(restriction)
-      : isUnanswered && !failure.someRefused
+      : isUnanswered && !someRefused
         ? noAnswerCame
-        : wordsFor(failure);
+        : wordsFor({ someRefused, noneSent: sent === 0 });
     tell(words, { type: 'error', dedupeKey: 'chat-forward' });
   }
   const landedHere = sent > 0 && keyOf(conversation) === keyOf(thread.inputs.conversation);
