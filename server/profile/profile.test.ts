@@ -108,6 +108,17 @@ it('finds a photograph that was taken while its answer got lost', async () => {
   expect(await upload()).toMatchObject({ sent: false, unsure: true });
 });
 
+it('looks into the profile where both answers to a change of it got lost', async () => {
+  const lost = { answers: 0, times: 2 } as const;
+  server.disturb('/profile/avatar/preset', { drop: true, times: 2 });
+  expect(await service.setAvatarPreset('dusk')).toBe(false);
+  server.disturb('/profile/avatar/preset', lost);
+  expect(await service.setAvatarPreset('dusk')).toBe(true);
+  server.disturb('/profile/avatar/privacy', lost);
+  server.disturb('/profile/pictures', { drop: true });
+  expect(await service.setPrivacy('none')).toBeNull();
+});
+
 it('shows pictures to whom their owner likes', async () => {
   const see = async (address: Promise<string | null>) => {
     const picture = await new PersonPictureStore().read((await address) ?? '');

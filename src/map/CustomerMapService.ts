@@ -10,7 +10,7 @@ export class MapMenuClosed extends Error {}
 
 /** No answer came that says where people are. */
 export class MapServerProblem extends Error {
-  /** The server said that it is overloaded. */
+  /** The server said that it can't just now. */
   readonly busy: boolean;
 
   constructor(busy: boolean) {
@@ -44,7 +44,7 @@ export class CustomerMapService {
     if (status === 403 && code.includes('menu_off')) throw new MapMenuClosed();
     if (status === 401 || status === 403) return MapPositions.empty;
     const positions = MapPositions.fromJson(bodyOfSuccess(answer)?.data);
-    if (!positions) throw new MapServerProblem(status === 429 || status === 503);
+    if (!positions) throw new MapServerProblem(answer.kind === 'busy');
     return positions;
   }
 }

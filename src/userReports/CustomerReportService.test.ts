@@ -33,19 +33,22 @@ it.each<[string, FakeAnswer, string]>([
 });
 
 it('finds a report that was taken while its answer got lost, and sends none twice', async () => {
-  const taken: object[] = [];
-  let canList = false;
+  const report = { kind: 'app', title: 'Crash', body: 'On the map' } as const;
+  const taken: object[] = [{ ...report, reference: 'R-1' }];
+  let [arrives, canList] = [false, true];
   account.answer = (path) => {
     if (path === '/reports/mine') return canList ? answerWith({ reports: taken }) : { fails: 'ERR_NETWORK' };
-    taken.unshift({ kind: 'app', title: 'Crash', body: 'On the map', reference: `R-${taken.length + 1}` });
+    if (arrives) taken.unshift({ ...report, reference: `R-${taken.length + 1}` });
     return { fails: 'ERR_NETWORK' };
   };
-  const report = { kind: 'app', title: 'Crash', body: 'On the map' } as const;
+  service.begin();
+  expect(await service.submit(report)).toBe('failed');
+  [arrives, canList] = [true, false];
   // Nor as long as nobody can tell whether it is there.
   expect(await service.submit(report)).toBe('unanswered');
   expect(await service.submit(report)).toBe('unanswered');
   canList = true;
-  expect(await service.submit(report)).toEqual({ reference: 'R-1' });
-  expect(taken).toHaveLength(1);
+  expect(await service.submit(report)).toEqual({ reference: 'R-2' });
+  expect(taken).toHaveLength(2);
   expect(await new CustomerReportService(account.visit).submit({ ...report, title: 'Again' })).toBe('failed');
 });

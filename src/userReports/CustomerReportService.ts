@@ -3,7 +3,7 @@ import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { readObject } from '../host/readers.ts';
 import { inTheMediaWorker } from '../media/worker/inTheMediaWorker.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
-import { bodyOfSuccess, type Heard, mayHaveBeenDone } from '../network/ServerAnswer.ts';
+import { bodyOfSuccess, type Heard, mayHaveBeenDone, type ServerAnswer } from '../network/ServerAnswer.ts';
 import { TransferTurns } from '../network/TransferTurns.ts';
 import { trimmedText } from './MyReport.ts';
 import { MyReports } from './MyReports.ts';
@@ -27,9 +27,16 @@ export class CustomerReportService {
   private readonly visit: AccountVisit | null;
   /** The server takes a report that comes twice for two, so a second try looks first. */
   private answerWasLost = false;
+  /** An older one may have the same words. */
+  private older: Promise<readonly string[]> = Promise.resolve([]);
 
   constructor(visit: AccountVisit | null) {
     this.visit = visit;
+  }
+
+  /** Notes which reports are there already, so that the new one can be told from them. */
+  begin(): void {
+    this.older = this.list().then((answer) => reportsIn(answer).map(({ reference }) => reference));
   }
 
   async submit(report: WrittenReport): Promise<WhatCameOfAReport> {
@@ -50,12 +57,18 @@ export class CustomerReportService {
   }
 
   private async find({ kind, title, body }: WrittenReport): Promise<WhatCameOfAReport> {
-    const answer = await askTheServer('/reports/mine', { method: 'GET', visit: this.visit });
+    const answer = await this.list();
     if (answer.kind !== 'answered') return 'unanswered';
-    // A server that shows nobody their reports must still get this one.
-    const [newest] = MyReports.parse(bodyOfSuccess(answer)) ?? [];
-    const isIt = newest?.kind === kind && newest.title === title && newest.body === body;
-    return isIt ? { reference: newest.reference } : 'failed';
+    const older = await this.older;
+    const taken = reportsIn(answer).find(
+      (one) =>
+        one.kind === kind && one.title === title && one.body === body && !older.includes(one.reference),
+    );
+    return taken ? { reference: taken.reference } : 'failed';
+  }
+
+  private list() {
+    return askTheServer('/reports/mine', { method: 'GET', visit: this.visit });
   }
 
   async reportUser(body: string, reason: string, userId: number): Promise<ReportOutcome> {
@@ -69,6 +82,9 @@ export class CustomerReportService {
     return askTheServer('/reports', { body, visit: this.visit, renews: false, timeout: 60_000 });
   }
 }
+
+/** A server that shows nobody their reports must still get the new one. */
+const reportsIn = (answer: ServerAnswer) => MyReports.parse(bodyOfSuccess(answer)) ?? [];
 
 /** The server may give a repeat no code. But somebody who asks too fast has reported nothing yet. */
 function isARepeat({ body, headers }: Heard): boolean {

@@ -11,6 +11,7 @@ const dedupeKey = 'report-sent';
 export async function writeAReport(kind: ReportKind = 'app'): Promise<void> {
   const visit = AccountVisit.current.value;
   const service = new CustomerReportService(visit);
+  service.begin();
   async function send(report: WrittenReport): Promise<boolean> {
     const sent = await service.submit(report);
     if (visit?.isOver) return true;

@@ -78,8 +78,26 @@ export class CustomerProfileService {
     return { ...outcomeOf(answer), waiting: dataOf(answer)?.waiting === true };
   }
 
-  setAvatarPreset(preset: string): Promise<boolean> {
-    return this.succeeds('/profile/avatar/preset', { preset });
+  // What these give is null when nobody knows whether the server did it.
+
+  setAvatarPreset(preset: string): Promise<boolean | null> {
+    const isSo = ({ chosenPreset }: AvatarChoices) => chosenPreset === preset;
+    return this.succeeds('/profile/avatar/preset', { preset }, isSo);
+  }
+
+  async usePicture(picture_id: number): Promise<boolean | null> {
+    const isSo = ({ pictures }: AvatarChoices) =>
+      pictures.some((one) => one.id === picture_id && one.showing);
+    return picture_id > 0 && this.succeeds('/profile/pictures/use', { picture_id }, isSo);
+  }
+
+  async deletePicture(picture_id: number): Promise<boolean | null> {
+    const isSo = ({ pictures }: AvatarChoices) => pictures.every(({ id }) => id !== picture_id);
+    return picture_id > 0 && this.succeeds('/profile/pictures/delete', { picture_id }, isSo);
+  }
+
+  setPrivacy(privacy: string): Promise<boolean | null> {
+    return this.succeeds('/profile/avatar/privacy', { privacy }, (now) => now.privacy === privacy);
   }
 
   /** After a lost answer the server is asked whether it has one more than before: a second would take another place. */
@@ -102,18 +120,6 @@ export class CustomerProfileService {
       message: textForm(galleryFull ? refusal?.body.message : data?.message),
       refused: !galleryFull && refusal?.status === 403,
     };
-  }
-
-  async usePicture(pictureId: number): Promise<boolean> {
-    return pictureId > 0 && this.succeeds('/profile/pictures/use', { picture_id: pictureId });
-  }
-
-  async deletePicture(pictureId: number): Promise<boolean> {
-    return pictureId > 0 && this.succeeds('/profile/pictures/delete', { picture_id: pictureId });
-  }
-
-  setPrivacy(privacy: string): Promise<boolean> {
-    return this.succeeds('/profile/avatar/privacy', { privacy });
   }
 
   /** Null while the server has said neither yes nor no. */
@@ -154,8 +160,17 @@ export class CustomerProfileService {
     return this.address(`/profile/gallery/${userId}/${pictureId}`);
   }
 
-  private async succeeds(path: string, fields: JsonObject): Promise<boolean> {
-    return isDone(await this.change(path, fields));
+  /** After a lost answer the profile tells whether it is so. */
+  private async succeeds(
+    path: string,
+    fields: JsonObject,
+    isSo: (now: AvatarChoices) => boolean,
+  ): Promise<boolean | null> {
+    const answer = await this.change(path, fields);
+    if (answer.kind === 'dropped') return null;
+    if (!mayHaveBeenDone(answer)) return isDone(answer);
+    const now = await this.wholeProfile();
+    return now && isSo(now);
   }
 
   /** Sent again after a lost answer, since twice is the same as once. But nobody waits through a second long silence. */

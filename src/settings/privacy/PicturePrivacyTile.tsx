@@ -28,15 +28,12 @@ export function PicturePrivacyTile({ visit }: { visit: AccountVisit }) {
     );
     if (!chosen) return;
     setBusy(true);
-    const service = new CustomerProfileService(prefs());
-    const isTaken = await service.setPrivacy(chosen);
-    // The row must not show the contrary of what colleagues see.
-    const privacy = isTaken ? chosen : ((await service.wholeProfile())?.privacy ?? null);
+    const isTaken = await new CustomerProfileService(prefs()).setPrivacy(chosen);
     if (visit.signal.aborted) return;
     if (isTaken) await CustomerAccountScope.writeForActiveAccount(prefs(), 'avatar_privacy', chosen);
     setBusy(false);
-    if (privacy === chosen) AppNotifications.instance.success(t('privacy.pictureUpdated'));
-    else AppNotifications.instance.error(t(privacy ? 'privacy.pictureFailed' : 'action.unsure'));
+    if (isTaken) AppNotifications.instance.success(t('privacy.pictureUpdated'));
+    else AppNotifications.instance.error(t(isTaken === null ? 'action.unsure' : 'privacy.pictureFailed'));
   };
 
   const { label } = options.find(({ key }) => key === current) ?? options[0];

@@ -11,7 +11,7 @@ import { SheetHeading } from '../../ui/layout/SheetHeading.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import own from './AvatarChoiceSheet.module.css';
 import { MyPictures } from './MyPictures.tsx';
-import { ownPictureChanged } from './ownPictureChanged.ts';
+import { ownPictureIsSaved } from './ownPictureIsSaved.ts';
 import { PictureTile } from './PictureTile.tsx';
 import { ProfileNote } from './ProfileNote.tsx';
 import styles from './profileSheets.module.css';
@@ -84,8 +84,7 @@ function WhoCanSee({ service, profile }: { service: CustomerProfileService; prof
   const [isBusy, setBusy] = useState(false);
   const letEverybodySee = async () => {
     setBusy(true);
-    await service.setPrivacy('branch');
-    ownPictureChanged();
+    await ownPictureIsSaved(service.setPrivacy('branch'));
     setBusy(false);
   };
   return (
@@ -122,9 +121,8 @@ function Presets({ service, profile, addresses, onSaved }: PresetsProps) {
   const choose = async (key: string) => {
     if (savingKey !== undefined) return;
     setSavingKey(key);
-    const isSaved = await service.setAvatarPreset(key);
+    const isSaved = await ownPictureIsSaved(service.setAvatarPreset(key));
     setSavingKey(undefined);
-    ownPictureChanged();
     if (isSaved) onSaved();
   };
   return (

@@ -11,7 +11,7 @@ import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import styles from './AvatarChoiceSheet.module.css';
-import { ownPictureChanged } from './ownPictureChanged.ts';
+import { ownPictureIsSaved } from './ownPictureIsSaved.ts';
 import { PictureTile } from './PictureTile.tsx';
 import type { Addresses } from './useAddresses.ts';
 
@@ -27,9 +27,7 @@ export function MyPictures({ service, pictures, addresses }: MyPicturesProps) {
 
   const change = async (how: 'usePicture' | 'deletePicture', { id }: MyPicture) => {
     setBusyId(id);
-    await service[how](id);
-    // The server may have done it though its answer got lost.
-    ownPictureChanged();
+    await ownPictureIsSaved(service[how](id));
     setBusyId((busy) => (busy === id ? 0 : busy));
   };
 

@@ -30,5 +30,6 @@ export const pictures = {
   'crop.unreadable': 'That picture could not be read. Try a different one.',
   count: '{at} of {of}',
   none: 'No picture',
+  notSaved: 'That could not be saved. Try again in a moment.',
   viewer: 'Pictures',
 } as const;

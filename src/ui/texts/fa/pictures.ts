@@ -29,5 +29,6 @@ export const pictures = {
   'crop.unreadable': 'این عکس خوانده نشد. عکس دیگری را امتحان کنید.',
   count: '{at} از {of}',
   none: 'بدون عکس',
+  notSaved: 'این ذخیره نشد. کمی بعد دوباره امتحان کنید.',
   viewer: 'عکس‌ها',
 } as const;
