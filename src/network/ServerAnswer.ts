@@ -99,6 +99,10 @@ function isOfSomethingElse({ status, data }: AxiosResponse<unknown>): boolean {
   return status !== 401 || text.startsWith('<');
 }
 
+/** The server has said yes or no to what it was asked for: a 401 refuses the session alone. */
+export const isDecided = (answer: ServerAnswer): answer is Answered =>
+  answer.kind === 'answered' && answer.status !== 401;
+
 /** Nobody knows whether the server has done what it was asked for: no sentence may say that it hasn't. */
 export const mayHaveBeenDone = (answer: ServerAnswer): boolean =>
   answer.kind !== 'answered' &&

@@ -1,6 +1,7 @@
 import { BehaviorSubject } from 'rxjs';
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { readObject } from '../host/readers.ts';
+import { bodyOfSuccess } from '../network/ServerAnswer.ts';
 import { type MyReport, myReportFrom } from './MyReport.ts';
 
 export interface MyReportsState {
@@ -30,7 +31,7 @@ export class MyReports {
     this.state.next({ ...this.state.value, loading: true, stale: false });
     const answer = await askTheServer('/reports/mine', { method: 'GET' });
     if (turn !== this.loads) return;
-    const fresh = answer.kind === 'answered' && answer.status < 300 ? MyReports.parse(answer.body) : null;
+    const fresh = MyReports.parse(bodyOfSuccess(answer));
     this.state.next({ reports: fresh ?? this.state.value.reports, loading: false, stale: !fresh });
   }
 }

@@ -1,6 +1,6 @@
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
-import { mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
+import { bodyOfSuccess, isDecided, mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
@@ -126,7 +126,7 @@ export class CustomerProfileService {
   async setChoice(choice: 'whisper' | 'calls_on_channel', isOn: boolean): Promise<boolean | null> {
     const path = `/profile/accepts-${choice.replaceAll('_', '-')}`;
     const answer = await this.change(path, { [`accepts_${choice}`]: isOn });
-    return answer.kind === 'answered' && answer.status !== 401 ? isDone(answer) : null;
+    return isDecided(answer) ? isDone(answer) : null;
   }
 
   /** What happened to the account, as its record on the server has it. */
@@ -140,7 +140,7 @@ export class CustomerProfileService {
     if (userId <= 0) return [];
     const answer = await this.ask(`/profile/gallery/${userId}`);
     if (isDone(answer)) return pictureIds(dataOf(answer)?.pictures);
-    return answer.kind === 'answered' && answer.status >= 400 && answer.status !== 401 ? [] : null;
+    return isDecided(answer) && !bodyOfSuccess(answer) ? [] : null;
   }
 
   /** The addresses are for `PersonPicture`: they need the session, which a plain image can't present. */

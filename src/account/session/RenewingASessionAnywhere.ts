@@ -39,7 +39,7 @@ async function renew(store: Store): Promise<boolean> {
   const body = CustomerRefreshSessionRequestModel.toJson({ refreshToken: sent, clientPlatform });
   const { data } = await client.post<unknown>('/session/refresh', body, {
     headers: { Accept: 'application/json' },
-    validateStatus: (status) => status < 500,
+    validateStatus: () => true,
   });
   const stored = await refreshToken(store);
   // Somebody signed in or out while the server was answering: theirs is the last word.

@@ -4,7 +4,7 @@ import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { OfflinePayloadQueue } from '../../network/OfflinePayloadQueue.ts';
 import type { OfflinePayloadKind, OfflinePayloadQueueItem } from '../../network/OfflinePayloadQueueItem.ts';
-import { bodyOfSuccess, type ServerAnswer } from '../../network/ServerAnswer.ts';
+import { bodyOfSuccess, isDecided, type ServerAnswer } from '../../network/ServerAnswer.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { Cli001ReportingPolicy, type OpenGate, type ReportEndpointName } from './Cli001ReportingPolicy.ts';
@@ -91,8 +91,8 @@ export class ReportOutbox {
       if (newestOnly) await this.remove(await this.waiting());
       return 'sent';
     }
-    // A 401 refuses the session, not the report: its person comes back with another one.
-    if (answer.kind === 'answered' && answer.status !== 401) return 'skippedServerDenied';
+    // Whoever's session was refused comes back with another one.
+    if (isDecided(answer)) return 'skippedServerDenied';
     if (!account || config.telemetryPolicy.maxOfflineItems < 1) return 'skippedQueueDisabled';
     // An account that was put away or signed out sends its reports when it is back. Of a removed one nothing is kept.
     const comesBack = storedAccounts
