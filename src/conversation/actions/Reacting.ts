@@ -1,5 +1,5 @@
 import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
-import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
+import { type ChatResult, isPassingFailure, notDone } from '../../chat/ChatResult.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isOnTheServer } from '../../messages/isOnTheServer.ts';
@@ -55,9 +55,10 @@ export class Reacting {
     this.unconfirmed.delete(choice.messageId);
     if (this.thread.isClosed) return;
     this.show(choice.messageId, result.kind === 'ok' ? result.value : choice.before);
-    // A load that is under way would take the mark off again.
-    if (result.kind === 'ok') void this.thread.loading.refresh();
-    else AppNotifications.instance.warning('That could not be saved.', { icon: ErrorOutline });
+    // A load that is under way would take the mark off again, and a server in trouble may have it.
+    void this.thread.loading.refresh();
+    if (result.kind === 'ok') return;
+    AppNotifications.instance.warning(notDone(result, 'That could not be saved.'), { icon: ErrorOutline });
   }
 
   private isLatest(choice: Choice): boolean {

@@ -209,7 +209,7 @@ export class Outbox {
       this.putInDoubt(inDoubt);
     } else void this.store.drop(unsent);
     if (isNotTheirs) sendingToasts.writtenForAnother(this.conversation);
-    else if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent);
+    else if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent, result);
     this.news.next({ kind: 'refused', unsent, failure: result });
   }
 
@@ -248,7 +248,7 @@ export class Outbox {
     const isOvertaken = this.heldEdits.get(id) !== edit;
     if (isOvertaken) return result;
     this.heldEdits.delete(id);
-    if (result.kind !== 'ok') sendingToasts.editRefused();
+    if (result.kind !== 'ok') sendingToasts.editFailed(result);
     this.news.next({ kind: 'editSettled', id });
     return result;
   }

@@ -148,7 +148,7 @@ describe('a text', () => {
 
   it.each([
     [refused, 'That message was not sent. Try again.', 0],
-    [refusal(429, 'slow'), 'That message was not sent. Try again.', 0],
+    [{ status: 503 }, 'No answer came. Try again: it will not arrive twice.', 0],
     [refusal(429, 'slow', { retry_after: 30 }), 'Sending too quickly. Wait a moment and try again.', 30],
     [refusal(403, 'customer_chat_restricted'), expect.stringContaining('your warning is in force'), 0],
   ])('goes back in front of what is being typed when it is refused (%#)', async (said, error, left) => {

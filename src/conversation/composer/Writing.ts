@@ -2,6 +2,7 @@ import { BehaviorSubject, filter, skip, startWith, take } from 'rxjs';
 import { ActiveRestrictionStore } from '../../account/rights/ActiveRestriction.ts';
 import { ChatDrafts, type LeftDraft } from '../../chat/ChatDrafts.ts';
 import { ChatOpenedUpTo } from '../../chat/ChatOpenedUpTo.ts';
+import { notDone } from '../../chat/ChatResult.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { OperatorPreparedMessages } from '../../chat/prepared/OperatorPreparedMessages.ts';
 import type { PreparedMessage } from '../../chat/prepared/PreparedMessage.ts';
@@ -231,14 +232,14 @@ export class Writing {
   private async saveEdit(edit: Edit, text: string): Promise<void> {
     if (text === edit.before.trim()) return this.cancelEdit();
     this.update({ sending: true });
-    const { kind } = await this.outbox.edit(edit.id, text);
+    const result = await this.outbox.edit(edit.id, text);
     if (this.thread.visit.isOver) return;
     this.update({ sending: false });
     const isUnderWay = !this.thread.isClosed && this.state.value.edit === edit;
-    if (kind === 'ok' || kind === 'offline') {
+    if (result.kind === 'ok' || result.kind === 'offline') {
       if (isUnderWay) this.cancelEdit();
-    } else if (isUnderWay) this.update({ error: 'That change was not saved. Try again.' });
-    else sendingToasts.editRefused();
+    } else if (isUnderWay) this.update({ error: notDone(result, 'That change was not saved. Try again.') });
+    else sendingToasts.editFailed(result);
   }
 
   private heard(news: OutboxNews): void {
@@ -251,7 +252,7 @@ export class Writing {
       const answered = news.unsent.answered && { to: news.unsent.answered, quote: '' };
       this.update({ reply: this.state.value.reply ?? answered, error: whyItWasNotSent(news.failure) });
       this.cooldown.start(waitAskedBy(news.failure));
-      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent);
+      if (!this.thread.inFront.value) sendingToasts.refusedAfterLeaving(news.unsent, news.failure);
     }
   }
 }

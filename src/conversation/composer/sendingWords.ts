@@ -1,4 +1,4 @@
-import type { ChatFailure } from '../../chat/ChatResult.ts';
+import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../../chat/ChatResult.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -21,6 +21,7 @@ export function whyItWasNotSent(failure: ChatFailure): string {
   if (failure.kind === 'refused' && failure.why === 'notTheirs') {
     return 'You have been moved. That did not go to the new conversation.';
   }
+  if (mayHaveArrived(failure)) return noAnswerCame;
   return waitAskedBy(failure) > 0
     ? 'Sending too quickly. Wait a moment and try again.'
     : 'That message was not sent. Try again.';
@@ -50,12 +51,14 @@ export const sendingToasts = {
       dedupeKey: 'chat-draft-not-stored',
     }),
 
-  refusedAfterLeaving: ({ isPrepared }: { isPrepared: boolean }) =>
+  refusedAfterLeaving({ isPrepared }: { isPrepared: boolean }, failure: ChatFailure): void {
+    const wasNot = mayHaveArrived(failure) ? 'may not have been' : 'was not';
     toasts.error(
       isPrepared
-        ? 'A prepared message was not sent.'
-        : 'A message was not sent. It is kept as a draft in its conversation.',
-    ),
+        ? `A prepared message ${wasNot} sent.`
+        : `A message ${wasNot} sent. It is kept as a draft in its conversation.`,
+    );
+  },
 
   /** Where their new team's conversation is open, it stands there. */
   writtenForAnother(conversation: ConversationId): void {
@@ -67,5 +70,6 @@ export const sendingToasts = {
     );
   },
 
-  editRefused: () => toasts.error('Your change to a message was not saved.'),
+  editFailed: (result: ChatResult) =>
+    toasts.error(notDone(result, 'Your change to a message was not saved.')),
 };
