@@ -15,7 +15,7 @@ export function Before(props: QuickHeadsetTestCardProps) {
     <div className={styles.panel}>
       <p className={styles.quiet}>{t('livedebug.q.about')}</p>
       {props.onChannel ? <Ready {...props} /> : <JoinFirst {...props} />}
-      {lastStored && lastStoredAt && lastStored.singleOf > 0 && (
+      {lastStored && lastStoredAt && (
         <p className={styles.last} data-testid="quick-test-last">
           {lastRun(lastStored, lastStoredAt)}
         </p>

@@ -15,7 +15,6 @@ export function checkLines(result: QuickTestResult): CheckLine[] {
   const own = gestureMap?.asTheAppSays === false ? gestureMap : null;
   const single = { ok: singleOk, all: singleOf };
   const double = { ok: doubleOk, all: doubleOf };
-  const wasTried = result.stepRows.length > 0;
   const lines: (CheckLine | false)[] = [
     singleOf > 0 && {
       id: 'single',
@@ -47,12 +46,12 @@ export function checkLines(result: QuickTestResult): CheckLine[] {
       text: t('livedebug.q.cancelSkipped', { n: cancelSkipped }),
       ok: 'remark',
     },
-    wasTried && {
+    {
       id: 'not-received',
       text: t('livedebug.q.notReceived', { n: notReceived }),
       ok: notReceived === 0,
     },
-    wasTried && {
+    {
       id: 'press-to-talk',
       text: ms === null ? t('livedebug.q.pressToTalkNone') : t('livedebug.q.pressToTalk', { ms }),
       ok: ms !== null,

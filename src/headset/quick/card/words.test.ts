@@ -135,4 +135,11 @@ it('counts in the words of the headset, and says what could not be tried', () =>
     '- Presses not received: 1',
     '- Press to talk start (median): not measured',
   ]);
+
+  // A test that was stopped while it learned the headset has reached no step.
+  const noSteps = { stepRows: [], singleOf: 0, doubleOf: 0, cancelOf: 0, pressToTalkMs: null };
+  expect(textsOf({ ...noSteps, end: 'stopped_by_person' })).toEqual([
+    '+ Presses not received: 0',
+    '- Press to talk start (median): not measured',
+  ]);
 });
