@@ -30,6 +30,11 @@ it('announces each thing once, in front and in the background, and makes up for 
   // In front: cards, and a notification only for an emergency.
   notice('Drill');
   await card('Drill').waitFor();
+  // What has only just appeared when the app is put away would be told again.
+  await page
+    .locator('[data-toasts] > *', { has: card('Drill') })
+    .getByLabel('Dismiss')
+    .click();
   systemWrites(server, 'amara', 'Leave the valley.', { emergency_alert: { id: 1, status: 'active' } });
   await card('Leave the valley.').waitFor();
   const jonas = await MemberInTest.join(server, 'jonas');

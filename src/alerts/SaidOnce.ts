@@ -1,17 +1,16 @@
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
-import type { AppAlert } from '../messages/alerts/AppAlert.ts';
-import type { ChatScope } from '../messages/ChatScope.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { type ConversationId, keyIdOf } from '../messages/ConversationId.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { PlainKey } from '../storage/StoredKey.ts';
 
-const systemMessagesKey = 'said_once_system_messages';
-const mostSystemMessages = 100;
+const toldAloneKey = 'said_once_system_messages';
+const mostToldAlone = 300;
 
 /**
- * Which chat messages the account in force knows of: from a toast or a notification, be it of a page in the background,
- * or because they were read. `peer` is the colleague of a private conversation or the id of a group, and 0 elsewhere.
+ * Which chat messages the account in force knows of: because they were read, or from a toast or a notification, be it of
+ * a page in the background.
  */
 export class SaidOnce {
   private readonly store: SharedPrefsStorageService;
@@ -20,63 +19,46 @@ export class SaidOnce {
     this.store = store;
   }
 
-  /** True when the caller may announce it; no other page then may. */
-  claim(scope: ChatScope, messageId: number, peer = 0): boolean {
-    if (this.already(scope, messageId, peer)) return false;
-    void this.remember(scope, messageId, peer);
-    return true;
+  knows(conversation: ConversationId, messageId: number): boolean {
+    if (messageId < 1) return false;
+    return messageId <= this.knownUpTo(conversation) || this.toldAlone.includes(String(messageId));
   }
 
-  /** Counts at once, and never fails. */
-  async remember(scope: ChatScope, messages: number | readonly number[], peer = 0): Promise<void> {
-    const news = [messages].flat().filter((id) => id >= 1 && !this.already(scope, id, peer));
-    if (news.length === 0) return;
-    await quietly(() => {
-      if (!isSystemThread(scope, peer)) {
-        return this.store.setIntValue(this.keyFor(scope, peer), Math.max(...news));
-      }
-      const ids = [...this.systemMessages, ...news].slice(-mostSystemMessages);
-      return this.store.setStringValue(this.own(systemMessagesKey), ids.join(','));
-    });
+  /** With all that came before it in its conversation, as for who reads. Counts at once, and never fails. */
+  async upTo(conversation: ConversationId, messageId: number): Promise<void> {
+    if (messageId <= this.knownUpTo(conversation)) return;
+    await quietly(() => this.store.setIntValue(this.keyFor(conversation), messageId));
   }
 
-  wasRead(conversation: ConversationId, messageIds: readonly number[]): Promise<void> {
-    const { scope } = conversation;
-    return this.remember(scope, messageIds, scope === 'channel' ? 0 : Number(keyIdOf(conversation)));
-  }
-
-  /** The message that an alert tells of. */
+  /** The message that an alert tells of, and no other: alerts come in any order, and a call for help overtakes them. */
   async mark(alert: AppAlert): Promise<void> {
-    if (alert.scope) await this.remember(alert.scope, alert.messageId, peerOf(alert));
+    const { scope, messageId } = alert;
+    if (!scope || messageId < 1 || this.isMarked(alert)) return;
+    const ids = [...this.toldAlone, messageId].slice(-mostToldAlone);
+    await quietly(() => this.store.setStringValue(this.own(toldAloneKey), ids.join(',')));
   }
 
   isMarked(alert: AppAlert): boolean {
-    return alert.scope !== null && this.already(alert.scope, alert.messageId, peerOf(alert));
+    const conversation = AppAlert.conversationOf(alert);
+    return conversation !== null && this.knows(conversation, alert.messageId);
   }
 
-  private already(scope: ChatScope, messageId: number, peer: number): boolean {
-    if (messageId < 1) return false;
-    if (isSystemThread(scope, peer)) return this.systemMessages.includes(String(messageId));
-    return this.store.getIntValue(this.keyFor(scope, peer)) >= messageId;
+  private knownUpTo(conversation: ConversationId): number {
+    return this.store.getIntValue(this.keyFor(conversation));
   }
 
-  private get systemMessages(): string[] {
-    return (this.store.getStringValue(this.own(systemMessagesKey)) ?? '').split(',').filter(Boolean);
+  private get toldAlone(): string[] {
+    return (this.store.getStringValue(this.own(toldAloneKey)) ?? '').split(',').filter(Boolean);
   }
 
-  private keyFor(scope: ChatScope, peer: number): PlainKey {
-    return this.own(peer === 0 ? `said_once_${scope}` : `said_once_${scope}_${peer}`);
+  private keyFor(conversation: ConversationId): PlainKey {
+    const { scope } = conversation;
+    // Of the channels' messages, only those of the one that the person is on are told.
+    const id = scope === 'channel' ? '0' : keyIdOf(conversation);
+    return this.own(id === '0' ? `said_once_${scope}` : `said_once_${scope}_${id}`);
   }
 
   private own(key: PlainKey): PlainKey {
     return CustomerAccountScope.scopedKey(key, CustomerAccountScope.databaseScopeId(this.store));
   }
 }
-
-function peerOf({ scope, actorUserId, groupId }: AppAlert): number {
-  if (scope === 'group') return groupId ?? 0;
-  return scope === 'private' ? (actorUserId ?? 0) : 0;
-}
-
-/** Several systems write there, and their messages come in any order: each is marked by itself. */
-const isSystemThread = (scope: ChatScope, peer: number) => scope === 'private' && peer < 1;

@@ -4,8 +4,10 @@ import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { CallWatchService } from '../calls/CallWatchService.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { conversationOnScreen } from '../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { LiveEventNotifier } from './live/LiveEventNotifier.ts';
 import { noticeWasPressed } from './noticeWasPressed.ts';
@@ -29,6 +31,9 @@ export const alerts: SubjectStart = {
     },
     noticePresses: ({ running }) => running.add(LocalNotifications.presses.subscribe(noticeWasPressed)),
     onScreen: ({ running }) => running.add(() => onScreen.stop()),
+    // The toast of a message goes as soon as its conversation is open, by whichever way the person went there.
+    conversations: ({ running }) =>
+      running.add(conversationOnScreen.subscribe(() => AppNotifications.instance.lookAgain())),
   },
 
   later: {

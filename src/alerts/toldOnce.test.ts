@@ -1,36 +1,55 @@
-import { expect, it, vi } from 'vitest';
-import { writes } from '../../server/chat/verbs.fixture.ts';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { reads, writes } from '../../server/chat/verbs.fixture.ts';
 import { wakeAnswer } from '../../server/wake/wakeEvents.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { LiveStateService } from '../channel/live/LiveStateService.ts';
+import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
+import { SocketRepository } from '../channel/SocketRepository.ts';
+import { SessionEvents } from '../channel/session/SessionEvents.ts';
 import { ChatCache } from '../chat/ChatCache.ts';
 import { ChatThread } from '../conversation/thread/ChatThread.ts';
+import { appLifecycle } from '../host/appLifecycle.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
+import { getIt } from '../services.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { alertsInTest } from './AlertsInTest.fixture.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { NewMessageWatch } from './live/NewMessageWatch.ts';
+import { Reachability } from './reachability/Reachability.ts';
 
 type Where = Parameters<typeof writes>[2];
 
+const toasts = AppNotifications.instance;
+
 /** Jonas looks at the app, which has seen what stood there before. */
 async function start() {
-  const { server, store, posted, switchTo } = await alertsInTest();
+  const { server, store, posted, notifications, switchTo } = await alertsInTest();
   const visit = AccountVisit.current.value ?? expect.fail('Nobody is in.');
   const watch = new NewMessageWatch(visit, store);
   const centre = new AlertCentre();
-  const toasts = vi.spyOn(AppNotifications.instance, 'show');
-  centre.setOnScreen(true);
+  const shown = new Set<number>();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  const turn = (state: 'resumed' | 'hidden') => {
+    appLifecycle.next(state);
+    centre.setOnScreen(state === 'resumed');
+  };
+  onTestFinished(() => turn('resumed'));
+  turn('resumed');
   await watch.look();
   return {
+    server,
     visit,
+    notifications,
     switchTo,
     look: () => watch.look(),
-    lookAtIt: () => centre.setOnScreen(true),
-    putAway: () => centre.setOnScreen(false),
+    lookAtItAnew: () => new NewMessageWatch(visit, store).look(),
+    lookAtIt: () => turn('resumed'),
+    putAway: () => turn('hidden'),
     /** Gives the message's id, and how its alert comes, which may be late. */
-    amaraWrites(where: Where) {
-      const { id } = writes(server, 'amara', where, 'The gate is open');
+    writes(who: string, where: Where, more = {}) {
+      const { id } = writes(server, who, where, 'The gate is open', more);
       const alert = server.organisation.wake.events.find(
         ({ personId, news }) => personId === 2 && news.data?.message_id === id,
       );
@@ -42,64 +61,155 @@ async function start() {
       await vi.waitFor(() => expect(thread.state.value.messages).not.toEqual([]));
       thread.close();
     },
+    /** The cards have had their time. */
+    cardsGo() {
+      for (const { id } of toasts.showing.value) toasts.remove(id);
+    },
+    /** What has come on screen or into the shade since the last time. */
     async told() {
       await new Promise(setImmediate);
       await SystemNotices.instance.sent('');
-      return [
-        ...toasts.mock.calls.splice(0).map(() => 'toast'),
-        ...posted.splice(0).map(() => 'notification'),
-      ];
+      const cards = toasts.showing.value.filter(({ id }) => !shown.has(id));
+      for (const { id } of cards) shown.add(id);
+      return [...cards.map(() => 'toast'), ...posted.splice(0).map(() => 'notification')];
     },
   };
 }
 
-it.each<[Where, ConversationId, whileLooking: string[]]>([
-  [{ to: 'jonas' }, { scope: 'private', peer: 1 }, []],
-  ['team', { scope: 'team' }, []],
-  [{ group: 1 }, { scope: 'group', groupId: 1 }, ['toast']],
-])('tells once of a message in %j, where the person is', async (where, conversation, whileLooking) => {
-  const { amaraWrites, look, putAway, reads, told } = await start();
-  await amaraWrites(where).alertComes();
-  expect(await told()).toEqual(whileLooking);
-  putAway();
-  expect(await told()).toEqual(whileLooking.length > 0 ? [] : ['notification']);
+it.each<[Where, ConversationId]>([
+  [{ to: 'jonas' }, { scope: 'private', peer: 1 }],
+  ['team', { scope: 'team' }],
+  [{ group: 1 }, { scope: 'group', groupId: 1 }],
+])('tells once of a message in %j, where the person is', async (where, conversation) => {
+  const { writes, look, lookAtIt, putAway, reads, cardsGo, told } = await start();
+  // Its toast can't come any more, or has only just appeared.
+  for (const looks of [async () => {}, look]) {
+    await writes('amara', where).alertComes();
+    await looks();
+    await told();
+    putAway();
+    expect(await told()).toEqual(['notification']);
+    lookAtIt();
+    await look();
+    expect(await told()).toEqual([]);
+  }
+
+  await writes('amara', where).alertComes();
   await look();
+  expect(await told()).toEqual(['toast']);
+  cardsGo();
+  putAway();
   expect(await told()).toEqual([]);
 
-  const { alertComes } = amaraWrites(where);
+  lookAtIt();
+  const { alertComes } = writes('amara', where);
   await reads(conversation);
   await look();
   await alertComes();
+  putAway();
   expect(await told()).toEqual([]);
 });
 
 it('tells of a message no second time when its alert comes after its toast', async () => {
-  const { amaraWrites, look, putAway, told } = await start();
-  const { alertComes } = amaraWrites('team');
+  const { writes, look, putAway, cardsGo, told } = await start();
+  const { alertComes } = writes('amara', 'team');
   await look();
   expect(await told()).toEqual(['toast']);
+  cardsGo();
   putAway();
   await alertComes();
   expect(await told()).toEqual([]);
 });
 
-it('raises nothing again that was deleted, is old by now, or was for the account before', async () => {
-  const { visit, amaraWrites, lookAtIt, putAway, switchTo, told } = await start();
-  const { id, alertComes } = amaraWrites('team');
+it('keeps a toast that waits behind others until it was seen, or its message told in another way', async () => {
+  const { notifications, writes, look, lookAtIt, putAway, cardsGo, told } = await start();
+  const othersStand = () => {
+    for (const other of ['a', 'b', 'c']) toasts.warning(other, { waitsForThem: true });
+    return told();
+  };
+  vi.useFakeTimers({ toFake: ['Date'] });
+  await othersStand();
+  await writes('amara', 'team').alertComes();
+  await look();
+  vi.setSystemTime(Date.now() + 60_000);
+  expect(await told()).toEqual([]);
+  cardsGo();
+  expect(await told()).toEqual(['toast']);
+  cardsGo();
+
+  await othersStand();
+  await writes('amara', 'team').alertComes();
+  await look();
+  putAway();
+  expect(await told()).toEqual(['notification']);
+  lookAtIt();
+  cardsGo();
+  expect(await told()).toEqual([]);
+
+  notifications.areAllowed = false;
+  await writes('amara', 'team').alertComes();
+  await look();
+  putAway();
+  expect(await told()).toEqual([]);
+  vi.setSystemTime(Date.now() + 60_000);
+  lookAtIt();
+  expect(await told()).toEqual(['toast']);
+});
+
+it('tells of what was written before a call for help in the same conversation', async () => {
+  const { writes, look, putAway, cardsGo, told } = await start();
+  const before = writes('amara', 'team');
+  const help = writes('amara', 'team', { kind: 'sos' });
+  await help.alertComes();
+  await told();
+  cardsGo();
+  await look();
+  expect(await told()).toEqual(['toast']);
+  await before.alertComes();
+  putAway();
+  expect(await told()).toEqual(['notification']);
+});
+
+it("tells nothing of what was read on the person's other device", async () => {
+  const { server, writes, look, putAway, told } = await start();
+  const live = new LiveStateService();
+  getIt.lazySingleton(LiveStateService, () => live);
+  getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
+  const running = Reachability.start();
+  onTestFinished(() => running.unsubscribe());
+  for (const where of [{ to: 'jonas' }, 'team', { group: 1 }, 'branch'] as const)
+    await writes('amara', where).alertComes();
+  await look();
+  expect(await told()).toEqual(['toast', 'toast', 'toast']);
+
+  for (const where of [{ to: 'amara' }, 'team', { group: 1 }] as const) reads(server, 'jonas', where);
+  live.handle('live:message-read', { event_id: '1', data: {} });
+  const cards = () => toasts.showing.value.map(({ message }) => message);
+  await vi.waitFor(() => expect(cards()).toEqual([expect.stringContaining('branch chat')]));
+  await told();
+  putAway();
+  expect(await told()).toEqual(['notification']);
+});
+
+it('tells nothing of what stood there when the app was opened, however late its alert comes', async () => {
+  const { writes, lookAtItAnew, putAway, told } = await start();
+  const late = [writes('amara', 'team'), writes('amara', { to: 'jonas' })];
+  await lookAtItAnew();
+  for (const { alertComes } of late) await alertComes();
+  putAway();
+  expect(await told()).toEqual([]);
+});
+
+it('raises nothing again that was deleted, or was for the account before', async () => {
+  const { visit, writes, lookAtIt, putAway, switchTo, told } = await start();
+  const { id, alertComes } = writes('amara', 'team');
   await alertComes();
   ChatCache.of(visit).wasDeleted(id);
   putAway();
   expect(await told()).toEqual([]);
 
   lookAtIt();
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
-  await amaraWrites('team').alertComes();
-  vi.advanceTimersByTime(31_000);
-  putAway();
-  expect(await told()).toEqual([]);
-
-  lookAtIt();
-  await amaraWrites('team').alertComes();
+  await writes('amara', 'team').alertComes();
   await switchTo('mei');
   putAway();
   expect(await told()).toEqual([]);

@@ -27,7 +27,10 @@ vi.mock('../missed/readOutWhenClosed.ts');
 async function start() {
   const app = await alertsInTest();
   const got: string[] = [];
-  vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => void got.push('card'));
+  vi.spyOn(AppNotifications.instance, 'show').mockImplementation((_text, { news } = {}) => {
+    got.push('card');
+    news?.wasSeen();
+  });
   vi.mocked(readOutWhenClosed).mockImplementation(async () => void got.push('speech'));
   for (const cue of ['playAlert', 'playBranchMessage', 'playBroadcast', 'playHandRaised'] as const) {
     vi.spyOn(AudioPlayerHelper, cue).mockImplementation(async () => void got.push('cue'));
@@ -77,9 +80,6 @@ it('gives each kind of alert its ways, by whether somebody looks', async () => {
   GroupChats.of(AccountVisit.current.value).groups.next([nightShift]);
   expect([await inGroup(1), await inGroup(2)]).toEqual(['', 'card cue']);
   expect(vi.mocked(AppNotifications.instance.show).mock.lastCall?.[1]?.title).toBe('Night shift');
-  const takeBack = vi.spyOn(AppNotifications.instance, 'takeBack');
-  conversationOnScreen.next({ scope: 'group', groupId: 2 });
-  expect(takeBack).toHaveBeenCalledWith('alert:w2');
   await store.setBoolValue('sound_sos_alert', false);
   expect(await raise(false, { kind: 'emergency' })).toContain('notification');
 
@@ -124,7 +124,10 @@ it('keeps what nobody saw for the next start, and has it told of by nobody else 
   expect(await outcome()).toBe('card cue speech');
   await comes('message', { scope: 'branch', message_id: 50, emergency_alert: { id: 3, status: 'active' } });
   // Its card tells of the message too, and waits.
-  expect([await outcome(), new SaidOnce(store).claim('branch', 50)]).toEqual(['card speech', false]);
+  expect([await outcome(), new SaidOnce(store).knows({ scope: 'branch' }, 50)]).toEqual([
+    'card speech',
+    true,
+  ]);
   await centre.raiseUnlessAnswered({ kind: 'sos', title: 'Without a number' });
   expect([await outcome(), client.answered.place]).toEqual(['card cue speech', 0]);
 

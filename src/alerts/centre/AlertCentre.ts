@@ -1,28 +1,26 @@
-import { Subject, take, takeUntil, timer } from 'rxjs';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
-import { ChatCache } from '../../chat/ChatCache.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { WhichBuildIsThis } from '../../reporting/updates/WhichBuildIsThis.ts';
 import { WhoseUpdate } from '../../reporting/updates/WhoseUpdate.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
 import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
-import { playCueOf, showCardOf } from './alertCard.ts';
+import { cardKeyOf, isBeingRead, playCueOf, showCardOf } from './alertCard.ts';
 import { EmergenciesToSee } from './EmergenciesToSee.ts';
+import { LeftToAToast } from './LeftToAToast.ts';
 
 const markLasts = 20_000;
-/** By then the app has looked for new messages, on a slow network too. */
-const toastComesWithin = 30_000;
 const mostRecent = 200;
 
 /** Decides what the person gets for an alert that reaches the running app: a cue, a card, a notification, speech. */
@@ -30,7 +28,6 @@ export class AlertCentre {
   static readonly instance = new AlertCentre();
 
   private onScreenSince: number | null = null;
-  private readonly putAway = new Subject<void>();
   /** Each with its account's scope, since every server counts for itself. The oldest first. */
   private readonly recentWakeIds = new Set<string>();
 
@@ -41,7 +38,7 @@ export class AlertCentre {
 
   setOnScreen(isOnScreen: boolean): void {
     this.onScreenSince = isOnScreen ? Date.now() : null;
-    if (!isOnScreen) this.putAway.next();
+    if (!isOnScreen) this.tellWhatNoToastHas();
   }
 
   /** For an event of the live line, which a push or a catch-up may have brought first. */
@@ -62,10 +59,8 @@ export class AlertCentre {
     if (isEmergency) showTheEmergency(alert);
     // It rings by itself.
     else if (alert.kind === 'call') return;
-    else if (isLooking) {
-      if (alert.scope && alert.messageId > 0) this.raiseAgainIfPutAway(alert);
-      return tellSomebodyLooking(alert);
-    } else if (isKnownOrDeleted(alert)) return;
+    else if (isLooking) return tellSomebodyLooking(alert);
+    else if (isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId)) return;
 
     const answered = new AnsweredOnce(prefs());
     if ((await tellOutsideTheApp(alert)) || isLooking) return;
@@ -80,13 +75,13 @@ export class AlertCentre {
     this.recentWakeIds.delete(ofThisAccount(wakeId));
   }
 
-  /** A message is left to its toast, which can't come any more once nobody looks. */
-  private raiseAgainIfPutAway(alert: AppAlert): void {
-    const again = this.putAway.pipe(take(1), takeUntil(timer(toastComesWithin))).subscribe(() => {
+  /** Whether its toast was still to come, waited behind others or had just appeared. */
+  private tellWhatNoToastHas(): void {
+    for (const alert of LeftToAToast.of(AccountVisit.current.value).take()) {
+      AppNotifications.instance.takeBack(cardKeyOf(alert.wakeId || alert.title));
       this.forgetRaised(alert.wakeId.trim());
       void this.raise(alert);
-    });
-    AccountVisit.current.value?.add(again);
+    }
   }
 
   private isFirstTime(wakeId: string): boolean {
@@ -104,10 +99,6 @@ const ofThisAccount = (wakeId: string) => `${wakeId}::${CustomerAccountScope.dat
 const isAnUpdateOfThisApp = ({ platform, version }: AppAlert) =>
   WhoseUpdate.worthSaying(platform) && !WhichBuildIsThis.alreadyHere(version);
 
-const isKnownOrDeleted = (alert: AppAlert) =>
-  new SaidOnce(prefs()).isMarked(alert) ||
-  ChatCache.of(AccountVisit.current.value).knowsDeleted(alert.messageId);
-
 /** Its card waits for somebody who is away, and tells of its message too. */
 function showTheEmergency(alert: AppAlert): void {
   playCueOf(alert);
@@ -117,16 +108,15 @@ function showTheEmergency(alert: AppAlert): void {
 }
 
 function tellSomebodyLooking(alert: AppAlert): void {
-  if (AppAlert.hasACard(alert) && !isBeingRead(alert)) {
+  const hasACard = AppAlert.hasACard(alert) && !isBeingRead(alert);
+  // Without a card, the message has its toast in the app's next look at its conversation.
+  if (hasACard || alert.messageId > 0) LeftToAToast.of(AccountVisit.current.value).add(alert);
+  if (hasACard) {
     playCueOf(alert);
     showCardOf(alert);
-    void new SaidOnce(prefs()).mark(alert);
   }
   if (alert.kind === 'message' && (alert.actorUserId ?? 0) < 1) void readOutWhenClosed(alert, prefs());
 }
-
-const isBeingRead = ({ kind, scope, groupId }: AppAlert) =>
-  kind === 'message' && scope === 'group' && isOnScreen({ scope, groupId: groupId ?? 0 });
 
 /** By a notification and, as the settings are, aloud. Gives whether a notification shows it. */
 async function tellOutsideTheApp(alert: AppAlert): Promise<boolean> {

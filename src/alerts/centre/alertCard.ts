@@ -5,14 +5,16 @@ import FrontHand from '~icons/material-symbols/front-hand-rounded';
 import SystemUpdate from '~icons/material-symbols/system-update-rounded';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
-import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { notice } from '../../messages/alerts/phrasings.ts';
 import { clockTime } from '../../messages/whenItWasSent.ts';
+import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { takeBackOnceRead } from '../takeBackOnceRead.ts';
+import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
+import { LeftToAToast } from './LeftToAToast.ts';
 
 const icons = { message: Forum, broadcast: Campaign, update: SystemUpdate, channel: FrontHand };
 const onlyThatItCame = {
@@ -46,6 +48,7 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
     toasts.critical(text, `emergency-alert:${emergencyAlert.id}`, { icon: Campaign, ...ofTheMessage });
   else if (kind === 'emergency') toasts.critical(text, dedupeKey, { icon: EmergencyShare, ...ofTheMessage });
   else if (kind !== 'call') {
+    const left = LeftToAToast.of(AccountVisit.current.value);
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
     toasts.show(text, {
       title: group?.name,
@@ -54,10 +57,19 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
       whenLocked: notice(onlyThatItCame[kind]),
       priority: 'high',
       dedupeKey,
+      news: {
+        isKnown: () =>
+          isBeingRead(alert) || isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId),
+        wasSeen: () => left.wasSeen(alert),
+      },
       ...open,
     });
-    if (group) takeBackOnceRead({ scope: 'group', groupId: group.id }, dedupeKey);
   }
+}
+
+export function isBeingRead(alert: AppAlert): boolean {
+  const conversation = alert.kind === 'message' ? AppAlert.conversationOf(alert) : null;
+  return conversation !== null && isOnScreen(conversation);
 }
 
 export function playCueOf({ kind, emergencyAlert }: AppAlert): void {

@@ -64,11 +64,9 @@ it('reads all new messages aloud, and tells of the last unless it is on screen o
   writes(server, 'jonas', 'team', 'My own');
   expect(await look()).toEqual([`Amara Okafor sent a message in your team chat. Two ${'o'.repeat(56)}…`]);
 
-  await new SaidOnce(store).remember('team', writes(server, 'amara', 'team', 'Notified').id);
+  await new SaidOnce(store).upTo({ scope: 'team' }, writes(server, 'amara', 'team', 'Notified').id);
   expect(await look()).toEqual([]);
-  const takeBack = vi.spyOn(AppNotifications.instance, 'takeBack');
   conversationOnScreen.next({ scope: 'team' });
-  expect(takeBack).toHaveBeenCalledWith('chat:team:');
   writes(server, 'amara', 'team', 'On screen');
   expect(await look()).toEqual([]);
   expect(read()).toMatchObject(['One', expect.stringMatching(/^Two/), 'Notified', 'On screen']);

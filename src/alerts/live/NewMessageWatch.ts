@@ -27,7 +27,10 @@ const isTold = (kind: MessageKind) => messageKinds[kind].told !== 'not';
 
 const isInFront = () => appLifecycle.value === 'resumed';
 
-/** Looks for new messages while the app is in front. What a conversation holds at the first answer is not new. */
+/**
+ * Looks for new messages while the app is in front. What a conversation holds at the first answer is not new, and told
+ * of nowhere else either.
+ */
 export class NewMessageWatch {
   private readonly visit: AccountVisit;
   private readonly store: SharedPrefsStorageService;
@@ -76,13 +79,16 @@ export class NewMessageWatch {
     const last = this.newest.get(scope);
     const before = last?.key === key ? last : null;
     // Two looks may overlap, and an older answer come last.
-    this.newest.set(scope, { key, id: Math.max(before?.id ?? 0, ...messages.map(({ id }) => id)) });
-    if (!before) return;
+    const id = Math.max(before?.id ?? 0, ...messages.map(({ id }) => id));
+    this.newest.set(scope, { key, id });
+    if (!before) return void this.said.upTo(conversation, id);
 
     const fresh = messages.filter(({ id, mine, deleted }) => id > before.id && !mine && !deleted);
     sayWhatJustArrived(conversation, fresh);
-    const latest = fresh.findLast((message) => isTold(contentOf(message).kind));
-    if (latest && this.said.claim(scope, latest.id)) this.announce(conversation, latest);
+    const latest = fresh.findLast(
+      (message) => isTold(contentOf(message).kind) && !this.said.knows(conversation, message.id),
+    );
+    if (latest) this.announce(conversation, latest);
   }
 
   private announce(conversation: ConversationId, message: ChatMessage): void {
@@ -108,16 +114,18 @@ export class NewMessageWatch {
       const time = row.lastMessageAt?.getTime() ?? 0;
       if (time <= (this.privateNewest.get(peerOf(row)) ?? 0)) continue;
       this.privateNewest.set(peerOf(row), time);
-      if (isFirstLook || row.lastMessageFromMe || !isTold(row.lastMessageKind)) continue;
-      if (row.unread > 0) this.announceTheLastOf(row);
+      if (row.unread === 0 || row.lastMessageFromMe || !isTold(row.lastMessageKind)) continue;
+      if (isFirstLook) void this.said.upTo({ scope: 'private', peer: peerOf(row) }, row.lastMessageId);
+      else this.announceTheLastOf(row);
     }
   }
 
   private announceTheLastOf(row: PrivateConversation): void {
-    if (!this.said.claim('private', row.lastMessageId, fromSystem(row) ? 0 : row.userId)) return;
+    const conversation: ConversationId = { scope: 'private', peer: peerOf(row) };
+    if (this.said.knows(conversation, row.lastMessageId)) return;
     sayTheLastMessageOf(row);
     announceMessage({
-      conversation: { scope: 'private', peer: peerOf(row) },
+      conversation,
       messageId: row.lastMessageId,
       kind: row.lastMessageKind,
       text: row.lastMessage,
@@ -127,7 +135,7 @@ export class NewMessageWatch {
     });
   }
 
-  /** Null also while the app is away, or has gone meanwhile: marked as said, a message would get no notification. */
+  /** Null also while the app is away, or has gone meanwhile. */
   private async ask<T>(scope: ChatScope, request: () => Promise<ChatResult<T>>): Promise<T | null> {
     if (!isInFront() || !AppPermissions.of(this.store).allows(rightToRead[scope])) return null;
     const answer = valueOrNull(await request());

@@ -2,9 +2,11 @@ import ChatBubble from '~icons/material-symbols/chat-bubble-outline-rounded';
 import Forum from '~icons/material-symbols/forum-outline-rounded';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { takeBackOnceRead } from '../takeBackOnceRead.ts';
+import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
+import { SaidOnce } from '../SaidOnce.ts';
 import { ChatNotice, type NewMessage } from './ChatNotice.ts';
 
 const cues = {
@@ -17,19 +19,23 @@ const cues = {
 
 /** A cue and a toast, unless the person is reading that conversation. */
 export function announceMessage(message: NewMessage): void {
-  const { conversation } = message;
+  const { conversation, messageId } = message;
   if (isOnScreen(conversation)) return;
   const { scope } = conversation;
   const { what, preview, dedupeKey, route } = ChatNotice.forMessage(message);
   AudioPlayerHelper[cues[scope]]();
-  // It counts as told from now on, so its toast must not be kept quiet for that of the message before.
+  // Each message is news, also right after the toast of the one before.
   AppNotifications.instance.resolve(dedupeKey);
   AppNotifications.instance.show(`${what} ${preview}`, {
     whenLocked: what,
     icon: scope === 'private' ? ChatBubble : Forum,
     dedupeKey,
+    news: {
+      isKnown: () => isOnScreen(conversation) || isKnownOrDeleted(conversation, messageId),
+      // It tells of the latest, and stands for all before it.
+      wasSeen: () => void new SaidOnce(prefs()).upTo(conversation, messageId),
+    },
     actionLabel: 'Open',
     onAction: () => NoticeRoute.pending.next(route),
   });
-  takeBackOnceRead(conversation, dedupeKey);
 }

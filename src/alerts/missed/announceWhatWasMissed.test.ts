@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
-import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { SaidOnce } from '../SaidOnce.ts';
@@ -29,7 +29,7 @@ const fromAmara = (message_id: number) => ({ actor_user_id: 1, data: { scope: 'p
 
 it('shows each event once, but for what is said, taken back, for another platform or a call', async () => {
   const { server, store, announce, happens, posted, readsMessage, readsNews } = await start();
-  await new SaidOnce(store).remember('private', 40, 1);
+  await new SaidOnce(store).upTo({ scope: 'private', peer: 1 }, 40);
   const handled = [
     happens('message', 'Said by the app', fromAmara(40)),
     happens('message', 'Amara', fromAmara(41)),
@@ -54,7 +54,7 @@ it('shows each event once, but for what is said, taken back, for another platfor
 it('sounds an SOS and an emergency alert once, though a later message of their conversation was said', async () => {
   const { store, announce, happens, posted } = await start();
   vi.spyOn(TtsService.prototype, 'speakEmergencyAlert').mockResolvedValue(null);
-  await new SaidOnce(store).remember('branch', 50);
+  await new SaidOnce(store).upTo({ scope: 'branch' }, 50);
   happens('message', 'Small talk', { data: { scope: 'branch', message_id: 47 } });
   happens('sos', 'Help', { data: { scope: 'branch', message_id: 48 } });
   happens('broadcast', 'Fire', { data: { scope: 'branch', message_id: 49, emergency_alert: { id: 3 } } });
@@ -108,11 +108,13 @@ it('comes back to an invitation that could not be asked about, and shows the res
   expect(posted).toEqual(['Later', 'Join Valley team?']);
 });
 
-it("keeps each account's marks apart, and those of automatic messages one by one", async () => {
+it("keeps each account's marks apart, and what came before a message only where that was read, too", async () => {
   const { store, switchTo } = await start();
   const said = new SaidOnce(store);
-  expect([900, 900, 899, 0, 0].map((id) => said.claim('team', id))).toEqual([true, false, false, true, true]);
-  expect([900, 899, 900].map((id) => said.claim('private', id))).toEqual([true, true, false]);
+  const known = (...ids: number[]) => ids.map((id) => said.knows({ scope: 'team' }, id));
+  await said.upTo({ scope: 'team' }, 900);
+  await said.mark(AppAlert.of({ kind: 'message', title: 'Amara', scope: 'team', messageId: 910 }));
+  expect(known(0, 899, 900, 909, 910)).toEqual([false, true, true, false, true]);
   await switchTo('amara');
-  expect([said.claim('team', 5), said.claim('private', 900)]).toEqual([true, true]);
+  expect(known(5, 910)).toEqual([false, false]);
 });

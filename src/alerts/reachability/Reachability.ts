@@ -11,6 +11,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AlertCentre } from '../centre/AlertCentre.ts';
 import { alertOfSosOnTheChannel } from '../centre/alertOfSosOnTheChannel.ts';
 import { EmergenciesToSee } from '../centre/EmergenciesToSee.ts';
+import { LeftToAToast } from '../centre/LeftToAToast.ts';
 import { anSosWaitsFor } from '../wake/anSosWaitsFor.ts';
 import { isOfThisAccount } from '../wake/isOfThisAccount.ts';
 import { PhoneWake } from '../wake/PhoneWake.ts';
@@ -51,6 +52,7 @@ const catchUp = () => new WakeServiceClient(prefs()).catchUp(centre);
 const followLiveAlerts = () =>
   getIt.get(LiveStateService).changes.subscribe(({ action, event }) => {
     if (action === 'alertRaised') void centre.raiseUnlessAnswered(event.data);
+    if (action === 'readStateMoved') void LeftToAToast.of(AccountVisit.current.value).somethingWasRead();
     // Without a connection none came by the line, and the server could not be asked.
     if (action === 'refillNeeded') void catchUp();
   });

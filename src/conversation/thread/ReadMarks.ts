@@ -39,7 +39,7 @@ export class ReadMarks {
     void ChatOpenedUpTo.write(visit, inputs.conversation, newest);
     if (inputs.conversation.scope === 'private') ChatUnreadStore.of(visit).read(waiting);
     else ChatUnreadStore.of(visit).readAll(inputs.conversation);
-    void new SaidOnce(prefs()).wasRead(inputs.conversation, idsOf(messages));
+    void new SaidOnce(prefs()).upTo(inputs.conversation, newest);
     void SystemNotices.instance.clearConversation(inputs.conversation);
   }
 }

@@ -2,6 +2,7 @@ import { readObject } from '../../host/readers.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import { type ChatScope, readChatScope } from '../ChatScope.ts';
+import type { ConversationId } from '../ConversationId.ts';
 import { type EmergencyAlertMark, readEmergencyAlertMark } from '../EmergencyAlertMark.ts';
 import { messageLanguageNamed } from '../languageTags.ts';
 import { type MessagePriority, readMessagePriority } from '../MessagePriority.ts';
@@ -96,6 +97,22 @@ export const AppAlert = {
     const { kind, scope, isInvite } = alert;
     if (AppAlert.isEmergency(alert)) return true;
     return kind === 'message' ? scope === 'group' : kind !== 'call' && !isInvite;
+  },
+
+  /** Null where no chat message is behind it. */
+  conversationOf({ scope, actorUserId, groupId, channelId }: AppAlert): ConversationId | null {
+    switch (scope) {
+      case null:
+      case 'team':
+      case 'branch':
+        return scope && { scope };
+      case 'private':
+        return { scope, peer: (actorUserId ?? 0) < 1 ? 'system' : (actorUserId ?? 0) };
+      case 'group':
+        return { scope, groupId: groupId ?? 0 };
+      case 'channel':
+        return { scope, channelId: channelId ?? '' };
+    }
   },
 
   /** Null without a title. Any other field that can't be read is left empty: the person is still told. */

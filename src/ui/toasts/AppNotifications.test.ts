@@ -197,6 +197,25 @@ it('waits while nobody can see it, and drops what is old news by then', () => {
   expect(seen()).toContain('Sent');
 });
 
+it('keeps a card until its news was seen, unless the person hears of it in another way', () => {
+  const known = new Set<string>();
+  const tell = (what: string) =>
+    toasts.info(what, { news: { isKnown: () => known.has(what), wasSeen: () => known.add(what) } });
+  for (const what of ['a', 'b', 'c', 'd', 'e']) tell(what);
+  dismiss('a');
+  toasts.takeBack('b');
+  expect([...known]).toEqual(['a']);
+  known.add('c');
+  toasts.lookAgain();
+  expect(seen()).toEqual(['d', 'e']);
+  appLifecycle.next('hidden');
+  onTestFinished(() => appLifecycle.next('resumed'));
+  known.add('d');
+  vi.advanceTimersByTime(60_000);
+  appLifecycle.next('resumed');
+  expect(seen()).toEqual(['e']);
+});
+
 it('forgets everything when the account changes', () => {
   for (const message of ['a', 'b', 'c', 'd']) toasts.info(message);
   dismiss('a');

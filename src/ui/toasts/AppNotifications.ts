@@ -8,6 +8,14 @@ export type AppToastType = 'info' | 'success' | 'warning' | 'error';
 export type AppToastPriority = 'normal' | 'high' | 'critical';
 export type AppToastIcon = ComponentType<SVGProps<SVGSVGElement>>;
 
+/** What a card tells of, where the person may hear of it in other ways too. */
+export interface ToastNews {
+  /** They have: the card goes, be it on screen or waiting. */
+  readonly isKnown: () => boolean;
+  /** The card has stood for its whole time, or was put away by hand. */
+  readonly wasSeen: () => void;
+}
+
 export interface ToastOptions {
   type?: AppToastType | undefined;
   title?: string | undefined;
@@ -24,6 +32,8 @@ export interface ToastOptions {
   duration?: number | undefined;
   /** It is still news when the person comes back, however late that is. */
   waitsForThem?: boolean | undefined;
+  /** Such a card waits for them until it is seen, or known. */
+  news?: ToastNews | undefined;
   /** For what a change of account itself brings about: its card is not cleared away with the others. */
   outlastsTheAccount?: boolean | undefined;
   actionLabel?: string | undefined;
@@ -43,6 +53,8 @@ export interface ToastData {
   /** When the event happened last. */
   happenedAt: number;
   readonly waitsForThem: boolean;
+  /** Of what happened last. */
+  news: ToastNews | undefined;
   readonly outlastsTheAccount: boolean;
   readonly action: { readonly label: string; readonly run: () => void } | undefined;
   /** How often the event has happened. Each time, the card on screen stays for its whole time again. */
@@ -57,6 +69,8 @@ const manyQuietKeys = 64;
 const rank = { normal: 0, high: 1, critical: 2 } as const;
 const byRank = (a: ToastData, b: ToastData) => rank[b.priority] - rank[a.priority];
 const { locked: isLocked } = ThePhoneIsLocked.instance;
+
+const isNews = ({ news }: ToastData) => !news?.isKnown();
 
 const canBeSeen = ({ whenLocked }: ToastData) =>
   appLifecycle.value === 'resumed' && (!isLocked.value || whenLocked !== undefined);
@@ -91,6 +105,7 @@ export class AppNotifications {
     const now = Date.now();
     if (same) {
       same.happenedAt = now;
+      same.news = options.news;
       same.repeatCount.countUp();
       return;
     }
@@ -112,7 +127,8 @@ export class AppNotifications {
       icon: options.icon,
       duration,
       happenedAt: now,
-      waitsForThem: options.waitsForThem ?? priority === 'critical',
+      waitsForThem: options.waitsForThem ?? (priority === 'critical' || options.news !== undefined),
+      news: options.news,
       outlastsTheAccount: options.outlastsTheAccount ?? false,
       action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
       repeatCount: new Counter(unseen + 1),
@@ -153,9 +169,9 @@ export class AppNotifications {
   /** What was said of the event is no longer true: its card goes, on screen or waiting. */
   takeBack(dedupeKey: string): void {
     const key = dedupeKey.trim();
-    this.waiting = this.waiting.filter((toast) => toast.key !== key);
-    const card = this.showing.value.find((toast) => toast.key === key);
-    if (card) this.remove(card.id);
+    const isOther = (toast: ToastData) => toast.key !== key;
+    this.waiting = this.waiting.filter(isOther);
+    if (!this.showing.value.every(isOther)) this.promoteFromQueue(this.showing.value.filter(isOther));
     this.resolve(key);
   }
 
@@ -166,10 +182,11 @@ export class AppNotifications {
     this.showing.next(this.showing.value.filter((toast) => toast.outlastsTheAccount));
   }
 
-  /** A card has left the screen. */
+  /** A card has had its time on screen. */
   remove(id: number): void {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
+    gone.news?.wasSeen();
     this.quietUntil.set(gone.key, Date.now() + quietFor);
     this.forgetExpiredQuietKeys();
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
@@ -178,7 +195,9 @@ export class AppNotifications {
   /** Toasts raised while no host draws them are dropped. Returns how the host takes its leave. */
   hostIsPresent(): () => void {
     this.hosts++;
-    const seeing = merge(appLifecycle.pipe(skip(1)), isLocked.pipe(skip(1))).subscribe(() => this.sortAnew());
+    const seeing = merge(appLifecycle.pipe(skip(1)), isLocked.pipe(skip(1))).subscribe(() =>
+      this.lookAgain(),
+    );
     return () => {
       this.hosts--;
       seeing.unsubscribe();
@@ -189,10 +208,10 @@ export class AppNotifications {
   showAtMost(most: 0 | 1): () => void {
     const limit = { most };
     this.limits = [...this.limits, limit];
-    this.sortAnew();
+    this.lookAgain();
     return () => {
       this.limits = this.limits.filter((one) => one !== limit);
-      this.sortAnew();
+      this.lookAgain();
     };
   }
 
@@ -200,10 +219,16 @@ export class AppNotifications {
     return Math.min(mostShowing, ...this.limits.map(({ most }) => most));
   }
 
-  /** What can't be seen any more waits, and stays for its whole time once it can. */
-  private sortAnew(): void {
+  /**
+   * For when the person sees or knows more, or less, than before. What can't be seen any more waits, and stays for its
+   * whole time once it can.
+   */
+  lookAgain(): void {
     const showing = this.showing.value;
-    const stay = showing.filter(canBeSeen).toSorted(byRank).slice(0, this.most);
+    const stay = showing
+      .filter((toast) => canBeSeen(toast) && isNews(toast))
+      .toSorted(byRank)
+      .slice(0, this.most);
     this.waiting = [...showing.filter((toast) => !stay.includes(toast)), ...this.waiting];
     this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
   }
@@ -229,7 +254,9 @@ export class AppNotifications {
   /** What waits never has the key of a card on screen: a repeat is counted there and makes no new toast. */
   private promoteFromQueue(showing: readonly ToastData[]): void {
     const oldest = Date.now() - staleAfter;
-    const fresh = this.waiting.filter((toast) => toast.waitsForThem || toast.happenedAt >= oldest);
+    const fresh = this.waiting.filter(
+      (toast) => isNews(toast) && (toast.waitsForThem || toast.happenedAt >= oldest),
+    );
     const next = fresh
       .filter(canBeSeen)
       .toSorted(byRank)

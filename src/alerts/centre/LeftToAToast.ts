@@ -1,0 +1,53 @@
+import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { perVisit } from '../../account/visit/perVisit.ts';
+import { whatWasRead } from '../../chat/whatWasRead.ts';
+import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
+import { SaidOnce } from '../SaidOnce.ts';
+
+/** What came while somebody looked, and was left to a toast: until they know of it, or put the app away before. */
+export class LeftToAToast {
+  static readonly of = perVisit((visit) => new LeftToAToast(visit));
+
+  private readonly visit: AccountVisit;
+  private alerts: readonly AppAlert[] = [];
+
+  private constructor(visit: AccountVisit) {
+    this.visit = visit;
+  }
+
+  add(alert: AppAlert): void {
+    this.alerts = [...this.untold, alert];
+  }
+
+  wasSeen(alert: AppAlert): void {
+    this.alerts = this.alerts.filter((one) => one !== alert);
+    void new SaidOnce(prefs()).mark(alert);
+  }
+
+  /** For whoever tells of it in another way from now on. */
+  take(): readonly AppAlert[] {
+    const { untold } = this;
+    this.alerts = [];
+    return untold;
+  }
+
+  /** The person has read something, maybe on another device. What the server doesn't say counts as unread. */
+  async somethingWasRead(): Promise<void> {
+    const { untold } = this;
+    if (untold.length === 0) return;
+    const isRead = await whatWasRead(this.visit);
+    if (this.visit.isOver) return;
+    for (const alert of untold) {
+      const conversation = AppAlert.conversationOf(alert);
+      if (conversation && isRead(conversation)) this.wasSeen(alert);
+    }
+    AppNotifications.instance.lookAgain();
+  }
+
+  private get untold(): readonly AppAlert[] {
+    return this.alerts.filter((alert) => !isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId));
+  }
+}
