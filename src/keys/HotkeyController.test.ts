@@ -195,7 +195,7 @@ it('closes the microphone when the key that is held stops being the talk key', (
   vi.spyOn(VolumeKeysControl, 'apply').mockResolvedValue();
   vi.spyOn(HotkeysOnThePhone, 'remember').mockResolvedValue(true);
   HardwareKeys.events.next({ keyCode: 25, scanCode: 114, isDown: true, repeat: 0 });
-  const changing = HotkeySetting.talk(new SettingsController(store, () => {})).setEnabled(false);
+  const changing = HotkeySetting.talk(new SettingsController(store)).setEnabled(false);
   expect(heard).toEqual(once);
   return changing;
 });

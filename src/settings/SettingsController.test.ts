@@ -1,4 +1,5 @@
 import axios from 'axios';
+import { skip } from 'rxjs';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
@@ -13,7 +14,6 @@ import { SettingsController } from './SettingsController.ts';
 
 const usual = axios.defaults.adapter;
 let answers: FakeAnswer[];
-let toldTheChannel: boolean[];
 let settings: SettingsController;
 
 async function come(store: SharedPrefsStorageService, id: string) {
@@ -24,11 +24,10 @@ async function come(store: SharedPrefsStorageService, id: string) {
 
 beforeEach(async () => {
   answers = [];
-  toldTheChannel = [];
   axios.defaults.adapter = answering(() => answers.shift() ?? { fails: 'ERR_NETWORK' });
   const store = await signedInPrefs();
   await come(store, 'jonas');
-  settings = new SettingsController(store, (isOn) => toldTheChannel.push(isOn));
+  settings = new SettingsController(store);
 });
 afterEach(() => {
   AccountVisit.current.value?.end();
@@ -52,7 +51,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(10_000);
   await Promise.all(asking);
   expect(settings.callsWhileOnAChannel).toBe(story.ends);
-  expect(new SettingsController(settings.store, () => {}).callsWhileOnAChannel).toBe(story.ends);
+  expect(new SettingsController(settings.store).callsWhileOnAChannel).toBe(story.ends);
   expect(warning).toHaveBeenCalledTimes(story.warnings);
 });
 
@@ -112,8 +111,13 @@ it("neither sends nor explains one account's choices about calls in the time of 
 });
 
 it('closes whispers on the channel also when the server is out of reach', () => {
+  const toldTheChannel: boolean[] = [];
+  const telling = AccountChoices.changes
+    .pipe(skip(1))
+    .subscribe(() => toldTheChannel.push(settings.receiveWhisper));
   settings.toggleReceiveWhisper(false);
-  expect([settings.receiveWhisper, toldTheChannel]).toEqual([false, [false]]);
+  telling.unsubscribe();
+  expect(toldTheChannel).toEqual([false]);
 });
 
 it('leaves the server with the last choice about whispers, however long the one before takes', async () => {

@@ -1,8 +1,6 @@
 import { AccountChoices } from '../account/profile/AccountChoices.ts';
 import { Counter } from '../Counter.ts';
 import { RingtoneController } from '../calls/notices/RingtoneController.ts';
-import { SocketRepository } from '../channel/SocketRepository.ts';
-import { getIt } from '../services.ts';
 import { prefs, type SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -20,32 +18,24 @@ export class SettingsController {
 
   /** The settings belong to the device, whoever is signed in. */
   static get instance(): SettingsController {
-    SettingsController.shared ??= new SettingsController(prefs(), () =>
-      getIt.get(SocketRepository).tellWhetherWhispersAreOpen(),
-    );
+    SettingsController.shared ??= new SettingsController(prefs());
     return SettingsController.shared;
   }
 
   readonly changes = new Counter();
   readonly store: SharedPrefsStorageService;
-  private readonly onWhisperChanged: (isOn: boolean) => void;
 
-  constructor(store: SharedPrefsStorageService, onWhisperChanged: (isOn: boolean) => void) {
+  constructor(store: SharedPrefsStorageService) {
     this.store = store;
-    this.onWhisperChanged = onWhisperChanged;
-  }
-
-  notify(): void {
-    this.changes.countUp();
   }
 
   /** Shows a change that has just been begun, and again what came of it. Also for settings that other subjects own. */
   async change(changing: Promise<unknown>): Promise<void> {
-    this.notify();
+    this.changes.countUp();
     try {
       await changing;
     } finally {
-      this.notify();
+      this.changes.countUp();
     }
   }
 
@@ -64,8 +54,6 @@ export class SettingsController {
   /** The channel is told at every join, so this holds also when the profile could not be reached. */
   toggleReceiveWhisper(isOn: boolean): void {
     void AccountChoices.choose(this.store, 'whisper', isOn);
-    this.onWhisperChanged(isOn);
-    this.notify();
   }
 
   get callsWhileOnAChannel(): boolean {
@@ -73,9 +61,8 @@ export class SettingsController {
   }
 
   async toggleCallsWhileOnAChannel(isOn: boolean): Promise<void> {
-    const choosing = AccountChoices.choose(this.store, 'calls_on_channel', isOn);
-    void this.change(choosing);
-    if (!(await choosing)) AppNotifications.instance.warning(t('settings.callsOnChannelFailed'));
+    const wasTaken = await AccountChoices.choose(this.store, 'calls_on_channel', isOn);
+    if (!wasTaken) AppNotifications.instance.warning(t('settings.callsOnChannelFailed'));
   }
 
   isSoundOn(key: SoundSwitch): boolean {

@@ -25,7 +25,7 @@ it('puts back every setting to what a first start has, but leaves no key to talk
   getIt.lazySingleton(TtsService, () => tts);
   const intercept = vi.spyOn(volumeKeysControlChannel, 'setInterceptVolumeKeys');
   const remember = vi.spyOn(hardwareKeysChannel, 'rememberHotkeys');
-  const settings = new SettingsController(store, () => {});
+  const settings = new SettingsController(store);
   const speech = tts.settings;
   const [talk, sos] = [HotkeySetting.talk(settings), HotkeySetting.sos(settings)];
   const all = (): Record<string, unknown> => ({

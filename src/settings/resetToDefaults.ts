@@ -14,6 +14,7 @@ const sounds = Object.keys(soundSwitches) as SoundSwitch[];
  */
 export function resetToDefaults(settings: SettingsController): Promise<void> {
   const { store } = settings;
+  settings.toggleReceiveWhisper(true);
   // The server's answer may take long, and is told by itself when it is no.
   void settings.toggleCallsWhileOnAChannel(true);
   return settings.change(
@@ -25,7 +26,6 @@ export function resetToDefaults(settings: SettingsController): Promise<void> {
       HotkeySetting.sos(settings).reset(),
       ShakeSettingsBus.updateFromFields(defaultShakeSettings),
       settings.setSoundToConnectedAccessory(true),
-      settings.toggleReceiveWhisper(true),
       settings.setThemeMode('dark'),
     ]),
   );

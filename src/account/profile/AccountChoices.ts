@@ -29,7 +29,7 @@ const own = (store: Store, key: PlainKey): PlainKey =>
  * it has yet to take.
  */
 export const AccountChoices = {
-  /** Counts what came from another device. */
+  /** Counts each change, be it made here or on another device. */
   changes: new Counter(),
 
   isOn: (store: Store, choice: Choice): boolean => store.getBoolValue(own(store, choice), true),
@@ -41,8 +41,8 @@ export const AccountChoices = {
   async choose(store: Store, choice: Choice, isOn: boolean): Promise<boolean> {
     lastChoiceAt = performance.now();
     await Promise.all([
-      store.setBoolValue(own(store, choice), isOn),
       store.setBoolValue(own(store, `${choice}_to_tell`), true),
+      change(store, own(store, choice), isOn),
     ]);
     return tellTheServer(store, choice);
   },
@@ -55,12 +55,17 @@ export const AccountChoices = {
       if (store.getBoolValue(own(store, `${choice}_to_tell`))) {
         void tellTheServer(store, choice);
       } else if (isOn !== null && isOn !== AccountChoices.isOn(store, choice)) {
-        void store.setBoolValue(own(store, choice), isOn);
-        AccountChoices.changes.countUp();
+        void change(store, own(store, choice), isOn);
       }
     }
   },
 };
+
+function change(store: Store, key: PlainKey, isOn: boolean): Promise<void> {
+  const writing = store.setBoolValue(key, isOn);
+  AccountChoices.changes.countUp();
+  return writing;
+}
 
 const tellTheServer = (store: Store, choice: Choice): Promise<boolean> =>
   telling.share(own(store, choice), () => tellUntilDecided(store, choice));
@@ -77,7 +82,7 @@ async function tellUntilDecided(store: Store, choice: Choice): Promise<boolean> 
       lastChoiceAt = performance.now();
       await store.removeKey(toTell);
       // Whispers are closed on the channel, too. But only the server turns calls away.
-      if (!wasTaken && choice === 'calls_on_channel') await store.setBoolValue(key, !isOn);
+      if (!wasTaken && choice === 'calls_on_channel') await change(store, key, !isOn);
       return wasTaken;
     }
     if (visit?.isOver) return true;

@@ -12,7 +12,7 @@ let sos: HotkeySetting;
 
 beforeEach(async () => {
   vi.spyOn(HotkeysOnThePhone, 'haveChanged').mockResolvedValue();
-  settings = new SettingsController(await signedInPrefs(), () => {});
+  settings = new SettingsController(await signedInPrefs());
   [talk, sos] = [HotkeySetting.talk(settings), HotkeySetting.sos(settings)];
 });
 
