@@ -1,7 +1,9 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { locationSummary, locationWire, parseLocationMessage } from './ChatLocationMessage.ts';
 import { callForHelpText } from './callForHelpText.ts';
 import { chatMessagePreview } from './chatMessagePreview.ts';
+import { DirectoryNames } from './DirectoryNames.ts';
+import { inOneLine } from './inOneLine.ts';
 import { contactCardText, contactOf } from './SharedContact.ts';
 import { isNothingButStandIns } from './standIns.ts';
 
@@ -46,7 +48,13 @@ it("reads a colleague's card from the server's record before the text", () => {
   expect(inText(contactCardText(mei))).toEqual(mei);
   expect(inText('CORVANE-CONTACT 17')).toEqual({ userId: 17, name: 'A colleague' });
   expect(['CORVANE-CONTACT abc', 'CORVANE-CONTACT 0', 'Hello 17'].map(inText)).toEqual([null, null, null]);
-  expect(contactOf({ contact: mei, body: 'CORVANE-CONTACT 17' })).toBe(mei);
+  expect(contactOf({ contact: mei, body: 'CORVANE-CONTACT 17' })).toEqual(mei);
+});
+
+it('names the colleague whom a card is of, also in lists, quotes and toasts', () => {
+  DirectoryNames.instance.rememberAll([{ id: 3, name: 'Mei Chen', handle: '', role: '' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  expect(inOneLine('CORVANE-CONTACT 3\nAmara Okafor', 'contact')).toBe('Contact · Mei Chen');
 });
 
 it('tells what a keyboard left behind from an empty text and from words', () => {

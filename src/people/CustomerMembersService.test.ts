@@ -18,9 +18,9 @@ import { Participant } from '../channel/records/Participant.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { getIt } from '../services.ts';
 import { CustomerMembersService, MembersMenuClosed } from './CustomerMembersService.ts';
-import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
 import { people } from './start.ts';
 

@@ -7,13 +7,13 @@ import { noCallsOnAChannel } from '../calls/noCallsOnAChannel.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
 import { readObject } from '../host/readers.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import type { JsonObject } from '../network/contractReaders.ts';
 import { InFlight } from '../network/InFlight.ts';
 import { readOnce } from '../network/readOnce.ts';
 import { bodyOfSuccess, type ServerAnswer } from '../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { DirectoryMember } from './DirectoryMember.ts';
-import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
 import { type MembersDirectory, meIn, readMembersDirectory } from './MembersDirectory.ts';
 

@@ -5,10 +5,10 @@ import type { Participant } from '../channel/records/Participant.ts';
 import type { SocketRepository } from '../channel/SocketRepository.ts';
 import { GroupChats } from '../chat/GroupChats.ts';
 import { appCameBack } from '../host/appLifecycle.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { quietly } from '../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerMembersService } from './CustomerMembersService.ts';
-import { DirectoryNames } from './DirectoryNames.ts';
 
 /** A burst of changes makes one fetch, this long after its last. */
 const settle = 400;

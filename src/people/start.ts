@@ -1,18 +1,22 @@
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { getIt } from '../services.ts';
-import { DirectoryNames } from './DirectoryNames.ts';
 import { lastDirectory } from './lastDirectory.ts';
 
 export const people: SubjectStart = {
   accountCame: {
     // The same ids mean other people on the next account's server.
-    names: (visit) =>
+    names(visit) {
+      const names = DirectoryNames.instance;
       visit.add(() => {
-        DirectoryNames.instance.clear();
+        names.clear();
         lastDirectory.next(null);
-      }),
+      });
+      const { participantsUpdates } = getIt.get(SocketRepository);
+      visit.add(participantsUpdates.subscribe((participants) => names.metOnTheChannel(participants)));
+    },
   },
 
   accountSettled: {

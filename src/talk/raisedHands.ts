@@ -1,5 +1,5 @@
 import type { ParticipantsState } from '../channel/bloc/ParticipantsBloc.ts';
-import { DirectoryNames } from '../people/DirectoryNames.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { raisedHandNames } from '../people/liveChannelRoster.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 

@@ -4,6 +4,7 @@ import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
+import { callerOf } from '../../people/callerOf.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { AlertCentre } from './AlertCentre.ts';
 import { cardKeyOf } from './alertCard.ts';
@@ -45,11 +46,11 @@ export function alertOfSosOnTheChannel(
   return following;
 }
 
-const alertFor = ({ name, socketId, room }: SosModel) =>
+const alertFor = (call: SosModel) =>
   AppAlert.of({
     kind: 'emergency',
-    title: needsHelp(name.trim()),
+    title: needsHelp(callerOf(call).name),
     body: notice('sos.onChannel'),
-    wakeId: wakeIdStart + socketId,
-    channelId: room,
+    wakeId: wakeIdStart + call.socketId,
+    channelId: call.room,
   });

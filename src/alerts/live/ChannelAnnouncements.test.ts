@@ -3,7 +3,7 @@ import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { Participant } from '../../channel/records/Participant.ts';
 import { SessionEvents } from '../../channel/session/SessionEvents.ts';
-import { DirectoryNames } from '../../people/DirectoryNames.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { memoryPrefs } from '../../storage/memoryBackends.fixture.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChannelAnnouncements } from './ChannelAnnouncements.ts';

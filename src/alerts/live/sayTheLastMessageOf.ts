@@ -1,6 +1,6 @@
 import { fromSystem, type PrivateConversation } from '../../chat/PrivateConversation.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
-import { DirectoryNames } from '../../people/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
 import { TtsService } from '../../speech/TtsService.ts';

@@ -1,7 +1,7 @@
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { contentOf } from '../../messages/contentOf.ts';
-import { DirectoryNames } from '../../people/DirectoryNames.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { ChatSpeechMessage } from '../../speech/chat/ChatSpeechMessage.ts';
 import { TtsService } from '../../speech/TtsService.ts';

@@ -1,4 +1,5 @@
 import { type CallOutcome, parseCallOutcome } from '../../messages/CallOutcome.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { intAt, objectsAt, personName, timeAt } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 
@@ -27,21 +28,22 @@ export interface CallLogEntry {
   readonly at: Date | null;
 }
 
-const peerFrom = (json: JsonObject): CallLogPeer => ({
-  userId: intAt(json, 'user_id') ?? 0,
-  name: personName(json.name),
-  answered: json.answered === true,
-});
+function peerFrom(json: JsonObject): CallLogPeer {
+  const userId = intAt(json, 'user_id') ?? 0;
+  const name = DirectoryNames.instance.nameOr(personName(json.name), userId);
+  return { userId, name, answered: json.answered === true };
+}
 
 export const CallLogEntry = {
   /** Fails where a number or a list is something else. */
   fromJson(json: JsonObject): CallLogEntry {
+    const peerId = intAt(json, 'peer_id') ?? 0;
     const peers = objectsAt(json, 'peers').map(peerFrom);
     return {
       callId: textForm(json.call_id),
       kind: textForm(json.kind ?? 'direct'),
-      peerId: intAt(json, 'peer_id') ?? 0,
-      peerName: personName(json.peer_name),
+      peerId,
+      peerName: DirectoryNames.instance.nameOr(personName(json.peer_name), peerId),
       peerHasAvatar: json.peer_has_avatar === true,
       outgoing: json.outgoing === true,
       outcome: textForm(json.outcome),

@@ -1,3 +1,4 @@
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { intAt, personName } from '../../messages/fields.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 
@@ -17,14 +18,17 @@ export interface CallParticipant {
 }
 
 export const CallParticipant = {
-  fromJson: (json: JsonObject): CallParticipant => ({
-    userId: intAt(json, 'user_id') ?? 0,
-    name: personName(json.name),
-    hasAvatar: json.has_avatar === true,
-    state: states.find((state) => state === json.state) ?? 'left',
-    isHost: json.is_host === true,
-    isSelf: json.is_self === true,
-  }),
+  fromJson(json: JsonObject): CallParticipant {
+    const userId = intAt(json, 'user_id') ?? 0;
+    return {
+      userId,
+      name: DirectoryNames.instance.nameOr(personName(json.name), userId),
+      hasAvatar: json.has_avatar === true,
+      state: states.find((state) => state === json.state) ?? 'left',
+      isHost: json.is_host === true,
+      isSelf: json.is_self === true,
+    };
+  },
 
   toJson: ({ userId, name, hasAvatar, state, isHost, isSelf }: CallParticipant) => ({
     user_id: userId,

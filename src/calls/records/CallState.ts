@@ -1,3 +1,4 @@
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { intAt, objectsAt, orNull, personName } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { LinkQuality } from '../../network/LinkWatch.ts';
@@ -30,13 +31,14 @@ const count = ({ participants }: Pick<CallState, 'participants'>, wanted: CallPa
   participants.filter(({ state }) => state === wanted).length;
 
 function read(json: JsonObject): CallState {
+  const peerId = intAt(json, 'peer_id') ?? 0;
   const participants = objectsAt(json, 'participants').map(CallParticipant.fromJson);
   return {
     callId: textForm(json.call_id),
     status: textForm(json.status),
     outgoing: json.outgoing === true,
-    peerId: intAt(json, 'peer_id') ?? 0,
-    peerName: personName(json.peer_name),
+    peerId,
+    peerName: DirectoryNames.instance.nameOr(personName(json.peer_name), peerId),
     peerHasAvatar: json.peer_has_avatar === true,
     rtcRoom: textForm(json.rtc_room),
     isGroup: json.is_group === true,

@@ -1,4 +1,5 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { mergeCallHistory } from '../mergeCallHistory.ts';
 import { callQualityFrom } from '../voice/callQualityFrom.ts';
 import { callHistoryPageFrom } from './CallHistoryPage.ts';
@@ -50,6 +51,14 @@ it.each([
 ])('says when a call was (%#)', (at, ...texts) => {
   const now = new Date(2025, 2, 31, 0, 10);
   expect([callDayGroup(at, now), callWhen(at, now), callRowTime({ at, ago: null }, now)]).toEqual(texts);
+});
+
+it('says of a guest that they are one, whoever they call themselves', () => {
+  DirectoryNames.instance.rememberAll([{ id: 4, name: 'Amara', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const call = { peer_id: 4, peer_name: 'Amara' };
+  const names = [CallState.fromJson(call)?.peerName, CallLogEntry.fromJson(call).peerName];
+  expect(names).toEqual(['Amara (Guest)', 'Amara (Guest)']);
 });
 
 it('names the people of a group call', () => {

@@ -4,7 +4,7 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
-import { DirectoryNames } from '../../people/DirectoryNames.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { BubbleProps } from './BubbleProps.ts';
 import { MessageBubble } from './MessageBubble.tsx';
 

@@ -1,5 +1,6 @@
 import SosIcon from '~icons/material-symbols/sos-rounded';
 import type { SosModel } from '../../channel/records/SosModel.ts';
+import { callerOf } from '../../people/callerOf.ts';
 import { PlaceMapCard } from '../../places/cards/PlaceMapCard.tsx';
 import { Button } from '../../ui/controls/Button.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -23,7 +24,7 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
   if (!who) return null;
   const caller = !compact && calls.map(whereIs).find(Boolean);
   const openTheMap = caller
-    ? () => void openPlaceOfCaller(caller.name, caller.title, caller.place)
+    ? () => void openPlaceOfCaller(caller.call, caller.title, caller.place)
     : undefined;
   return (
     <div
@@ -56,9 +57,10 @@ export function EmergencyBanner({ calls, onEnd, compact }: EmergencyBannerProps)
   );
 }
 
-function whereIs({ name, latitude, longitude }: SosModel) {
+function whereIs(call: SosModel) {
+  const { latitude, longitude } = call;
   if (latitude === null || longitude === null) return null;
-  const title = name.trim() || t('ptt.someone');
+  const title = callerOf(call).name || t('ptt.someone');
   const place = { latitude, longitude };
-  return { name, title, place, inWords: t('sos.theirPlace', { name: title, place: placeInWords(place) }) };
+  return { call, title, place, inWords: t('sos.theirPlace', { name: title, place: placeInWords(place) }) };
 }

@@ -11,7 +11,7 @@ import { usePermissions } from '../../account/rights/usePermissions.ts';
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
-import { DirectoryNames } from '../../people/DirectoryNames.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { lastDirectory } from '../../people/lastDirectory.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';

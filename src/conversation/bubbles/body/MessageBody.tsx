@@ -2,7 +2,6 @@ import type { ReactNode } from 'react';
 import ExpiredIcon from '~icons/material-symbols/timer-off-outline-rounded';
 import { locationSummary } from '../../../messages/ChatLocationMessage.ts';
 import type { MessageContent } from '../../../messages/contentOf.ts';
-import { DirectoryNames } from '../../../people/DirectoryNames.ts';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import { VoiceMessageBubble } from '../../voice/VoiceMessageBubble.tsx';
 import type { BubbleProps } from '../BubbleProps.ts';
@@ -44,10 +43,8 @@ function cardOf(content: BubbleContent, bubble: BubbleProps): ReactNode {
     case 'call':
       return content.call && <CallEventCard call={content.call} mine={message.mine} />;
     case 'contact': {
-      // Anybody can type a card, with the id of one colleague and the name of another.
       const { userId, name } = content.contact;
-      const theirName = DirectoryNames.instance.nameOf(userId) ?? (name.trim() || 'A colleague');
-      return <ContactCard name={theirName} onOpen={() => actions.openPerson(userId)} />;
+      return <ContactCard name={name} onOpen={() => actions.openPerson(userId)} />;
     }
     case 'expired':
       return <InWords icon={ExpiredIcon} text="Photo expired" />;

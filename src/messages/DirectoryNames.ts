@@ -1,4 +1,11 @@
-import type { DirectoryMember } from './DirectoryMember.ts';
+import type { Participant } from '../channel/records/Participant.ts';
+
+interface Named {
+  readonly id: number;
+  readonly name: string;
+  readonly handle: string;
+  readonly role: string;
+}
 
 /** Who is who, for those that hold only an id: everybody whom the directory has named to the account in force. */
 export class DirectoryNames {
@@ -8,9 +15,11 @@ export class DirectoryNames {
   private readonly handles = new Map<number, string>();
   /** With the server's word for it. */
   private readonly guests = new Map<number, string>();
+  /** Whose connection to a channel it is, or was: an SOS goes on while its caller has no line. */
+  private readonly connections = new Map<string, number>();
 
   /** A blank name or handle leaves the earlier one. */
-  rememberAll(members: readonly Pick<DirectoryMember, 'id' | 'name' | 'handle' | 'role'>[]): void {
+  rememberAll(members: readonly Named[]): void {
     for (const { id, name, handle, role } of members) {
       if (id < 1) continue;
       if (role.trim().toLowerCase() === 'guest') this.guests.set(id, role.trim());
@@ -18,6 +27,15 @@ export class DirectoryNames {
       if (name.trim()) this.names.set(id, name.trim());
       if (handle.trim()) this.handles.set(id, handle.trim());
     }
+  }
+
+  metOnTheChannel(participants: readonly Participant[]): void {
+    for (const { socketId, userId } of participants)
+      if (socketId && userId !== null) this.connections.set(socketId, userId);
+  }
+
+  whoseConnection(socketId: string): number | null {
+    return this.connections.get(socketId) ?? null;
   }
 
   nameOf(userId: number | null): string | null {
@@ -35,14 +53,20 @@ export class DirectoryNames {
     return this.handles.get(userId) ?? null;
   }
 
+  /** `given` is for whoever the directory doesn't name. */
+  nameOr(given: string, userId: number | null): string {
+    return this.nameOf(userId) ?? given;
+  }
+
   /** Never empty. */
   label(userId: number | null, fallback: string | null): string {
-    return this.nameOf(userId) ?? (fallback?.trim() || 'Someone');
+    return this.nameOr(fallback?.trim() || 'Someone', userId);
   }
 
   clear(): void {
     this.names.clear();
     this.handles.clear();
     this.guests.clear();
+    this.connections.clear();
   }
 }

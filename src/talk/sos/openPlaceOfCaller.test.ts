@@ -1,0 +1,59 @@
+import { BehaviorSubject, type Observable } from 'rxjs';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { MapBloc } from '../../channel/bloc/MapBloc.ts';
+import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
+import { Participant } from '../../channel/records/Participant.ts';
+import { SosModel } from '../../channel/records/SosModel.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { openPlace } from '../../places/page/openPlace.tsx';
+import type { ShownPlace } from '../../places/page/PlaceScreen.tsx';
+import { getIt } from '../../services.ts';
+import '../../ui/texts/homeTexts.ts';
+import { whoNeedsHelp } from '../elements/whoNeedsHelp.ts';
+import { openPlaceOfCaller } from './openPlaceOfCaller.ts';
+
+vi.mock('../../places/page/openPlace.tsx');
+
+const names = DirectoryNames.instance;
+const sosCalls = new BehaviorSubject<readonly SosModel[]>([]);
+
+/** A call for help from this connection, `latitude` degrees north. */
+function call(name: string, socketId: string, userId: number | null, latitude: number): SosModel {
+  const member = Participant.fromJson({ name, socket_id: socketId, user_id: userId });
+  if (member) names.metOnTheChannel([member]);
+  return (
+    SosModel.fromJson({ name, socket_id: socketId, location: { latitude, longitude: 7 } }) ?? expect.fail()
+  );
+}
+
+beforeEach(() => {
+  getIt.lazySingleton(SocketBloc, () => Object.assign(Object.create(null), { sosCalls }));
+  const locations = new BehaviorSubject([]);
+  getIt.lazySingleton(MapBloc, () => Object.assign(Object.create(null), { locations }));
+});
+afterEach(() => {
+  names.clear();
+  getIt.clear();
+});
+
+it.each<[string, number | null, SosModel['name'], expected: number]>([
+  ['by who they are, whatever they are called now', 2, 'Kofi (van)', 50],
+  ['by their name where the channel tells no more of them', null, 'Kofi', 50],
+])('follows a caller who comes back after a break %s', async (_how, userId, nameNow, expected) => {
+  const first = call('Kofi', 'before', userId, 40);
+  sosCalls.next([first]);
+  let shown: ShownPlace | undefined;
+  vi.mocked(openPlace).mockImplementation(async ({ place }) => {
+    const others = userId === null ? [] : [call('Kofi', 'of another Kofi', 3, 60)];
+    sosCalls.next([...others, call(nameNow, 'after', userId, 50)]);
+    (place as Observable<ShownPlace>).subscribe((now) => (shown = now));
+  });
+  await openPlaceOfCaller(first, 'Kofi', { latitude: 40, longitude: 7 });
+  expect(shown?.latitude).toBe(expected);
+});
+
+it('names each caller once, and says who of them is a guest', () => {
+  names.rememberAll([{ id: 4, name: 'Amara', handle: '', role: 'Guest' }]);
+  const calls = [call('Amara', 'a', 1, 1), call('Amara', 'b', 1, 1), call('Amara', 'c', 4, 1)];
+  expect(whoNeedsHelp(calls)).toContain('Amara, Amara (Guest)');
+});
