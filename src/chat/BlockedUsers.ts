@@ -34,7 +34,7 @@ export class BlockedUsers {
 
   /** The person may have blocked somebody on another device, and this one would let them follow it. */
   lookAgain(): void {
-    if (this.visit && !this.visit.isOver) this.poll.start();
+    if (!this.visit.isOver) this.poll.start();
   }
 
   isBlocked(userId: number): boolean {

@@ -1,6 +1,7 @@
 import { BehaviorSubject, combineLatest, interval, merge, Subscription, skip } from 'rxjs';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
+import { clockTime } from '../messages/whenItWasSent.ts';
 import { NetworkInfo } from '../network/NetworkInfo.ts';
 import type { GazetteerPlace } from '../places/gazetteer/GazetteerPlace.ts';
 import type { PlaceGazetteer } from '../places/gazetteer/PlaceGazetteer.ts';
@@ -66,7 +67,8 @@ export class TeamMap {
     const rounds = merge(interval(pollEvery), AppPermissions.changes.pipe(skip(1)));
     this.running.add(
       rounds.subscribe(() => {
-        if (Date.now() - this.answeredAt > minute) this.asOf.next(`as of ${clock(this.answeredAt)}`);
+        if (Date.now() - this.answeredAt > minute)
+          this.asOf.next(`as of ${clockTime(new Date(this.answeredAt))}`);
         void this.load();
       }),
     );
@@ -133,9 +135,6 @@ export class TeamMap {
     }
   }
 }
-
-const clock = (at: number): string =>
-  new Date(at).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' });
 
 const whyNoAnswerCame = (): string =>
   NetworkInfo.isConnected() ? failureNotice : NoticeWords.text('notice.offline');

@@ -81,7 +81,7 @@ describe('a send of pictures and videos', () => {
     );
     await together.send({ items, caption: 'Hut' }, unprotected);
     const [card = expect.fail('It has no card.')] = together.cards.value;
-    expect(card).toMatchObject({ hasEnded: true, pictures: [{ place, progress: 'refused' }] });
+    expect(card).toMatchObject({ pictures: [{ place, progress: 'refused' }] });
 
     const { clientKey } = sent()[place] ?? expect.fail('It was not sent.');
     images.mockClear().mockResolvedValue({ ok: true });

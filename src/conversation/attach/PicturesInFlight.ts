@@ -51,8 +51,8 @@ export class PicturesInFlight {
   }
 
   /** Resolves when it has ended, and what arrived is shown. */
-  async begin(send: Omit<SendOnItsWay, 'id'>): Promise<void> {
-    const card = { ...send, id: ++this.sends };
+  async begin(send: Omit<SendOnItsWay, 'id' | 'sentAfter'>): Promise<void> {
+    const card = { ...send, id: ++this.sends, sentAfter: Number.POSITIVE_INFINITY };
     this.cards.next([...this.cards.value, card]);
     const key = keyOf(send.conversation);
     const sent = (this.lastSends.get(key) ?? Promise.resolve()).then(() => this.sendAll(card));

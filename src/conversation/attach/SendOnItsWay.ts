@@ -30,9 +30,11 @@ export interface SendOnItsWay {
   readonly options: PhotoSendOptions;
   /** Only a message with a higher id can be one of these pictures: none while they wait for an earlier send. */
   readonly sentAfter: number;
-  /** Nothing is going any more: what is left was refused. */
-  readonly hasEnded: boolean;
 }
+
+/** Nothing is going any more: what is left was refused. */
+export const hasEnded = ({ pictures }: Pick<SendOnItsWay, 'pictures'>): boolean =>
+  pictures.every(({ progress }) => progress === 'refused');
 
 export function markAt(
   send: SendOnItsWay,
@@ -49,11 +51,11 @@ export function markAt(
 export function onlyTheRefused(send: SendOnItsWay): SendOnItsWay | null {
   const pictures = send.pictures.filter(({ progress }) => progress === 'refused');
   const caption = pictures[0]?.place === 0 ? send.caption : '';
-  return pictures.length > 0 ? { ...send, pictures, caption, hasEnded: true } : null;
+  return pictures.length > 0 ? { ...send, pictures, caption } : null;
 }
 
 /** A load can bring a picture while its card is still shown. It must not stand in the list twice. */
 export function standsInFor(send: SendOnItsWay, message: ChatMessage): boolean {
-  if (send.hasEnded || !message.mine || !message.hasImage) return false;
+  if (hasEnded(send) || !message.mine || !message.hasImage) return false;
   return message.id > send.sentAfter && message.groupKey === send.groupKey;
 }

@@ -66,8 +66,6 @@ export class SendingTogether {
         caption,
         groupKey,
         options: groupKey ? withoutATimer(options) : options,
-        sentAfter: Number.POSITIVE_INFINITY,
-        hasEnded: false,
       });
     }
     for (const [place, { file }] of going.filter(({ isVideo }) => isVideo).entries()) {

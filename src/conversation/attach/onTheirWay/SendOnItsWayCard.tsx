@@ -11,11 +11,11 @@ import { Button } from '../../../ui/controls/Button.tsx';
 import { Spinner } from '../../../ui/controls/Spinner.tsx';
 import { AlbumGrid } from '../../bubbles/media/AlbumGrid.tsx';
 import { type Box, pictureBoxFor } from '../../bubbles/media/pictureBoxFor.ts';
-import type { PictureBeingSent, PictureProgress, SendOnItsWay } from '../SendOnItsWay.ts';
+import { hasEnded, type PictureBeingSent, type PictureProgress, type SendOnItsWay } from '../SendOnItsWay.ts';
 import styles from './SendOnItsWayCard.module.css';
 
 interface SendOnItsWayCardProps {
-  send: Pick<SendOnItsWay, 'pictures' | 'caption' | 'hasEnded'>;
+  send: Pick<SendOnItsWay, 'pictures' | 'caption'>;
   /** The team that the person was on when they sent it, if that is another one. */
   meantFor?: string | undefined;
   width: number;
@@ -33,7 +33,7 @@ const marks: Record<PictureProgress, { label: string; symbol: ReactNode }> = {
 /** The pictures of one send, laid out like the album that they will be. */
 export function SendOnItsWayCard(props: SendOnItsWayCardProps) {
   const { send, width } = props;
-  const { pictures, caption, hasEnded } = send;
+  const { pictures, caption } = send;
   // Only the drawn picture knows it: a file's header does not say that the camera was turned.
   const [sizes, setSizes] = useState<ReadonlyMap<File | undefined, Box>>(new Map());
   const size = sizes.get(pictures[0]?.file) ?? { width: 1, height: 1 };
@@ -51,14 +51,14 @@ export function SendOnItsWayCard(props: SendOnItsWayCardProps) {
       <div className={styles.card} style={{ width: box?.width ?? width }}>
         <div className={styles.pictures} style={{ height: box?.height }}>
           {box ? tiles : <AlbumGrid width={width} tiles={tiles} />}
-          {!hasEnded && <Stamp pictures={pictures} />}
+          {!hasEnded(send) && <Stamp pictures={pictures} />}
         </div>
         {caption && (
           <p className={styles.caption} dir="auto">
             {caption}
           </p>
         )}
-        {hasEnded && <DidNotGo {...props} />}
+        {hasEnded(send) && <DidNotGo {...props} />}
       </div>
     </div>
   );

@@ -36,7 +36,7 @@ function card(marks: PictureProgress[], caption = '') {
     place,
     progress,
   }));
-  const send = { pictures, caption, hasEnded: marks.every((mark) => mark === 'refused') };
+  const send = { pictures, caption };
   return () => (
     <SendOnItsWayCard send={send} width={240} onRetry={says('Retries')} onDiscard={says('Discards')} />
   );

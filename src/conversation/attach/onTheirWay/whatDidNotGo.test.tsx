@@ -11,7 +11,7 @@ afterEach(cleanup);
 
 function picture(error: ImageSendError) {
   const one = { file: new File(['x'], 'a.jpg'), clientKey: '', place: 0, progress: 'refused' } as const;
-  const send = { pictures: [{ ...one, failure: ImageSendOutcome.fail(error) }], caption: '', hasEnded: true };
+  const send = { pictures: [{ ...one, failure: ImageSendOutcome.fail(error) }], caption: '' };
   return <SendOnItsWayCard send={send} width={240} onRetry={() => {}} onDiscard={() => {}} />;
 }
 
