@@ -17,10 +17,10 @@ export type AttachmentSendError =
   | 'cancelled'
   | 'unknown';
 
-/** The limit and the size of something too large, each 0 where it is not known. */
+/** The limit and the size of something too large, as far as they are known. */
 export interface SizeFigures {
-  readonly limitMb: number;
-  readonly sentMb: number;
+  readonly limitMb?: number;
+  readonly sentMb?: number;
 }
 
 export interface AttachmentFailure extends SizeFigures {
@@ -92,7 +92,7 @@ export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAtt
   return messages[failure.error];
 }
 
-export function tooLargeToSendMessage(word: string, { limitMb, sentMb }: SizeFigures): string {
+export function tooLargeToSendMessage(word: string, { limitMb = 0, sentMb = 0 }: SizeFigures): string {
   if (limitMb < 1) return `This ${word} is larger than the allowed size.`;
   if (sentMb < 1) return `You can send up to ${limitMb} MB, and this ${word} is larger.`;
   return `You can send up to ${limitMb} MB. This ${word} is ${sentMb} MB.`;

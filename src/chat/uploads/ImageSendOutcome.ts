@@ -22,8 +22,8 @@ export interface ImageSendFailure extends SizeFigures {
 export type ImageSendOutcome = { readonly ok: true } | ImageSendFailure;
 
 export const ImageSendOutcome = {
-  fail(error: ImageSendError, figures: Partial<SizeFigures & { waitFor: number }> = {}): ImageSendFailure {
-    return { ok: false, error, limitMb: 0, sentMb: 0, waitFor: 0, ...figures };
+  fail(error: ImageSendError, more: SizeFigures & { waitFor?: number } = {}): ImageSendFailure {
+    return { ok: false, error, waitFor: 0, ...more };
   },
 };
 
@@ -31,7 +31,7 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
   const { error } = failure;
   switch (error) {
     case 'tooLarge':
-      if (failure.limitMb < 1) return 'That picture is too large to send. Try a smaller one.';
+      if (!failure.limitMb) return 'That picture is too large to send. Try a smaller one.';
       return tooLargeToSendMessage('picture', failure);
     case 'network':
       return attachmentErrorMessage({ ...failure, error: 'offline' }, 'image');

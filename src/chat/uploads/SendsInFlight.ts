@@ -21,7 +21,7 @@ export interface SendLanded {
 }
 
 /** Why an upload was ended that had begun, when a manager has changed what may be sent. */
-const noLongerAllowed: AttachmentFailure = { error: 'notAllowed', limitMb: 0, sentMb: 0 };
+const noLongerAllowed: AttachmentFailure = { error: 'notAllowed' };
 
 /** How long what has arrived waits for its message to be shown. */
 const landedStays = 12_000;
@@ -64,7 +64,7 @@ export class SendsInFlight {
       .filter((upload) => placeOf(upload.conversation) === placeOf(conversation))
       .map((upload) => {
         const isAnothers = upload.failure && keyOf(upload.conversation) !== keyOf(conversation);
-        return isAnothers ? { ...upload, failure: { error: 'notTheirs', limitMb: 0, sentMb: 0 } } : upload;
+        return isAnothers ? { ...upload, failure: { error: 'notTheirs' } } : upload;
       });
   }
 

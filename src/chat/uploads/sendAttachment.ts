@@ -33,7 +33,7 @@ export type AttachmentSendOutcome =
 
 const longestStill = 300_000;
 
-const fail = (error: AttachmentSendError) => ({ ok: false, error, limitMb: 0, sentMb: 0 }) as const;
+const fail = (error: AttachmentSendError) => ({ ok: false, error }) as const;
 
 export async function sendAttachment(
   visit: AccountVisit,

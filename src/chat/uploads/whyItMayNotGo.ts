@@ -16,8 +16,8 @@ export const mayBeSent = (kind: ChatAttachmentKind): boolean =>
 
 /** What the server would say only after the last byte. Null for what may go. */
 export function whyItMayNotGo(kind: ChatAttachmentKind, { size }: Blob): AttachmentFailure | null {
-  if (!mayBeSent(kind)) return { error: 'notAllowed', limitMb: 0, sentMb: 0 };
-  if (size === 0) return { error: 'empty', limitMb: 0, sentMb: 0 };
+  if (!mayBeSent(kind)) return { error: 'notAllowed' };
+  if (size === 0) return { error: 'empty' };
   const figures = overTheSendingLimit(kind, size);
   return figures && { error: 'tooLarge', ...figures };
 }

@@ -24,7 +24,7 @@ const picture = (name = 'a.jpg', bytes = 3) => ({
   isVideo: false,
 });
 const video = (name = 'a.mp4') => ({ ...picture(name), isVideo: true });
-const offline = { ok: false, error: 'offline', limitMb: 0, sentMb: 0 } as const;
+const offline = { ok: false, error: 'offline' } as const;
 const noLine = "Couldn't reach the server. Check your connection and try again.";
 
 async function opened(inputs: Partial<ThreadInputs> = {}, refused: Capability[] = []) {

@@ -47,7 +47,7 @@ export const page: GalleryPage = {
   about: 'What stands under the newest message until the server has it.',
   examples: {
     'A file': upload({ sentBytes: 300_000 }),
-    'A file that did not go': upload({ failure: { error: 'offline', limitMb: 0, sentMb: 0 } }),
+    'A file that did not go': upload({ failure: { error: 'offline' } }),
     'A file that is too large': upload({ failure: { error: 'tooLarge', limitMb: 32, sentMb: 40 } }),
     'A video': upload({ kind: 'video', width: 16, height: 9, preparing: 0.5 }),
     'A picture': card(['going']),

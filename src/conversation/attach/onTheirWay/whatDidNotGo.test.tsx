@@ -17,7 +17,7 @@ function picture(error: ImageSendError) {
 
 function upload(kind: 'file' | 'video', error: AttachmentSendError) {
   const outgoing = { conversation: { scope: 'team' }, kind, name: 'Plan', file: new Blob() } as const;
-  const failed = { ...PendingAttachment.of('1', outgoing), failure: { error, limitMb: 0, sentMb: 0 } };
+  const failed = { ...PendingAttachment.of('1', outgoing), failure: { error } };
   return <UploadingBubble upload={failed} width={240} onDrop={() => {}} onRetry={() => {}} />;
 }
 
