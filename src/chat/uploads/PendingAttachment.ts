@@ -17,6 +17,8 @@ export interface PendingAttachment extends Required<OutgoingAttachment> {
   readonly preparing: number | null;
   /** The first stretch of its progress belongs to the preparation. */
   readonly willPrepare: boolean;
+  /** For a line. */
+  readonly waits: boolean;
   readonly sentBytes: number;
   /** The server has it. */
   readonly arrived: boolean;
@@ -38,6 +40,7 @@ export const PendingAttachment = {
     height: 0,
     preparing: null,
     willPrepare: false,
+    waits: false,
     sentBytes: 0,
     arrived: false,
     failure: null,

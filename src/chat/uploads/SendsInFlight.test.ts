@@ -211,6 +211,19 @@ it('prepares one video at a time, and a stop cancels only its own', async () => 
   expect(notices.size).toBe(0);
 });
 
+it('lets the video of an album wait for a line, as its pictures do', async () => {
+  const held = heldPreparations();
+  chat.answer = () => noNetwork;
+  const sent = sends.begin({ ...aVideo, groupKey: 'album' });
+  await vi.waitFor(() => expect(held).toHaveLength(1));
+  held[0]?.finish();
+  await vi.waitFor(() => expect(sends.uploads.value).toMatchObject([{ waits: true, failure: null }]));
+  chat.answer = () => answerWith({ id: 5 });
+  await new CustomerChatService(chat.visit).unreadCounts('');
+  await sent;
+  expect(sends.uploads.value).toMatchObject([{ waits: false, arrived: true }]);
+});
+
 it('ends with the account, and says so: nothing is posted in the name of the next', async () => {
   const said = vi.spyOn(AppNotifications.instance, 'warning');
   const held = heldPreparations();

@@ -130,7 +130,9 @@ export class SendsInFlight {
     if (whyNot) return { ok: false, ...whyNot };
     uploadNotice.show(upload);
     const onProgress = (sent: number) => this.advance(id, { sentBytes: Math.round(sent * upload.file.size) });
-    return new CustomerChatService(this.visit).sendAttachment(upload, { signal, onProgress });
+    // An album's pictures wait for a line, too.
+    const onWait = upload.groupKey ? (waits: boolean) => void this.change(id, { waits }) : undefined;
+    return new CustomerChatService(this.visit).sendAttachment(upload, { signal, onProgress, onWait });
   }
 
   /** A camera's picture is large, and says where it was taken. */

@@ -14,6 +14,8 @@ export interface UploadWatch {
   /** How much of the form has left, from 0 to 1. */
   readonly onProgress?: (sent: number) => void;
   readonly signal?: AbortSignal;
+  /** Given for what waits for a line, and is told when that begins and ends. Anything else ends without one. */
+  readonly onWait?: ((waits: boolean) => void) | undefined;
 }
 
 /** Why no answer came. */
@@ -42,8 +44,6 @@ export interface Upload extends UploadWatch {
   readonly longestStill: number;
   /** What the form names. Left out for a change of a message that is there already. */
   readonly to?: ConversationId;
-  /** Given for what waits for a line, and is told when that begins and ends. Anything else ends without one. */
-  readonly onWait?: ((waits: boolean) => void) | undefined;
 }
 
 /** Posts a form when its turn has come. It never arrives at the next team of somebody who is moved meanwhile. */

@@ -44,6 +44,7 @@ function Video({ upload, width, onDrop, onRetry, onWatch }: UploadingBubbleProps
         totalBytes={upload.file.size}
         progress={PendingAttachment.progress(upload)}
         arrived={upload.arrived}
+        waits={upload.waits}
         trouble={upload.failure && trouble}
         width={width}
         onPlay={onWatch}

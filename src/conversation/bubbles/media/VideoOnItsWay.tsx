@@ -17,6 +17,8 @@ interface VideoOnItsWayProps {
   /** From 0 to 1; null while it is not known. */
   progress: number | null;
   arrived: boolean;
+  /** For a line. */
+  waits?: boolean;
   trouble: { message: string; canRetry: boolean } | null;
   width: number;
   onPlay?: (() => void) | undefined;
@@ -66,7 +68,7 @@ export function VideoOnItsWay(props: VideoOnItsWayProps) {
   );
 }
 
-function HowFarAlong({ progress, totalBytes, arrived, onStop }: VideoOnItsWayProps) {
+function HowFarAlong({ progress, totalBytes, arrived, waits, onStop }: VideoOnItsWayProps) {
   const Icon = arrived ? Arrived : Stop;
   return (
     <button
@@ -80,7 +82,7 @@ function HowFarAlong({ progress, totalBytes, arrived, onStop }: VideoOnItsWayPro
         <Icon role="img" aria-label={arrived ? 'Sent' : 'Stop the upload'} width={14} height={14} />
       </ProgressRing>
       <span data-testid="video-on-its-way-badge">
-        <b>{progress === null ? 'Sending' : `${Math.round(progress * 100)}%`}</b>
+        <b>{waits ? 'Waiting' : progress === null ? 'Sending' : `${Math.round(progress * 100)}%`}</b>
         {totalBytes > 0 && preciseBytes(totalBytes)}
       </span>
     </button>
