@@ -39,6 +39,8 @@ it.each([
     { kind: 'SignInRefusedFailure', reason: 'full', title: 'Registration is closed' },
   ],
   ['signup', 500, '', { kind: 'CacheFailure' }],
+  ['login', 429, 'rate_limited', { message: expect.stringContaining('Too many login attempts') }],
+  ['guest', 429, 'rate_limited', { message: expect.stringContaining('Too many requests') }],
 ] as const)('%s refused with %i %s is told as %j', async (flow, status, code, expected) => {
   server.instead = () => refusal(status, code, { details: { reason: 'full' } });
   expect(await flows[flow]()).toMatchObject({ ok: false, failure: expected });

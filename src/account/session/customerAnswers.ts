@@ -12,7 +12,10 @@ import {
 } from '../../network/ServerAnswer.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
+import { commonErrors } from '../contract/customerErrorTable.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
+
+const tooManyRequests = 'Too many requests. Please wait and try again.';
 
 /** What the server answered, or an AccountRepositoryException that says what went wrong. */
 export async function readAnswer<T>(
@@ -60,11 +63,11 @@ export function customerFailure(error: unknown, malformedCode = 'malformed_respo
   if ('status' in answer && answer.status === 401) {
     WhyTheSessionEnded.heard(answer.body, error.config?.corvane_visit);
   }
-  return failureIn(answer);
+  return failureIn(answer, /\/auth\/(login|activate)$/.test(error.config?.url ?? ''));
 }
 
-function failureIn(answer: ServerAnswer): AccountRepositoryException {
-  if ('status' in answer) return refusal(answer.status, answer.body);
+function failureIn(answer: ServerAnswer, isASignIn = false): AccountRepositoryException {
+  if ('status' in answer) return refusal(answer.status, answer.body, isASignIn);
   switch (answer.why) {
     case 'noSession':
       return sessionIsMissing('missing_session_token');
@@ -75,13 +78,18 @@ function failureIn(answer: ServerAnswer): AccountRepositoryException {
   }
 }
 
-function refusal(statusCode: number, body: JsonObject): AccountRepositoryException {
+function refusal(statusCode: number, body: JsonObject, isASignIn = false): AccountRepositoryException {
   const serverSaid = serverMessage(body);
   const classified = CustomerErrorClassification.fromCustomerApi(serverCode(body), {
     statusCode,
     serverSaid,
   });
-  return AccountRepositoryException.fromCustomerError(classified, serverReason(body));
+  const { message } = classified;
+  const isOfSignIns = message === commonErrors.rateLimited.message && !isASignIn;
+  return AccountRepositoryException.fromCustomerError(
+    { ...classified, message: isOfSignIns ? tooManyRequests : message },
+    serverReason(body),
+  );
 }
 
 function noAnswer({ kind, why }: Offline | Dropped): AccountRepositoryException {

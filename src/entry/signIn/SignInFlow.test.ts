@@ -18,6 +18,7 @@ import { SaveServerProfileUseCase, ValidateServerUseCase } from '../../account/s
 import { FakeCustomerServer, refusal } from '../../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../../account/session/newDevice.fixture.ts';
 import { CustomerBootstrapTrustException } from '../../account/trust/CustomerBootstrapTrustException.ts';
+import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { ServerChoice } from './ServerChoice.ts';
 import { SignInFlow, type SignInRequest } from './SignInFlow.ts';
 
@@ -256,12 +257,13 @@ describe('who is not let in at once', () => {
     expect([pages, isIn(), flow.state.value.fields.password]).toEqual([[], false, '']);
   });
 
-  it('asks to join, and waits where the server says how the request stands', async () => {
+  it.each<[string, FakeAnswer]>([
+    ['is answered', { data: { registration_id: 'r1', approval: { status: 'pending' } } }],
+    ['loses its answer', { fails: 'ERR_NETWORK' }],
+  ])('waits where the server knows of a request to join that %s', async (_how, answer) => {
     const flow = await openPage();
     server.instead = ({ path }) => {
-      if (path === '/registration-requests') {
-        return { data: { registration_id: 'r1', approval: { status: 'pending' } } };
-      }
+      if (path === '/registration-requests') return answer;
       return path === '/auth/login' ? pending : undefined;
     };
     flow.open('join');
@@ -276,6 +278,21 @@ describe('who is not let in at once', () => {
       credentials: { login_identifier: 'bea@home.example', secret: 'right or not' },
     });
     flow.close();
+  });
+
+  it('says that a request to join was not sent only where the server knows nobody of that name', async () => {
+    const flow = await openPage();
+    flow.open('join');
+    flow.set('name', 'Bea');
+    flow.set('email', 'bea@home.example');
+    flow.set('newPassword', 'right or not');
+    let login: FakeAnswer = { status: 429 };
+    server.instead = ({ path }) => (path === '/auth/login' ? login : { fails: 'ERR_NETWORK' });
+    await flow.join();
+    expect(flow.state.value.notice?.title).toBeUndefined();
+    login = refusal(401, 'invalid_credentials');
+    await flow.join();
+    expect(flow.state.value.notice?.title).toBe('Your request was not sent');
   });
 
   it('uses an activation code once, also when the device has to wait afterwards', async () => {

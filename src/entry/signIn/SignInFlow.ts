@@ -189,14 +189,19 @@ export class SignInFlow {
         ...this.branch(),
       });
       const refused = asked.ok ? refusalOf(asked.value) : asked.failure;
-      if (refused && !isWaiting(refused)) return this.refuse(refused, 'join.refusedTitle');
+      if (refused?.kind === 'SignInRefusedFailure') return this.refuse(refused, 'join.refusedTitle');
       this.type({ password: newPassword });
-      // Where the server lets them wait for the manager here, they do; others come back and sign in.
+      // Where the server lets them wait for the manager here, they do; others come back and sign in. It also tells
+      // whether a request has arrived whose answer got lost.
       const failure = await this.logIn(newPassword);
       if (!failure) return null;
       if (isWaiting(failure)) {
         this.patch({ askedToJoin: true });
         return this.refuse(failure);
+      }
+      if (!asked.ok) {
+        const hasNotArrived = failure.kind === 'SignInRefusedFailure';
+        return this.refuse(asked.failure, hasNotArrived ? 'join.refusedTitle' : undefined);
       }
       this.patch({ view: 'signIn' });
       return { kind: 'info', message: t('join.sent') };
