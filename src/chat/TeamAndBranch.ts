@@ -65,15 +65,18 @@ export class TeamAndBranch {
     return name ? { scope, name } : { scope };
   }
 
-  /** `unsure` where the server can't be asked just now. One without a name always counts as theirs. */
-  async isTheirs({ scope, name }: Shared): Promise<'yes' | 'no' | 'unsure'> {
-    if (!name) return 'yes';
+  /** `unsure` where the server can't be asked just now. Only one with a name can be another's. */
+  async isTheirs(conversation: ConversationId): Promise<'yes' | 'no' | 'unsure'> {
+    if (!('name' in conversation) || !conversation.name) return 'yes';
+    const { scope, name } = conversation;
     if (!this.certain.has(scope) && !(await this.asking.share(scope, () => this.ask(scope)))) return 'unsure';
     return name === this.names.value[scope] ? 'yes' : 'no';
   }
 
-  /** Ends with the person's time there: what takes long must not arrive at the next one. */
-  untilTheyLeave({ scope, name }: Shared): AbortSignal {
+  /** Ends with the person's time there: what takes long must not arrive at the next one. Other conversations stay. */
+  untilTheyLeave(conversation: ConversationId): AbortSignal | undefined {
+    if (conversation.scope !== 'team' && conversation.scope !== 'branch') return undefined;
+    const { scope, name } = conversation;
     return name && name !== this.names.value[scope] ? AbortSignal.abort() : this.ends[scope].signal;
   }
 

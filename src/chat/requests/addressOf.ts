@@ -10,18 +10,8 @@ export async function addressOf(
   visit: AccountVisit,
   conversation: ConversationId,
 ): Promise<ChatResult<JsonObject>> {
-  const isTheirs =
-    conversation.scope === 'team' || conversation.scope === 'branch'
-      ? await TeamAndBranch.of(visit).isTheirs(conversation)
-      : 'yes';
+  const isTheirs = await TeamAndBranch.of(visit).isTheirs(conversation);
   if (isTheirs === 'unsure') return { kind: 'offline' };
   if (isTheirs === 'no') return { kind: 'refused', why: 'notTheirs' };
   return { kind: 'ok', value: scopeParams(conversation) };
-}
-
-/** Ends when the conversation is no longer theirs. What has no end has no signal. */
-export function untilTheyLeave(visit: AccountVisit, conversation: ConversationId): AbortSignal | undefined {
-  return conversation.scope === 'team' || conversation.scope === 'branch'
-    ? TeamAndBranch.of(visit).untilTheyLeave(conversation)
-    : undefined;
 }

@@ -6,8 +6,8 @@ import type { ConversationId } from '../../messages/ConversationId.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
 import type { Heard } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
-import { addressOf, untilTheyLeave } from '../requests/addressOf.ts';
 import { isInReach } from '../requests/isInReach.ts';
+import { TeamAndBranch } from '../TeamAndBranch.ts';
 import { type AttachmentFailure, attachmentErrorFromCode } from './AttachmentSendError.ts';
 
 export interface UploadWatch {
@@ -54,16 +54,17 @@ export async function upload(
   options: Upload,
 ): Promise<Heard | Unanswered> {
   const { size, to, onWait } = options;
-  const leaving = to && untilTheyLeave(visit, to);
+  const places = TeamAndBranch.of(visit);
+  const leaving = to && places.untilTheyLeave(to);
   const signal = AbortSignal.any([visit.signal, options.signal, leaving].filter((one) => one !== undefined));
   const inReach = isInReach(visit);
   for (let tries = 0; ; ) {
     // Before it takes a turn, so that it holds up nothing else.
     if (onWait) await untilInReach(inReach, signal, onWait);
     const answer = await TransferTurns.instance.take({ way: 'up', size }, signal, async () => {
-      const address = to && (await addressOf(visit, to));
-      const isCutOff = (address && address.kind !== 'ok') || (onWait && !inReach.value);
-      return isCutOff ? notBegun : post(visit, path, body, { ...options, signal });
+      const isTheirs = !to || (await places.isTheirs(to)) === 'yes';
+      const mustWait = onWait && !inReach.value;
+      return isTheirs && !mustWait ? post(visit, path, body, { ...options, signal }) : notBegun;
     });
     if (answer && 'status' in answer) return answer;
     if (leaving?.aborted) return { kind: 'notTheirs' };
