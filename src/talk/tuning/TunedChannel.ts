@@ -49,10 +49,11 @@ export class TunedChannel {
       channels: [],
       isLoading: true,
       failure: null,
-      selected: this.stored('active_channel_name'),
-      selectedId: this.stored('active_channel_id'),
+      selected: '',
+      selectedId: '',
       link: services.session.channelLink.value,
     });
+    this.takeTheStored();
   }
 
   get name(): string {
@@ -89,7 +90,7 @@ export class TunedChannel {
     }
   }
 
-  /** The next account finds its own there. */
+  /** The one that the account in force was tuned to last. */
   takeTheStored(): void {
     this.change({
       selected: this.stored('active_channel_name'),
