@@ -24,6 +24,8 @@ import { useCallSituation } from './useCallSituation.ts';
 /** From these heights on, a large face has room for its rings. */
 const tall = { usually: 620, withAListAndASlide: 780 };
 const faceRadius = { watch: 30, regular: 46, tall: 64 };
+/** On a small phone, so that also above a list and a slide the rings are whole. */
+const smallRadius = 34;
 
 /** One call, from the first ring to the end. `CallPage` opens it. */
 export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () => void }) {
@@ -36,7 +38,8 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
   const { call } = now;
   const isAnswered = CallState.isAnswered(call);
   const ringsHere = flow.incoming && CallState.isRinging(call);
-  const isTall = height / textScale > (ringsHere && call.isGroup ? tall.withAListAndASlide : tall.usually);
+  const isCrowded = ringsHere && call.isGroup;
+  const isTall = height / textScale > (isCrowded ? tall.withAListAndASlide : tall.usually);
   const size = isWatch ? 'watch' : isTall ? 'tall' : 'regular';
   const notHeard = microphoneLine(now);
   return (
@@ -58,7 +61,7 @@ export function CallScreen({ flow, onStepOut }: { flow: CallFlow; onStepOut: () 
           <div className={styles.above} />
           <CallFace
             call={call}
-            radius={faceRadius[size]}
+            radius={isCrowded && size === 'regular' ? smallRadius : faceRadius[size]}
             halo={isWatch || !CallState.isRinging(call) ? null : flow.incoming ? 'incoming' : 'outgoing'}
           />
           <h1 className={styles.name} dir="auto">
