@@ -50,7 +50,7 @@ it('lets nobody follow this device any more who was blocked on another one, once
   BlockedUsers.of(chat.visit).start(chat.visit);
   await vi.advanceTimersByTimeAsync(1);
   const places = LivePlaceKeeper.of(chat.visit);
-  places.keep({ scope: 'private', peer: 12 }, 1, 3600);
+  places.sent(places.begin({ scope: 'private', peer: 12 }, 3600), 1);
   const answers = [noNetwork, listOf(12)];
   chat.answer = (path) => (path === 'blocked' ? (answers.shift() ?? listOf(12)) : noNetwork);
   subject.cameBack?.blockedUsers?.({} as never);

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { aMessage } from '../messages/ChatMessage.fixture.ts';
+import type { ConversationId } from '../messages/ConversationId.ts';
 import { livePlaceFrom } from '../messages/LivePlace.ts';
 import { BlockedUsers } from './BlockedUsers.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
@@ -22,39 +23,42 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
+const share = (conversation: ConversationId, messageId: number, forSeconds: number) =>
+  keeper.sent(keeper.begin(conversation, forSeconds), messageId);
+
 async function reportedNext(): Promise<unknown[]> {
   await vi.advanceTimersByTimeAsync(10_000);
   return chat.asked.splice(0).map(({ body }) => body.message_id);
 }
 
-const share = (id: number, sharing = true, seconds_left = 900) =>
+const listed = (id: number, sharing = true, seconds_left = 900) =>
   aMessage({ id, mine: true, liveLocation: livePlaceFrom({ sharing, seconds_left }) });
 
 it('reports what was shared from this device, until the conversation shows that it has ended', async () => {
-  keeper.keep(team, 1, 900);
-  keeper.keep(team, 2, 900);
+  share(team, 1, 900);
+  share(team, 2, 900);
   // The third is from another device of the same person.
-  keeper.follow(team, [share(1), share(2), share(3)]);
+  keeper.follow(team, [listed(1), listed(2), listed(3)]);
   expect(await reportedNext()).toEqual([1, 2]);
-  keeper.follow(team, [share(1, false), aMessage({ id: 90 })]);
+  keeper.follow(team, [listed(1, false), aMessage({ id: 90 })]);
   expect(await reportedNext()).toEqual([2]);
 });
 
 it('finds the one that the server took without naming its message', async () => {
-  keeper.keep(team, 0, 900);
-  keeper.follow(team, [share(1, true, 300)]);
-  keeper.follow({ scope: 'branch' }, [share(2)]);
+  share(team, 0, 900);
+  keeper.follow(team, [listed(1, true, 300)]);
+  keeper.follow({ scope: 'branch' }, [listed(2)]);
   expect(await reportedNext()).toEqual([]);
-  for (let lists = 0; lists < 2; lists++) keeper.follow(team, [share(1, true, 290), share(3, true, 890)]);
+  for (let lists = 0; lists < 2; lists++) keeper.follow(team, [listed(1, true, 290), listed(3, true, 890)]);
   expect(await reportedNext()).toEqual([3]);
 });
 
 it('rests while another account is in force, and goes on with what was left', async () => {
-  keeper.keep(team, 1, 900);
-  keeper.keep({ scope: 'branch' }, 2, 900);
+  share(team, 1, 900);
+  share({ scope: 'branch' }, 2, 900);
   await chat.switchTo('ben');
   expect(LivePlaceKeeper.of(chat.visit)).not.toBe(keeper);
-  keeper.keep(team, 3, 900);
+  share(team, 3, 900);
   expect(await reportedNext()).toEqual([]);
   await chat.switchTo('ada');
   expect(LivePlaceKeeper.of(chat.visit)).not.toBe(keeper);
@@ -68,7 +72,7 @@ it('stops those of one conversation or all, also beside one that the server does
     [3, 'branch'],
     [4, 'branch'],
   ] as const)
-    keeper.keep({ scope }, id, 900);
+    share({ scope }, id, 900);
   chat.answer = () => noNetwork;
   expect(await keeper.stopAll(team)).toEqual({ kind: 'offline' });
   chat.answer = () => answerWith({ sharing: true });
@@ -84,7 +88,7 @@ it('stops those of one conversation or all, also beside one that the server does
 });
 
 it('goes on without a position or a network, until the server says that the share has ended', async () => {
-  keeper.keep(team, 1, 900);
+  share(team, 1, 900);
   location.now = 'nowhere';
   expect(await reportedNext()).toEqual([]);
   location.now = here;
@@ -96,7 +100,7 @@ it('goes on without a position or a network, until the server says that the shar
 });
 
 it('leaves the end to the server, and searches for no position past it where there is no network', async () => {
-  keeper.keep(team, 1, 15);
+  share(team, 1, 15);
   for (let reports = 0; reports < 3; reports++) expect(await reportedNext()).toEqual([1]);
   chat.answer = () => noNetwork;
   expect(await reportedNext()).toEqual([1]);
@@ -104,7 +108,7 @@ it('leaves the end to the server, and searches for no position past it where the
 });
 
 it('says where they are only while the device finds them, and takes no rough place for a better one', async () => {
-  keeper.keep(team, 1, 3600);
+  share(team, 1, 3600);
   const places: unknown[] = [];
   const next = async (seconds: number, now: LocationInTest['now']) => {
     location.now = now;
@@ -125,7 +129,7 @@ it('says where they are only while the device finds them, and takes no rough pla
 });
 
 it('asks nobody for a permission that was taken back, and says that nothing is sent', async () => {
-  keeper.keep(team, 1, 900);
+  share(team, 1, 900);
   location.permission = 'prompt';
   expect(await reportedNext()).toEqual([]);
   expect([location.questions, keeper.isRefused.value]).toEqual([0, true]);
@@ -136,9 +140,10 @@ it('asks nobody for a permission that was taken back, and says that nothing is s
 
 it('lets nobody who was blocked go on following, whatever the server answers, and tells it until it has taken that', async () => {
   const jonas = { scope: 'private', peer: 12 } as const;
-  keeper.keep(jonas, 1, 900);
-  keeper.keep(team, 2, 900);
-  keeper.keep(jonas, 0, 300);
+  share(jonas, 1, 900);
+  share(team, 2, 900);
+  share(jonas, 0, 300);
+  const beingSent = keeper.begin(jonas, 3600);
   const asked = () => chat.asked.splice(0).map(({ path, body }) => `${path} ${body.message_id ?? ''}`);
   chat.answer = () => ({ status: 503 });
   void BlockedUsers.of(chat.visit).block(12);
@@ -147,9 +152,11 @@ it('lets nobody who was blocked go on following, whatever the server answers, an
   expect(keeper.running.map(({ messageId }) => messageId)).toEqual([2]);
 
   // Its answer was lost, and the conversation lists it only now.
-  keeper.follow(jonas, [share(3, true, 300)]);
+  keeper.follow(jonas, [listed(3, true, 300)]);
+  keeper.sent(beingSent, 4);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(asked()).toEqual(expect.arrayContaining(['live-location/stop 1', 'live-location/stop 3']));
+  const ends = [1, 3, 4].map((messageId) => `live-location/stop ${messageId}`);
+  expect(asked()).toEqual(expect.arrayContaining(ends));
   chat.answer = () => answerWith({ sharing: true });
   await vi.advanceTimersByTimeAsync(10_000);
   asked();

@@ -18,7 +18,7 @@ interface Share {
   /** In milliseconds. */
   readonly until: number;
   /** The person wants nobody there to follow them any more. The server has yet to take that. */
-  readonly isOver?: boolean;
+  isOver: boolean;
 }
 
 const reportedEvery = 10_000;
@@ -41,8 +41,8 @@ export class LivePlaceKeeper {
   private readonly service: CustomerChatService;
   /** By the id of their message. */
   private readonly shares: Map<number, Share>;
-  /** Those that the server took, or may have taken, without naming their message. */
-  private unnamed: readonly Share[] = [];
+  /** Those that are being sent, and that the server took, or may have taken, without naming their message. */
+  private readonly unnamed = new Set<Share>();
   /** The last place that went out. The one with which a share begins may be exact. */
   private told: Pick<PositionFix, 'accuracyMetres' | 'at'> = { accuracyMetres: 0, at: new Date() };
 
@@ -72,25 +72,29 @@ export class LivePlaceKeeper {
     }
   }
 
-  /**
-   * The person has begun to share on this device. `messageId` is 0 where the server named none, and where its answer
-   * was lost.
-   */
-  keep(conversation: ConversationId, messageId: number, secondsLeft: number): void {
-    if (this.visit.isOver || this.shares.has(messageId)) return;
-    const share = shareFor(conversation, secondsLeft);
+  /** The person shares on this device. Whoever is blocked before the server has answered doesn't follow them either. */
+  begin(conversation: ConversationId, forSeconds: number): Share {
+    const share = shareFor(conversation, forSeconds);
+    this.unnamed.add(share);
     this.told = { accuracyMetres: 0, at: new Date() };
-    if (messageId > 0) this.add(messageId, share);
-    else this.unnamed = [...this.unnamed, share];
+    return share;
+  }
+
+  /** `messageId` is 0 where the server named none or its answer was lost, and null where it took none. */
+  sent(share: Share, messageId: number | null): void {
+    // The conversation may have listed it meanwhile.
+    if (messageId !== 0 && this.unnamed.delete(share) && messageId !== null) this.add(messageId, share);
   }
 
   /** From now on nobody there can follow them, whenever the server takes that. */
   endIn(conversation: ConversationId): void {
-    const goesOn = (share: Share) => !share.isOver && share.conversationKey === keyOf(conversation);
-    this.unnamed = this.unnamed.map((share) => (goesOn(share) ? { ...share, isOver: true } : share));
-    const shares = [...this.shares].filter(([, share]) => goesOn(share));
-    for (const [messageId, share] of shares) this.add(messageId, { ...share, isOver: true });
-    if (shares.length > 0) this.tellWhatIsOver();
+    const shares = [...this.unnamed, ...this.shares.values()].filter(
+      ({ isOver, conversationKey }) => !isOver && conversationKey === keyOf(conversation),
+    );
+    if (shares.length === 0) return;
+    for (const share of shares) share.isOver = true;
+    this.save();
+    this.tellWhatIsOver();
   }
 
   /** Ends them for everybody. One that can't be stopped keeps none of the others going. */
@@ -102,7 +106,8 @@ export class LivePlaceKeeper {
 
   /** For good: one that the server can't be told of now does not go on when the account comes back. */
   endAll(): Promise<ChatResult> {
-    for (const [messageId, share] of this.shares) this.add(messageId, { ...share, isOver: true });
+    for (const share of this.shares.values()) share.isOver = true;
+    this.save();
     return this.stopAll();
   }
 
@@ -116,12 +121,10 @@ export class LivePlaceKeeper {
 
   /** An unnamed one is known by where it is, and when it ends. */
   private name(messageId: number, { conversationKey, until }: Share): void {
-    const share = this.unnamed.find(
+    const share = [...this.unnamed].find(
       (one) => one.conversationKey === conversationKey && Math.abs(until - one.until) < minute,
     );
-    if (!share) return;
-    this.unnamed = this.unnamed.filter((one) => one !== share);
-    this.add(messageId, share);
+    if (share && this.unnamed.delete(share)) this.add(messageId, share);
   }
 
   private add(messageId: number, share: Share): void {
@@ -181,6 +184,7 @@ export class LivePlaceKeeper {
 const shareFor = (conversation: ConversationId, secondsLeft: number): Share => ({
   conversationKey: keyOf(conversation),
   until: Date.now() + secondsLeft * 1000,
+  isOver: false,
 });
 
 function readShares(stored: unknown): Map<number, Share> {

@@ -1,15 +1,21 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
+import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { endTheLivePlaces } from './endTheLivePlaces.ts';
 import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 
+function shareFrom(visit: AccountVisit): void {
+  const places = LivePlaceKeeper.of(visit);
+  places.sent(places.begin({ scope: 'team' }, 900), 5);
+}
+
 it('tells whoever shares where they are what came of it, also when their account has gone before the answer', async () => {
   const account = await AccountInTest.start();
   const show = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue();
   const said = () => show.mock.calls.splice(0).map(([, options]) => options?.type);
-  const share = () => LivePlaceKeeper.of(account.visit).keep({ scope: 'team' }, 5, 900);
+  const share = () => shareFrom(account.visit);
   await endTheLivePlaces();
   expect(said()).toEqual([]);
 
@@ -32,7 +38,7 @@ it('sends no place for one that ended without a network, and tells the server so
   onTestFinished(() => void vi.useRealTimers());
   const account = await AccountInTest.start();
   new LocationInTest().now = { latitude: 54.3, longitude: 10.1 };
-  LivePlaceKeeper.of(account.visit).keep({ scope: 'team' }, 5, 900);
+  shareFrom(account.visit);
   account.answer = () => noNetwork;
   await endTheLivePlaces();
   await account.switchTo('ben');

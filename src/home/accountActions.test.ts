@@ -88,7 +88,8 @@ it('ends a call, a support session and live places on their own server before an
   await device.store.setBoolValue('is_user_login', true);
   await device.store.setStringValue('auth_mode', 'logged_in');
   await beginVisit(device.store);
-  LivePlaceKeeper.of(AccountVisit.current.value).keep({ scope: 'team' }, 5, 900);
+  const places = LivePlaceKeeper.of(AccountVisit.current.value);
+  places.sent(places.begin({ scope: 'team' }, 900), 5);
   const ada = (await accountsWithASession(device.store)).find(({ serverId }) => serverId === 'harbour');
   await switchToAccount(device.store, ada ?? expect.fail('Ada has no session.'));
   expect(server.to('/calls/7/end')[0]).toMatchObject({ host: 'airport.example' });

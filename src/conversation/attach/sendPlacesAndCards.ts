@@ -34,16 +34,15 @@ async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'
   thread.attaching.goToTheFoot();
   const { conversation } = thread.inputs;
   const what = JSON.stringify([keyOf(conversation), outgoing]);
+  const livePlaces = LivePlaceKeeper.of(thread.visit);
+  const share = outgoing.forSeconds ? livePlaces.begin(conversation, outgoing.forSeconds) : null;
   const result = await SecondTries.of(thread.visit).send(what, clientKeyFor(outgoing.body, 0), (clientKey) =>
     thread.chat.sendKind(conversation, { ...outgoing, clientKey }),
   );
+  // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the server
+  // may have it all the same.
+  if (share) livePlaces.sent(share, mayHaveArrived(result) ? 0 : valueOrNull(result));
   if (result.kind === 'dropped') return;
-  if (outgoing.forSeconds && (result.kind === 'ok' || mayHaveArrived(result))) {
-    // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the
-    // server may have it all the same.
-    const messageId = valueOrNull(result) ?? 0;
-    LivePlaceKeeper.of(thread.visit).keep(conversation, messageId, outgoing.forSeconds);
-  }
   if (result.kind === 'ok') return thread.attaching.showWhatArrived();
 
   const why = result.kind === 'refused' ? result.why : 'other';
