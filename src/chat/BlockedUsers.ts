@@ -79,6 +79,6 @@ export class BlockedUsers {
   /** Somebody may be afraid of them. What is shared with a team or a group goes on. */
   letNobodyFollow(userIds: Iterable<number>): void {
     const places = LivePlaceKeeper.of(this.visit);
-    for (const peer of userIds) places.endIn({ scope: 'private', peer });
+    for (const peer of userIds) void places.end({ scope: 'private', peer });
   }
 }

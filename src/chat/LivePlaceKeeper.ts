@@ -86,15 +86,14 @@ export class LivePlaceKeeper {
     if (messageId !== 0 && this.unnamed.delete(share) && messageId !== null) this.add(messageId, share);
   }
 
-  /** From now on nobody there can follow them, whenever the server takes that. */
-  endIn(conversation: ConversationId): void {
+  /** For good, there or everywhere: the server is told until it takes that, also when the account comes back. */
+  end(conversation?: ConversationId): Promise<ChatResult> {
     const shares = [...this.unnamed, ...this.shares.values()].filter(
-      ({ isOver, conversationKey }) => !isOver && conversationKey === keyOf(conversation),
+      (share) => !share.isOver && isIn(share, conversation),
     );
-    if (shares.length === 0) return;
     for (const share of shares) share.isOver = true;
-    this.save();
-    this.tellWhatIsOver();
+    if (shares.length > 0) this.save();
+    return this.stopAll(conversation);
   }
 
   /** Ends them for everybody. One that can't be stopped keeps none of the others going. */
@@ -104,18 +103,9 @@ export class LivePlaceKeeper {
     return failed.find(isPassingFailure) ?? failed[0] ?? { kind: 'ok', value: undefined };
   }
 
-  /** For good: one that the server can't be told of now does not go on when the account comes back. */
-  endAll(): Promise<ChatResult> {
-    for (const share of this.shares.values()) share.isOver = true;
-    this.save();
-    return this.stopAll();
-  }
-
   /** All of the account, or those in one conversation. */
   stopAll(conversation?: ConversationId): Promise<ChatResult> {
-    const shares = [...this.shares].filter(
-      ([, { conversationKey }]) => !conversation || conversationKey === keyOf(conversation),
-    );
+    const shares = [...this.shares].filter(([, share]) => isIn(share, conversation));
     return this.stop(shares.map(([messageId]) => messageId));
   }
 
@@ -180,6 +170,9 @@ export class LivePlaceKeeper {
     return result.kind === 'refused' ? false : null;
   }
 }
+
+const isIn = ({ conversationKey }: Share, conversation?: ConversationId): boolean =>
+  !conversation || conversationKey === keyOf(conversation);
 
 const shareFor = (conversation: ConversationId, secondsLeft: number): Share => ({
   conversationKey: keyOf(conversation),

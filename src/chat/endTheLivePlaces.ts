@@ -7,7 +7,7 @@ import { LivePlaceKeeper } from './LivePlaceKeeper.ts';
 export async function endTheLivePlaces(): Promise<void> {
   const keeper = LivePlaceKeeper.of(AccountVisit.current.value);
   if (keeper.running.length === 0) return;
-  const { kind } = await keeper.endAll();
+  const { kind } = await keeper.end();
   const toast = { outlastsTheAccount: true };
   if (kind === 'ok') AppNotifications.instance.info(t('chat.livePlacesEnded'), toast);
   // Also when the account has gone before there was an answer.
