@@ -12,17 +12,19 @@ const raceLasts = 30_000;
 const longestPause = minute;
 
 interface Past {
-  goodAt?: number;
+  readonly goodAt: number;
   /** The first and the latest refusal since something else came back. */
-  refused?: { readonly since: number; readonly at: number };
+  readonly refused: { readonly since: number; readonly at: number } | null;
 }
+
+const nothingYet: Past = { goodAt: Number.NEGATIVE_INFINITY, refused: null };
 
 /** By the account's scope id. */
 const past = new Map<string, Past>();
 
 export const HowRenewalsWent = {
   wentWell(scopeId: string): void {
-    past.set(scopeId, { goodAt: Date.now() });
+    past.set(scopeId, { goodAt: Date.now(), refused: null });
   },
 
   /**
@@ -34,18 +36,18 @@ export const HowRenewalsWent = {
     scopeId: string,
     { hasRunOut, isOnTheAir }: { hasRunOut: boolean; isOnTheAir: boolean },
   ): SessionRenewalOutcome {
-    const { goodAt, refused } = past.get(scopeId) ?? {};
+    const { goodAt, refused } = past.get(scopeId) ?? nothingYet;
     const now = Date.now();
     const patience = patienceWith(error);
     if (patience === null) {
-      past.set(scopeId, { ...(goodAt !== undefined && { goodAt }) });
+      past.set(scopeId, { goodAt, refused: null });
       return 'unreachable';
     }
     // Right after a good renewal of the same account, it is about the token from before that.
-    if (goodAt !== undefined && now - goodAt < raceLasts) return patience ? 'unreachable' : 'renewed';
+    if (now - goodAt < raceLasts) return patience ? 'unreachable' : 'renewed';
     if (patience && !hasRunOut && !refused) return 'unreachable';
     const since = refused && now - refused.at <= longestPause ? refused.since : now;
-    past.set(scopeId, { ...(goodAt !== undefined && { goodAt }), refused: { since, at: now } });
+    past.set(scopeId, { goodAt, refused: { since, at: now } });
     return now - since >= patience && !(patience && isOnTheAir) ? 'refused' : 'unreachable';
   },
 };
