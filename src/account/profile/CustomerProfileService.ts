@@ -1,6 +1,12 @@
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
-import { bodyOfSuccess, isDecided, mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
+import {
+  type Answered,
+  bodyOfSuccess,
+  isDecided,
+  mayHaveBeenDone,
+  type ServerAnswer,
+} from '../../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
@@ -106,7 +112,7 @@ export class CustomerProfileService {
     const form = new FormData();
     form.set('avatar', avatar);
     const answer = avatar.size > 0 ? await this.ask('/profile/avatar', form) : null;
-    const lost = answer !== null && answer.kind !== 'dropped' && mayHaveBeenDone(answer);
+    const lost = isUnsure(answer);
     const now = lost && before ? await this.wholeProfile() : null;
     const added = now?.pictures.find(({ id }) => !before?.pictures.some((one) => one.id === id));
     const data = dataOf(answer);
@@ -197,10 +203,14 @@ export class CustomerProfileService {
   }
 }
 
-const isDone = (answer: ServerAnswer | null) => answer?.kind === 'answered' && answer.status === 200;
+const isDone = (answer: ServerAnswer | null): answer is Answered =>
+  answer?.kind === 'answered' && answer.status === 200;
 
-const dataOf = (answer: ServerAnswer | null) =>
-  answer?.kind === 'answered' && answer.status === 200 ? readObject(answer.body.data) : null;
+/** Whether its person has yet to be told that nobody knows what came of it. */
+const isUnsure = (answer: ServerAnswer | null): boolean =>
+  answer !== null && answer.kind !== 'dropped' && mayHaveBeenDone(answer);
+
+const dataOf = (answer: ServerAnswer | null) => (isDone(answer) ? readObject(answer.body.data) : null);
 
 function outcomeOf(answer: ServerAnswer | null): BioOutcome {
   return {
@@ -208,6 +218,6 @@ function outcomeOf(answer: ServerAnswer | null): BioOutcome {
     waiting: false,
     refused: answer?.kind === 'answered' && answer.status === 403,
     offline: answer?.kind === 'offline' && !mayHaveBeenDone(answer),
-    unsure: answer !== null && answer.kind !== 'dropped' && mayHaveBeenDone(answer),
+    unsure: isUnsure(answer),
   };
 }
