@@ -1,5 +1,6 @@
 import { BehaviorSubject, type Observable } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { MapBloc } from '../../channel/bloc/MapBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { Participant } from '../../channel/records/Participant.ts';
@@ -8,6 +9,7 @@ import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { openPlace } from '../../places/page/openPlace.tsx';
 import type { ShownPlace } from '../../places/page/PlaceScreen.tsx';
 import { getIt } from '../../services.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import '../../ui/texts/homeTexts.ts';
 import { whoNeedsHelp } from '../elements/whoNeedsHelp.ts';
 import { openPlaceOfCaller } from './openPlaceOfCaller.ts';
@@ -26,7 +28,9 @@ function call(name: string, socketId: string, userId: number | null, latitude: n
   );
 }
 
-beforeEach(() => {
+beforeEach(async () => {
+  const store = await signedInPrefs();
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
   getIt.lazySingleton(SocketBloc, () => Object.assign(Object.create(null), { sosCalls }));
   const locations = new BehaviorSubject([]);
   getIt.lazySingleton(MapBloc, () => Object.assign(Object.create(null), { locations }));
@@ -43,13 +47,16 @@ it.each<[string, number | null, SosModel['name'], expected: number]>([
   const first = call('Kofi', 'before', userId, 40);
   sosCalls.next([first]);
   let shown: ShownPlace | undefined;
-  vi.mocked(openPlace).mockImplementation(async ({ place }) => {
+  let face: string | null | undefined;
+  vi.mocked(openPlace).mockImplementation(async ({ place, senderAvatarUrl }) => {
+    face = senderAvatarUrl;
     const others = userId === null ? [] : [call('Kofi', 'of another Kofi', 3, 60)];
     sosCalls.next([...others, call(nameNow, 'after', userId, 50)]);
     (place as Observable<ShownPlace>).subscribe((now) => (shown = now));
   });
   await openPlaceOfCaller(first, 'Kofi', { latitude: 40, longitude: 7 });
   expect(shown?.latitude).toBe(expected);
+  expect(face).toEqual(userId && expect.stringContaining(`/profile/avatar/${userId}?`));
 });
 
 it('names each caller once, and says who of them is a guest', () => {

@@ -1,8 +1,10 @@
 import { BehaviorSubject, combineLatest } from 'rxjs';
+import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { MapBloc } from '../../channel/bloc/MapBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
-import { isFromTheSame } from '../../people/callerOf.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { callerOf, isFromTheSame } from '../../people/callerOf.ts';
 import type { GeoPoint } from '../../places/GeoPoint.ts';
 import { openPlace } from '../../places/page/openPlace.tsx';
 import type { ShownPlace } from '../../places/page/PlaceScreen.tsx';
@@ -18,6 +20,13 @@ export async function openPlaceOfCaller(caller: SosModel, title: string, place: 
     const { latitude, longitude } = call ? whereCallerIs(call, shared) : { latitude: null, longitude: null };
     if (latitude !== null && longitude !== null) shown.next({ latitude, longitude });
   });
-  await openPlace({ title, place: shown });
+  const userId = callerOf(caller).userId ?? 0;
+  await openPlace({
+    title,
+    place: shown,
+    senderHandle: DirectoryNames.instance.handleOf(userId),
+    // Whoever has none keeps their initial.
+    senderAvatarUrl: avatarUrlOf({ userId, hasAvatar: true }),
+  });
   following.unsubscribe();
 }
