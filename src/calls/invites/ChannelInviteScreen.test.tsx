@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
@@ -62,28 +63,30 @@ it('closes at once for a "no", and tells it until the server hears it', async ()
   expect(app.asked.map(({ path }) => path)).toEqual(Array(5).fill('/channel-invites/6/decline'));
 });
 
-it.each<FakeAnswer>([{ fails: 'ERR_NETWORK' }, { status: 429 }])(
-  'stays open for another try when the answer did not get through: %j',
-  async (failure) => {
-    const app = await AccountInTest.start();
-    aQuietChannel(app.store);
-    const said = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
-    vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
-    pendingChannelJoin.next(null);
-    const json = { invitation_id: 5, channel_id: 12, expires_in: 60 };
-    void openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit);
-    const page = openPages.value.at(-1);
-    render(page?.kind === 'pushed' && page.content);
-    const join = async (answer: FakeAnswer) => {
-      const asked = app.holdNextAnswer();
-      fireEvent.click(screen.getByTestId('invite-join'));
-      (await asked)(answer);
-    };
-    await join(failure);
-    await vi.waitFor(() => expect(said.mock.lastCall?.[0]).toContain('did not reach'));
-    expect(openPages.value).toContain(page);
-    await vi.waitFor(() => expect(screen.getByTestId('invite-join')).toHaveProperty('disabled', false));
-    await join(answerWith({ ...json, status: 'accepted' }));
-    await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
-  },
-);
+it.each<[string, FakeAnswer]>([
+  ['asks again by itself once nothing is pending any more', { fails: 'ERR_NETWORK' }],
+  ['stays open for another try', { status: 429 }],
+])('%s when no answer came to a join: %j', async (way, failure) => {
+  const app = await AccountInTest.start();
+  aQuietChannel(app.store);
+  const said = vi.spyOn(AppNotifications.instance, 'show').mockReturnValue(undefined);
+  vi.spyOn(AudioPlayerHelper, 'playChannelInvite').mockResolvedValue();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  pendingChannelJoin.next(null);
+  const isSettled = new Subject<void>();
+  const json = { invitation_id: 5, channel_id: 12, expires_in: 60 };
+  void openChannelInvite(ChannelInvite.fromJson(json) ?? expect.fail(), app.visit, isSettled);
+  const page = openPages.value.at(-1);
+  render(page?.kind === 'pushed' && page.content);
+  const join = () => fireEvent.click(screen.getByTestId('invite-join'));
+  app.answer = () => failure;
+  join();
+  await vi.waitFor(() => expect(said).toHaveBeenCalled(), 5_000);
+  expect(said.mock.lastCall?.[0]).toContain('No answer came');
+  expect(openPages.value).toContain(page);
+  await vi.waitFor(() => expect(screen.getByTestId('invite-join')).toHaveProperty('disabled', false));
+  app.answer = () => answerWith({ ...json, status: 'accepted' });
+  if (way.startsWith('asks')) isSettled.next();
+  else join();
+  await vi.waitFor(() => expect(pendingChannelJoin.value).toBe('12'));
+});

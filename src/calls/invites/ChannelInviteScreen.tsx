@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { NEVER, type Observable } from 'rxjs';
 import ReasonIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import CloseIcon from '~icons/material-symbols/close-rounded';
@@ -57,23 +57,28 @@ function ChannelInviteScreen({ invite, visit, isSettled, close }: ChannelInviteS
   useEffect(() => {
     if (isOver) close();
   }, [isOver, close]);
-  const [answering, setAnswering] = useState(false);
-  useEffect(() => {
+  const [joining, setJoining] = useState<'not' | 'now' | 'unanswered'>('not');
+  const answering = joining === 'now';
+  const settled = useEffectEvent(() => {
     // An answer that is given here closes the page by itself, and may have something to say.
-    if (answering) return;
-    const following = isSettled.subscribe(() => close());
+    if (joining === 'not') close();
+    // The server may have taken it, and the colleague expects them.
+    if (joining === 'unanswered') void join();
+  });
+  useEffect(() => {
+    const following = isSettled.subscribe(() => settled());
     return () => following.unsubscribe();
-  }, [answering, isSettled, close]);
+  }, [isSettled]);
   const service = new ChannelInvitesService({ visit });
 
   // The colleague is told of a join that the server took, so it counts also where this page has closed meanwhile.
   async function join() {
     if (anSosKeepsThemHere()) return;
-    setAnswering(true);
+    setJoining('now');
     const answer = await service.accept(invite.invitationId);
     if (visit.isOver) return;
     if (answer === 'unreachable') {
-      setAnswering(false);
+      setJoining('unanswered');
       return sayWhyNotJoined('unreachable');
     }
     // First, or it would take along a question that the join asks, as during a call.

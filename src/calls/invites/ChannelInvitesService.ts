@@ -20,6 +20,8 @@ const refusals = new Map<string, InviteRefusal>([
 
 /** One that got lost on its way is sent again soon. */
 const answerTakesAtMost = 10_000;
+/** Whoever joins waits for it. */
+const triesToJoinFor = 2_000;
 
 /** Sends and answers invitations onto a channel. Nothing here throws. */
 export class ChannelInvitesService {
@@ -55,18 +57,21 @@ export class ChannelInvitesService {
     return { invite: null, refusal: refusals.get(code) ?? otherwise };
   }
 
+  /** A server that has heard it already says so again. */
   accept(invitationId: number): Promise<AnsweredInvite> {
-    return this.answer(invitationId, 'accept', {});
+    const pressedAt = Date.now();
+    return this.insist(invitationId, 'accept', {}, () => Date.now() - pressedAt < triesToJoinFor);
   }
 
   /** During a visit it is told until the server hears it: the colleague waits. */
   decline(invitationId: number, reason = ''): Promise<AnsweredInvite> {
-    const { visit } = this.whose;
-    return tellUntilHeard({
-      tell: () => this.answer(invitationId, 'decline', reason.trim() ? { reason: reason.trim() } : {}),
-      isHeard: (answer) => answer !== 'unreachable',
-      isWanted: () => visit?.isOver === false,
-    });
+    const body = reason.trim() ? { reason: reason.trim() } : {};
+    return this.insist(invitationId, 'decline', body, () => this.whose.visit?.isOver === false);
+  }
+
+  private insist(id: number, word: string, body: JsonObject, isWanted: () => boolean) {
+    const isHeard = (answer: AnsweredInvite) => answer !== 'unreachable';
+    return tellUntilHeard({ tell: () => this.answer(id, word, body), isHeard, isWanted });
   }
 
   private async answer(id: number, word: string, body: JsonObject): Promise<AnsweredInvite> {

@@ -2,7 +2,7 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 
 const sentences = {
   ended: 'That invitation has already ended.',
-  unreachable: 'Your answer did not reach the server. Try again.',
+  unreachable: 'No answer came. Try again.',
 };
 
 export function sayWhyNotJoined(why: keyof typeof sentences): void {
