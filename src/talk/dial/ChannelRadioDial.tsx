@@ -1,15 +1,13 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import ExpandIcon from '~icons/material-symbols/expand-more-rounded';
-import DisconnectIcon from '~icons/material-symbols/link-off-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
-import ConnectIcon from '~icons/material-symbols/power-settings-new-rounded';
 import ChannelIcon from '~icons/material-symbols/settings-input-antenna-rounded';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { useSecondPress } from '../elements/useSecondPress.ts';
+import { useConnectButton } from '../elements/useConnectButton.ts';
 import { PttControlStyle } from '../PttControlStyle.ts';
 import { sayTheWayInIsClosed } from '../sayTheWayInIsClosed.ts';
 import { ChannelDial, channelAt } from './ChannelDial.ts';
@@ -137,22 +135,11 @@ function ChannelName({ channel, onPick }: { channel: ChannelEntity; onPick?: () 
 }
 
 function ConnectButton(props: ChannelRadioDialProps) {
-  const { channelJoined, mayJoinChannels, talkAllowed, onConnect, onDisconnect } = props;
-  const { shows: isOn, isSettling, notePress } = useSecondPress(channelJoined);
-  const busy = props.busy || isSettling;
-  const isClosed = !isOn && !mayJoinChannels;
-  const Icon = isOn ? DisconnectIcon : ConnectIcon;
-  const press = () => {
-    notePress();
-    if (busy) return;
-    if (isClosed) sayTheWayInIsClosed();
-    else if (isOn) onDisconnect();
-    else onConnect();
-  };
+  const { isOn, busy, isClosed, press, Icon, word } = useConnectButton(props);
   return (
     <button
       // Another button, so that the focus doesn't stay: the space bar, with which people talk, would press it.
-      key={String(channelJoined)}
+      key={String(props.channelJoined)}
       type="button"
       className={styles.connect}
       data-testid="ptt-connect-button"
@@ -161,11 +148,11 @@ function ConnectButton(props: ChannelRadioDialProps) {
       aria-label={isClosed ? t('ptt.connectNotAvailable') : undefined}
       aria-busy={busy || undefined}
       // It still says why when it is pressed.
-      aria-disabled={isClosed || !talkAllowed || undefined}
+      aria-disabled={isClosed || !props.talkAllowed || undefined}
       onClick={press}
     >
       {busy ? <Spinner size={18} /> : <Icon aria-hidden="true" />}
-      <span>{t(isOn ? 'ptt.disconnect' : 'ptt.connect')}</span>
+      <span>{word}</span>
     </button>
   );
 }
