@@ -35,7 +35,7 @@ async function uploadAPicture(service: CustomerProfileService, reviewRequired: b
   );
   if (!square) return;
 
-  // Not through the compressor: it takes every PNG of a canvas for transparent, and would leave it one.
+  // Not through the compressor: it leaves a PNG that can be seen through.
   const jpeg = await inTheMediaWorker('encodeJpeg', { picture: square, shortSide: 512, quality: 84 });
   if (!isSameAccount()) return;
   const outcome = jpeg && (await service.uploadAvatarForOutcome(jpeg, await before));
