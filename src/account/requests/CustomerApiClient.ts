@@ -1,7 +1,6 @@
 import axios, { type AxiosInstance } from 'axios';
 import { CustomerRetryInterceptor } from '../../network/CustomerRetryInterceptor.ts';
 import { TransportSecurityInterceptor } from '../../network/TransportSecurityInterceptor.ts';
-import { takesNoPages } from '../../network/takesNoPages.ts';
 import { untilSilence } from '../../network/untilSilence.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
@@ -26,7 +25,6 @@ export class CustomerApiClient {
     client.interceptors.request.use(TransportSecurityInterceptor.onRequest);
     new AuthInterceptor(store, { presentsTheSession: false }).attachTo(client);
     client.interceptors.response.use(undefined, new CustomerRetryInterceptor(client).onError);
-    takesNoPages(client);
     this.latest = { client, baseURL, store };
     return client;
   }
