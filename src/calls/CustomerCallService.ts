@@ -26,7 +26,7 @@ export interface CallStart {
 interface Insisting {
   readonly body?: JsonObject;
   /** Between the first tries. */
-  readonly pause?: number;
+  readonly wait?: number;
   readonly isWanted?: () => boolean;
 }
 
@@ -89,7 +89,7 @@ export class CustomerCallService {
   // These three are told until the server hears them, or the visit is over: the other side waits.
 
   answer(callId: string, isWanted: () => boolean): Promise<CallState | null> {
-    return this.insist(callId, 'answer', { pause: 600, isWanted });
+    return this.insist(callId, 'answer', { wait: 600, isWanted });
   }
 
   reject(callId: string, reason = ''): Promise<CallState | null> {
@@ -117,7 +117,7 @@ export class CustomerCallService {
   private async insist(
     callId: string,
     action: string,
-    { body = {}, pause, isWanted = () => true }: Insisting = {},
+    { body = {}, wait, isWanted = () => true }: Insisting = {},
   ): Promise<CallState | null> {
     // On the next account's server the same id may be another call.
     const { visit = AccountVisit.current.value } = this.whose;
@@ -128,7 +128,7 @@ export class CustomerCallService {
       },
       isHeard: (heard) => !isUndecided(heard),
       isWanted: () => !visit?.isOver && isWanted(),
-      ...(pause && { pause }),
+      ...(wait && { wait }),
     });
     return callIn(answer);
   }

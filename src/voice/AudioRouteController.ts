@@ -1,6 +1,7 @@
 import { BehaviorSubject, distinctUntilChanged, Subject, skip } from 'rxjs';
 import { Hooks } from '../Hooks.ts';
 import { type AudioRoute, audioModeChannel } from '../host/channels/audioModeChannel.ts';
+import { pause } from '../network/pause.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
@@ -210,7 +211,7 @@ export class AudioRouteController {
     while (this.phone?.session && !this.listensOverMedia && this.route === 'bluetooth') {
       if ((await this.channel.voiceLinkUp()) ?? true) break;
       if (Date.now() >= until) return false;
-      await new Promise((resolve) => setTimeout(resolve, asksAgainAfter));
+      await pause(asksAgainAfter);
     }
     return true;
   }

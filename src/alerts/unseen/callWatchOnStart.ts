@@ -1,5 +1,6 @@
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
+import { pause } from '../../network/pause.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
@@ -21,7 +22,7 @@ export async function callWatchOnStart(store: SharedPrefsStorageService): Promis
     announceWhatWasMissed: () => announceWhatWasMissed(new WakeServiceClient(store)),
   });
   for (;;) {
-    await new Promise((resolve) => setTimeout(resolve, watch.wait));
+    await pause(watch.wait);
     await watch.pass();
   }
 }

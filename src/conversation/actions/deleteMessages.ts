@@ -1,6 +1,7 @@
 import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
 import { notDone } from '../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { pause } from '../../network/pause.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { stopOrSay } from './placeActions.ts';
@@ -30,7 +31,7 @@ async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<vo
   if (result.kind !== 'ok') return warn(notDone(result, 'Those could not be removed from your copy.'));
 
   thread.update({ leaving: new Set([...thread.state.value.leaving, ...ids]) });
-  await new Promise((resolve) => setTimeout(resolve, collapseMs));
+  await pause(collapseMs);
   if (thread.isClosed) return;
   const { messages, leaving } = thread.state.value;
   thread.update({

@@ -12,6 +12,7 @@ import type { SocketState } from '../../channel/bloc/SocketBloc.ts';
 import { lostChannel } from '../../channel/list/lostChannel.ts';
 import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -55,7 +56,7 @@ export class WayToAChannel {
     this.take(way);
     if (leavesAnother) {
       session.closeSocketForSwitch();
-      await new Promise((resolve) => setTimeout(resolve, switchTakes));
+      await pause(switchTakes);
     }
     if (way !== this.way || (await this.join(way)) || way !== this.way) return;
     if (leavesAnother) this.end();
