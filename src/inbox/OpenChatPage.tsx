@@ -16,10 +16,7 @@ interface OpenChatPageProps {
 export function OpenChatPage({ tab, chat, inPane, onClose }: OpenChatPageProps) {
   const rights = useValue(tab.rights);
   const onOpenProfile = (userId: number) =>
-    void openUserProfile(userId, {
-      onMessage: rights.mayOpenPrivateChat ? (name) => void tab.openPrivate(userId, name) : undefined,
-      messageClosed: !rights.mayOpenPrivateChat,
-    });
+    void openUserProfile(userId, (name) => tab.openPrivate(userId, name));
   const shared = { openAt: chat.openAt, inPane, onClose, onOpenProfile };
   if (chat.kind === 'card') return <GroupChatPage {...shared} card={chat.card} />;
   return (

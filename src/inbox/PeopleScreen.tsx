@@ -21,19 +21,11 @@ export function PeopleScreen({ besideTheChat = false }: PeopleScreenProps) {
 }
 
 function actionsWithin(rights: AppPermissions, besideTheChat: boolean): PeopleActions {
-  const { mayOpenPrivateChat, callStart, groupCall } = rights;
+  const { mayOpenPrivateChat, groupCall } = rights;
   const openConversation = besideTheChat ? openPrivateChat : openTheConversationHere;
-  const write = (id: number, name: string) => void openConversation(id, name);
   return {
-    onMessage: mayOpenPrivateChat ? ({ id, name }) => write(id, name) : undefined,
+    onMessage: mayOpenPrivateChat ? ({ id, name }) => void openConversation(id, name) : undefined,
     onGroupCall: groupCall ? (userIds) => void CallLauncher.confirmAndStartGroup(userIds) : undefined,
-    onOpenProfile({ id }) {
-      const ways = {
-        onMessage: mayOpenPrivateChat ? (name: string) => write(id, name) : undefined,
-        messageClosed: !mayOpenPrivateChat,
-        onCall: callStart ? (name: string) => void CallLauncher.confirmAndCall(name, id) : undefined,
-      };
-      void openUserProfile(id, ways);
-    },
+    onOpenProfile: ({ id }) => void openUserProfile(id, (name) => openConversation(id, name)),
   };
 }
