@@ -1,10 +1,10 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../chat/BlockedUsers.ts';
-import { notDone } from '../chat/ChatResult.ts';
 import type { PeerCard } from '../messages/PeerCard.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { CustomerReportService } from '../userReports/CustomerReportService.ts';
+import { whyNotBlocked } from './profile/whyNotBlocked.ts';
 
 export type ChatSafetyAction = 'report' | 'blockAndReport' | 'block';
 
@@ -41,10 +41,6 @@ export async function reportOrBlock(
   const result = await blocked.block(userId);
   if (result.kind === 'ok') {
     if (action === 'block') toasts.success(`${displayName} is blocked. No one is told.`);
-  } else if (result.kind === 'refused' && result.why === 'outranked') {
-    toasts.error(t(`profile.cannotBlock.${result.because}`));
-  } else if (!visit?.isOver) {
-    toasts.error(notDone(result, t('profile.notReached')));
-  }
+  } else if (!visit?.isOver) toasts.error(whyNotBlocked(result));
   return true;
 }

@@ -1,12 +1,12 @@
 import { BehaviorSubject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
-import { notDone } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { type PeerCard, rememberStanding } from '../../messages/PeerCard.ts';
 import { PeerProfileCache } from '../../people/PeerProfileCache.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { whyNotBlocked } from './whyNotBlocked.ts';
 
 export interface PublicProfileState {
   /** Null while it loads, and when none could be had. */
@@ -54,12 +54,7 @@ export class PublicProfile {
     if (result.kind === 'ok') {
       this.show({ ...card, blocked: !card.blocked });
       toasts.success(t(card.blocked ? 'profile.unblocked' : 'profile.blocked'));
-    } else if (result.kind === 'refused' && result.why === 'outranked') {
-      toasts.error(t(`profile.cannotBlock.${result.because}`), { dedupeKey: `block-outranked-${userId}` });
-    } else {
-      toasts.error(notDone(result, t('profile.notReached')));
-      return;
-    }
+    } else toasts.error(whyNotBlocked(result), { dedupeKey: `not-blocked-${userId}` });
     await this.load();
   }
 
