@@ -18,7 +18,7 @@ const status = Object.assign(new EventTarget(), { state: 'granted' as Permission
 /** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
 export class LocationInTest {
   now: Place | 'nowhere' | 'searching' = 'nowhere';
-  /** Found long ago. */
+  /** Found long ago, unless the test says when. */
   before: Place | null = null;
   questions = 0;
   readonly searches: PositionOptions[] = [];
@@ -79,7 +79,8 @@ export class LocationInTest {
       this.questions++;
       this.waiting.push(() => this.read(found, failed, options));
     } else if (this.permission === 'denied') failed({ code: 1 });
-    else if (options.maximumAge === Number.POSITIVE_INFINITY && this.before) tell(this.before);
+    else if (options.maximumAge === Number.POSITIVE_INFINITY && this.before)
+      tell({ foundAt: Date.now() - 3_600_000, ...this.before });
     else if (options.timeout === 0) failed({ code: 3 });
     else {
       this.searches.push(options);

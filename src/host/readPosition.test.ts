@@ -59,9 +59,15 @@ it("falls back on a running watch's fix, but not on one from before the app was 
   watching.unsubscribe();
 });
 
-it('takes a place for new whose satellites are ahead of the clock of the device', async () => {
-  const device = new LocationInTest();
-  device.now = { latitude: 47, longitude: 11.25, foundAt: Date.now() + 600_000 };
-  const { fix } = await readPosition({ accuracy: 'high' });
-  expect(PositionFix.isSure(fix)).toBe(true);
-});
+it.each([-10, 10])(
+  'tells the age of a place whose satellites are %i minutes ahead of the device',
+  async (minutes) => {
+    const device = new LocationInTest();
+    const foundAt = Date.now() + minutes * 60_000;
+    device.now = device.before = { ...summit, foundAt };
+    const { fix } = await readPosition({ accuracy: 'high' });
+    expect(PositionFix.isSure(fix)).toBe(true);
+    await vi.advanceTimersByTimeAsync(300_000);
+    expect((await lastKnownPosition())?.at).toEqual(fix?.at);
+  },
+);

@@ -82,7 +82,7 @@ export function watchPosition({
         if (reading.why === 'refused') watcher.complete();
       };
       const id = navigator.geolocation.watchPosition(
-        (position) => tell({ fix: fixOf(position) }),
+        (position) => tell({ fix: newFixOf(position) }),
         (error) => tell(none(whyFailed(error))),
         { enableHighAccuracy: accuracy === 'high' },
       );
@@ -93,8 +93,9 @@ export function watchPosition({
       // Out of sight a watch hears nothing. What it heard before may be hours old when the app comes back.
       watcher.add(appLifecycle.subscribe((now) => now !== 'resumed' && watched.delete(id)));
       // Beside another watch, or right after a reading, this one would hear nothing until the device moves.
-      const known = watchedFix() ?? (await locate({ maximumAge: 10_000, timeout: 0 })).fix;
-      if (known && !watched.has(id) && !watcher.closed) tell({ fix: known });
+      const known = watchedFix() ?? (await foundLast()).fix;
+      const isFromJustNow = known && Math.abs(Date.now() - known.at.getTime()) <= 10_000;
+      if (isFromJustNow && !watched.has(id) && !watcher.closed) tell({ fix: known });
     };
     watch().catch(() => watcher.next(none('notFound')));
   });
@@ -102,9 +103,7 @@ export function watchPosition({
 
 /** Where the device was found last, however long ago. Asks nobody and starts no search. */
 export async function lastKnownPosition({ timeout = 600 } = {}): Promise<PositionFix | null> {
-  const { fix } = await within(timeout, async () =>
-    (await isAllowed()) ? locate({ maximumAge: Number.POSITIVE_INFINITY, timeout: 0 }) : none('refused'),
-  );
+  const { fix } = await within(timeout, async () => ((await isAllowed()) ? foundLast() : none('refused')));
   return fix;
 }
 
@@ -149,14 +148,28 @@ function within(
 const whyFailed = ({ code }: GeolocationPositionError): WhyNoPosition =>
   code === 1 ? 'refused' : 'notFound';
 
-function locate(options: PositionOptions): Promise<PositionReading> {
+const foundLast = () => locate({ maximumAge: Number.POSITIVE_INFINITY, timeout: 0 }, fixOf);
+
+function locate(options: PositionOptions, read = newFixOf): Promise<PositionReading> {
   return new Promise<PositionReading>((answer) => {
     navigator.geolocation.getCurrentPosition(
-      (position) => answer({ fix: fixOf(position) }),
+      (position) => answer({ fix: read(position) }),
       (error) => answer(none(whyFailed(error))),
       options,
     );
   }).catch(() => none('notFound'));
+}
+
+/**
+ * By how much the time of positions is behind the device's. Satellites have a clock of their own, and the position of a
+ * device that lies still may bear the time at which it came there.
+ */
+let behind = 0;
+
+/** It has just been found, whatever time it bears. */
+function newFixOf(position: GeolocationPosition): PositionFix {
+  behind = Date.now() - position.timestamp;
+  return fixOf(position);
 }
 
 function fixOf({ coords, timestamp }: GeolocationPosition): PositionFix {
@@ -168,8 +181,7 @@ function fixOf({ coords, timestamp }: GeolocationPosition): PositionFix {
     metresPerSecond: coords.speed,
     // Not a number for a device that stands still.
     heading: Number.isFinite(coords.heading) ? coords.heading : null,
-    // Satellites have a clock of their own, and the device's may be behind it.
-    at: new Date(Math.min(timestamp, Date.now())),
+    at: new Date(timestamp + behind),
   };
 }
 

@@ -7,7 +7,7 @@ it('gives a second watch the fix that a browser tells only to the first', async 
   const geolocation = {
     watchPosition(found: (position: object) => void) {
       if (watches === 0)
-        queueMicrotask(() => found({ coords: { latitude: 60, longitude: 10 }, timestamp: 0 }));
+        queueMicrotask(() => found({ coords: { latitude: 60, longitude: 10 }, timestamp: Date.now() }));
       return ++watches;
     },
     clearWatch() {},
@@ -25,7 +25,7 @@ it('gives a second watch the fix that a browser tells only to the first', async 
 it('gives a watch, and whoever reads beside it, what was found just before: a device that lies still tells nothing', async () => {
   const geolocation = {
     getCurrentPosition(found: (position: object) => void, _: unknown, { maximumAge }: PositionOptions) {
-      if (maximumAge) found({ coords: { latitude: 60, longitude: 10 }, timestamp: 0 });
+      if (maximumAge) found({ coords: { latitude: 60, longitude: 10 }, timestamp: Date.now() });
     },
     watchPosition: () => 1,
     clearWatch() {},

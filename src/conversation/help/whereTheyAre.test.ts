@@ -4,7 +4,7 @@ import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import { whereTheyAre } from './whereTheyAre.ts';
 
 const now = { latitude: 1, longitude: 1 };
-const before = { latitude: 2, longitude: 2 };
+const before = { latitude: 2, longitude: 2, foundAt: Date.now() };
 const stored = { lat: 3, lng: 3, at: null };
 
 it.each<[string, Partial<LocationInTest>, typeof stored | null, number, string | null]>([
