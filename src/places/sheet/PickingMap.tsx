@@ -32,6 +32,11 @@ export function PickingMap({ picker, whereIAm }: { picker: PlacePicker; whereIAm
     return () => following?.unsubscribe();
   }, [camera, picker]);
 
+  useEffect(() => {
+    // Found better than at first. Whoever has looked elsewhere stays there.
+    if (whereIAm && camera?.touchedAt === 0) camera.move(whereIAm);
+  }, [camera, whereIAm]);
+
   return (
     <>
       <SlippyMap

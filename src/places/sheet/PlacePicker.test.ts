@@ -61,3 +61,13 @@ it('may send where they were last, and knows when that was', async () => {
   await picker.findThem();
   expect(picker.state.value.lastKnownAt).toBeNull();
 });
+
+it("takes no mast's position for good: it looks on until they are found exactly", async () => {
+  const location = Object.assign(new LocationInTest(), { now: { ...away, latitude: 47.04, accuracy: 5000 } });
+  const picker = await started();
+  expect(picker.state.value.whereIAm?.accuracyMetres).toBe(5000);
+  await vi.waitUntil(() => location.watches.size === 1);
+  location.moveTo(me);
+  expect(picker.choice(900)).toEqual({ ...me, forSeconds: 900 });
+  expect(location.watches.size).toBe(0);
+});

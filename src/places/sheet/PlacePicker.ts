@@ -1,7 +1,19 @@
-import { BehaviorSubject, EMPTY, filter, from, fromEvent, merge, mergeMap, Subscription } from 'rxjs';
+import {
+  BehaviorSubject,
+  EMPTY,
+  filter,
+  from,
+  fromEvent,
+  map,
+  merge,
+  mergeMap,
+  Subscription,
+  takeWhile,
+} from 'rxjs';
 import { appCameBack } from '../../host/appLifecycle.ts';
 import { browserPermission } from '../../host/browserPermission.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
+import { watchPosition } from '../../host/readPosition.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 
@@ -14,7 +26,7 @@ export type PlaceProblem = Exclude<CurrentPlace['outcome'], 'ok'>;
 
 export interface PlacePickerState {
   readonly finding: boolean;
-  readonly whereIAm: GeoPoint | null;
+  readonly whereIAm: PositionFix | null;
   /** When they were there, where the device finds no place now. Live, it would be taken for a new one. */
   readonly lastKnownAt: Date | null;
   /** What lies under the pin, once that is away from where the person is. */
@@ -36,6 +48,7 @@ export class PlacePicker {
   });
 
   private running = Subscription.EMPTY;
+  private search = Subscription.EMPTY;
 
   start(): void {
     // Whoever comes back may have been to the settings. A browser has its own beside the page.
@@ -54,6 +67,7 @@ export class PlacePicker {
 
   async findThem(how?: { mayAsk: boolean }): Promise<void> {
     const { running } = this;
+    this.search.unsubscribe();
     // The map starts afresh afterwards: a point picked on the old one would be sent unseen.
     this.update({ finding: true, problem: null, picked: null });
     const place = await CurrentPlace.read(how);
@@ -61,6 +75,7 @@ export class PlacePicker {
     if (place.outcome !== 'ok') return this.update({ finding: false, problem: place.outcome });
     const { fix } = place;
     this.update({ finding: false, whereIAm: fix, lastKnownAt: PositionFix.isNew(fix) ? null : fix.at });
+    if (!PositionFix.isSure(fix)) this.searchOn();
   }
 
   mapMovedTo(centre: GeoPoint): void {
@@ -77,6 +92,17 @@ export class PlacePicker {
     const { picked, whereIAm } = this.state.value;
     const place = forSeconds > 0 ? whereIAm : (picked ?? whereIAm);
     return place && { latitude: place.latitude, longitude: place.longitude, forSeconds };
+  }
+
+  /** The first place is often a mast's, kilometres off, and whoever gets it takes it for exact. */
+  private searchOn(): void {
+    const better = watchPosition({ accuracy: 'high' }).pipe(
+      map(({ fix }) => fix),
+      filter((fix) => fix !== null && PositionFix.isNewsAfter(fix, this.state.value.whereIAm)),
+      takeWhile((fix) => !PositionFix.isSure(fix), true),
+    );
+    this.search = better.subscribe((whereIAm) => this.update({ whereIAm, lastKnownAt: null }));
+    this.running.add(this.search);
   }
 
   private update(change: Partial<PlacePickerState>): void {

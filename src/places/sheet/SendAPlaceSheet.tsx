@@ -2,11 +2,13 @@ import { useEffect, useState } from 'react';
 import PinIcon from '~icons/material-symbols/location-on-rounded';
 import LockIcon from '~icons/material-symbols/lock-outline';
 import MyLocationIcon from '~icons/material-symbols/my-location-rounded';
+import { PositionFix } from '../../host/PositionFix.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { Spinner } from '../../ui/controls/Spinner.tsx';
 import { appPanelColor } from '../../ui/theme/colourRules.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { lastKnownAt as inWords } from '../cards/livePlaceWords.ts';
+import { distanceLabel } from '../distanceLabel.ts';
 import { PickingMap } from './PickingMap.tsx';
 import { PlacePicker, type PlaceToSend } from './PlacePicker.ts';
 import styles from './SendAPlaceSheet.module.css';
@@ -63,6 +65,11 @@ export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: Sen
         )}
         {whereIAm && !lastKnownAt && (
           <>
+            {!PositionFix.isExact(whereIAm) && (
+              <p className={styles.caption} role="status">
+                So far you are only found to about {distanceLabel(whereIAm.accuracyMetres)}.
+              </p>
+            )}
             <p className={styles.caption}>Or share where you are as you go, while the app is open</p>
             <div className={styles.times}>
               {liveShares.map(([label, seconds]) => (
