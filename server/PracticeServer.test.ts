@@ -104,7 +104,7 @@ describe('a disturbed path', () => {
     expect(refused.headers).toMatchObject({
       'retry-after': '3',
       'access-control-allow-origin': 'https://elsewhere.example',
-      'access-control-expose-headers': 'retry-after',
+      'access-control-expose-headers': 'retry-after, date',
     });
     expect((await ask(`${api}/config`)).status).toBe(200);
   });

@@ -165,7 +165,7 @@ export class PracticeServer {
     await app.register(cors, {
       origin: true,
       allowedHeaders: ['Authorization', 'X-Corvane-Panel-Code', 'Content-Type', 'Idempotency-Key'],
-      exposedHeaders: ['retry-after'],
+      exposedHeaders: ['retry-after', 'date'],
       maxAge: 600,
     });
     // A client that posts nothing may still name a type, and not always that of JSON.

@@ -4,6 +4,7 @@ import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { readOnce } from '../../network/readOnce.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -57,6 +58,16 @@ it.each<[Question, string | undefined, string | undefined]>([
 ])('presents the session as %j says', async (question, bearer, body) => {
   await ask(question);
   expect([sent[0]?.headers.get('Authorization'), sent[0]?.data]).toEqual([bearer, body]);
+});
+
+it('learns from answers that the clock of the device is wrong, and takes a slow line for none', async () => {
+  const off = async (minutes: number) => {
+    const date = new Date(Date.now() + minutes * 60_000).toUTCString();
+    answer = () => ({ headers: { date } });
+    await ask();
+    return Math.round((ServerClock.at() - Date.now()) / 60_000);
+  };
+  expect([await off(10), await off(-10), await off(-0.5)]).toEqual([10, -10, 0]);
 });
 
 it.each<[FakeAnswer, object]>([

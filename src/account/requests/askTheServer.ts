@@ -3,6 +3,7 @@ import { Connectivity } from '../../network/Connectivity.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { type ServerAnswer, whatCameBack } from '../../network/ServerAnswer.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
@@ -67,6 +68,7 @@ export async function askTheServer(path: string, question: Question = {}): Promi
     (response) => whatCameBack({ response }),
     (error) => failed(error, hasANetwork),
   );
+  if ('headers' in answer) ServerClock.heard(answer.headers.date);
   if (!hasGone()) return question.signal?.aborted ? { kind: 'dropped', why: 'cancelled' } : answer;
 
   // The refusal that ended the visit says why, and is told for as long as nobody else has come.

@@ -2,6 +2,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { callForHelpText } from '../../messages/callForHelpText.ts';
 import { optionalInt } from '../../network/contractReaders.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { act, notAsked, writeToChat } from './askTheChat.ts';
 import { scopeParams } from './scopeParams.ts';
@@ -46,7 +47,7 @@ export async function callForHelp(
       latitude: position.latitude,
       longitude: position.longitude,
       position_source: position.isLive ? 'live' : 'last_known',
-      position_at: position.at?.toISOString(),
+      position_at: position.at ? ServerClock.stamp(position.at) : undefined,
     }),
     ...scopeParams(conversation),
   };

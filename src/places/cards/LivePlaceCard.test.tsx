@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { LivePlace } from '../../messages/LivePlace.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 import { LivePlaceCard } from './LivePlaceCard.tsx';
 import { lastKnown, timeLeft } from './livePlaceWords.ts';
 
@@ -42,6 +43,23 @@ it('counts down between the answers of the server, and offers to stop only what 
   expect(after(135)).toContain('Last known 3 min ago');
   rerender(card({ secondsLeft: 60, sharing: false, stopped: true }));
   expect(after(0)).toBe('Sharing stoppedNo position was shared');
+});
+
+it('knows the age of a place also where the clock of the device is wrong', () => {
+  const now = Date.now();
+  onTestFinished(() => ServerClock.heard(new Date().toUTCString()));
+  const wordsOf = (device: number, minutesAgo: number) => {
+    vi.useFakeTimers({ now: now + device * 60_000 });
+    ServerClock.heard(new Date(now).toUTCString());
+    const movedAt = new Date(now - minutesAgo * 60_000);
+    const place = { ...share, secondsLeft: 900, latitude: 1, longitude: 1, movedAt };
+    const { container, unmount } = render(<LivePlaceCard place={place} mine={false} />);
+    const words = container.textContent?.match(/Last known.*/)?.[0];
+    unmount();
+    vi.useRealTimers();
+    return words;
+  };
+  expect([wordsOf(10, 0), wordsOf(-10, 5.5)]).toEqual([undefined, 'Last known 5 min ago']);
 });
 
 it('words the time left and the age of the last position', () => {

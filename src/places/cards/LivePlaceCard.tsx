@@ -1,6 +1,7 @@
 import EndedIcon from '~icons/material-symbols/location-off-outline-rounded';
 import SharingIcon from '~icons/material-symbols/share-location-rounded';
 import type { LivePlace } from '../../messages/LivePlace.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { appPanelColor } from '../../ui/theme/colourRules.ts';
 import { useNow } from '../../ui/useNow.ts';
@@ -25,7 +26,7 @@ const ground = `linear-gradient(${appPanelColor({ dark: 0.34, light: 0.9 })} 0 0
 /** Somebody shares where they are as they go: for how much longer, or how old their last position is. */
 export function LivePlaceCard({ place, mine, isRefused = false, onOpen, onStop }: LivePlaceCardProps) {
   const secondsLeft = useSecondsLeft(place.sharing ? place.secondsLeft : 0);
-  const now = useNow();
+  const now = ServerClock.at(useNow());
   const isLive = secondsLeft > 0;
   const running = mine ? 'You are sharing where you are' : 'Sharing where they are';
   const { title: over, age } = ageOf(place, isLive, now);

@@ -4,6 +4,7 @@ import OpenIcon from '~icons/material-symbols/open-in-new-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
 import { PositionFix } from '../../host/PositionFix.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { initialOf } from '../../ui/elements/initialOf.ts';
 import { useNow } from '../../ui/useNow.ts';
@@ -72,7 +73,7 @@ export function WhoAndWhere(props: WhoAndWhereProps) {
 /** As its card says it. */
 function HowOld({ share }: { share: LivePlace }) {
   const secondsLeft = useSecondsLeft(share.sharing ? share.secondsLeft : 0);
-  const { title, age } = ageOf(share, secondsLeft > 0, useNow());
+  const { title, age } = ageOf(share, secondsLeft > 0, ServerClock.at(useNow()));
   return (title || age) && <p className={styles.handle}>{[title, age].filter(Boolean).join(' · ')}</p>;
 }
 

@@ -7,6 +7,7 @@ import { lastKnownPosition, readPosition } from '../../host/readPosition.ts';
 import { versionToRead } from '../../host/versionToRead.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 
 export type TelemetryRecord = JsonObject & { readonly latitude: number; readonly longitude: number };
 
@@ -28,7 +29,7 @@ function recordOf(fix: PositionFix): TelemetryRecord {
   const accuracy = whole(fix.accuracyMetres, 0) ?? 0;
   const heading = whole(fix.heading, 0);
   return {
-    captured_at: (PositionFix.isNew(fix) ? new Date() : fix.at).toISOString(),
+    captured_at: ServerClock.stamp(PositionFix.isNew(fix) ? new Date() : fix.at),
     location_source: 'gps',
     accuracy_m: Math.min(accuracy, 10_000),
     latitude: fix.latitude,

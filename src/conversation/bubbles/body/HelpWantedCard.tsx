@@ -6,6 +6,7 @@ import SosIcon from '~icons/material-symbols/sos-rounded';
 import { voicesUnderWay } from '../../../chat/voicesUnderWay.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { placeIsFromBefore } from '../../../messages/SosCall.ts';
+import { ServerClock } from '../../../network/ServerClock.ts';
 import { PlaceMapCard } from '../../../places/cards/PlaceMapCard.tsx';
 import type { GeoPoint } from '../../../places/GeoPoint.ts';
 import { useValue } from '../../../ui/useValue.ts';
@@ -79,10 +80,10 @@ function NoPlace({ maySee }: { maySee: boolean }) {
 
 function Recording({ askedAt }: { askedAt: Date | null }) {
   const until = askedAt && askedAt.getTime() + voiceArrivesWithin;
-  const [isOverdue, setIsOverdue] = useState(() => until !== null && Date.now() >= until);
+  const [isOverdue, setIsOverdue] = useState(() => until !== null && ServerClock.at() >= until);
   useEffect(() => {
     if (until === null) return;
-    const timer = setTimeout(() => setIsOverdue(true), Math.max(0, until - Date.now()));
+    const timer = setTimeout(() => setIsOverdue(true), Math.max(0, until - ServerClock.at()));
     return () => clearTimeout(timer);
   }, [until]);
   if (isOverdue) return null;
