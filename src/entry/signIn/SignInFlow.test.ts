@@ -392,3 +392,12 @@ it('goes back to somebody whose server has to prove itself again meanwhile', asy
   await flow.goBack();
   expect([pages, isIn(), inForce()]).toEqual([['/ptt', '/'], true, 'ADA']);
 });
+
+it('lets whoever is in go back without a new proof, which their server can not give in the mountains', async () => {
+  await signIn(await openPage(), 'ada');
+  const flow = await openPage({ addsAccount: true });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 40 * 86_400_000 });
+  proof = () => Promise.reject(new CustomerBootstrapTrustException('bootstrap_manifest_unavailable'));
+  await flow.goBack();
+  expect([pages, isIn(), inForce()]).toEqual([['/ptt', '/'], true, 'ADA']);
+});

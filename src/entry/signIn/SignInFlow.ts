@@ -1,5 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import type { SwitchAccountParams, SwitchServerParams } from '../../account/accountUseCases.ts';
+import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { type BaseUseCase, type Failure, plainFailureMessage, type Result } from '../../account/failure.ts';
 import type { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
@@ -247,7 +248,7 @@ export class SignInFlow {
     this.patch({ busy: true, notice: null });
     // A sign-in on its way would otherwise put its account in force afterwards.
     await this.underWay;
-    if (this.askForNewProof(goBackTo)) {
+    if (!this.isWelcomeBack(goBackTo) && this.askForNewProof(goBackTo)) {
       this.patch({ busy: false });
       return this.confirmAddress();
     }
@@ -274,6 +275,14 @@ export class SignInFlow {
     this.patch({ view: 'address', notice: notice ?? { kind: 'info', message } });
     this.type({ address: choice.addressOf(server), password: '' });
     return true;
+  }
+
+  /** A proof that has run out keeps nobody from the app that they came from, as long as the app lets them in. */
+  private isWelcomeBack({ serverId }: AccountProfileEntity): boolean {
+    const { store } = this.services;
+    return (
+      serverId === CustomerAccountScope.activeServerId(store) && !BootstrapRouteGuard.needsNewProof(store)
+    );
   }
 
   /** Null once they are in again. */
