@@ -1,11 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
-import { EndpointProfileBootstrapDataSource } from '../account/servers/EndpointProfileBootstrapDataSource.ts';
 import { ServerProfileLocalDataSource } from '../account/servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../account/servers/ServerProfileRepository.ts';
 import { FakeCustomerServer } from '../account/session/FakeCustomerServer.fixture.ts';
 import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
-import { TrustRenewal } from '../account/trust/TrustRenewal.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { beginVisit } from '../account/visit/beginVisit.ts';
 import { tellTheSubjects } from '../app/shell/tellTheSubjects.ts';
@@ -56,30 +54,17 @@ it.each([
   expect(CustomerAccountScope.activeAccountId(device.store)).toBe(next);
 });
 
-it.each([
-  ['at once where the server proves itself anew', true, 'harbour:ada'],
-  ['only after somebody has had the server checked, where it does not', false, 'airport:carla'],
-])('goes to an account whose proof has run out %s', async (_when, isProven, inForce) => {
+it('goes to an account whose server gave no new proof only after somebody has had that server checked', async () => {
   const harbour = { ...serverProfile('harbour'), trustExpiresAt: new Date(Date.now() - 60_000) };
   await device.servers.saveServers([harbour, serverProfile('airport')]);
-  const renewal = TrustRenewal.on(device.store);
-  getIt.lazySingleton(TrustRenewal, () => renewal);
-  vi.spyOn(EndpointProfileBootstrapDataSource.prototype, 'validateServer').mockImplementation(
-    async (host) => ({
-      customerDisplayName: 'Harbour',
-      customerApiBaseUrl: harbour.baseUrl,
-      rtcSignalingUrl: isProven ? harbour.socketUrl : `wss://other.${host}/rtc/signaling`,
-      expiresAt: new Date(Date.now() + 60_000),
-    }),
-  );
   getIt.lazySingleton(SocketBloc, () => new SocketBloc(noSocketRepository, device.store));
   const goTo = vi.spyOn(Pages, 'goTo').mockResolvedValue();
   const [ada = expect.fail()] = (await accountsWithASession(device.store)).filter(
     ({ serverId }) => serverId === 'harbour',
   );
   await meActions.switchTo(ada);
-  expect(CustomerAccountScope.activeAccountId(device.store)).toBe(inForce);
-  expect(goTo.mock.calls).toEqual(isProven ? [] : [['/server_setup?add=1&account=harbour%3Aada']]);
+  expect(CustomerAccountScope.activeAccountId(device.store)).toBe('airport:carla');
+  expect(goTo.mock.calls).toEqual([['/server_setup?add=1&account=harbour%3Aada']]);
 });
 
 it('ends a call, a support session and live places on their own server before another account takes over', async () => {

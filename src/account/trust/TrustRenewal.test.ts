@@ -105,6 +105,26 @@ it.each([
   expect(BootstrapRouteGuard.needsNewProof(here.store)).toBe(true);
 });
 
+it('keeps the proof of a server on which an account waits, and asks none that everybody has left', async () => {
+  const here = await afterNext();
+  const { store, profiles, asked, pass } = here;
+  const { baseUrl, socketUrl } = serverProfile('mountain');
+  await profiles.saveServer(serverProfile('mountain'));
+  const accounts = [
+    { id: 'mei', serverId: 'mountain' },
+    { id: 'carla', serverId: 'airport' },
+  ];
+  await store.setStringValue('account_profiles', JSON.stringify(accounts));
+  await store.setBoolValue('api_refresh_session_present::mountain::mei', true);
+  here.answer = () => ({
+    ...here.lasting(),
+    ...(asked.at(-1) === 'mountain.example' && { customerApiBaseUrl: baseUrl, rtcSignalingUrl: socketUrl }),
+  });
+  await pass(60 * day, hour);
+  expect(profiles.getServers().map(({ id }) => id)).toEqual([here.server.id, 'mountain']);
+  expect(new Set(asked)).toEqual(new Set(['quay.harbour.example', 'mountain.example']));
+});
+
 it('takes the place neither of the proof that a person waits for nor of the server chosen meanwhile', async () => {
   const here = await afterNext();
   const { servers, profiles, store, renewal } = here;

@@ -5,9 +5,11 @@ import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { withLock } from '../../storage/withLock.ts';
 import { BootstrapRouteGuard } from '../BootstrapRouteGuard.ts';
+import { leftASession } from '../saved/leftASession.ts';
+import { storedAccounts } from '../saved/storedAccounts.ts';
 import { EndpointProfileBootstrapDataSource } from '../servers/EndpointProfileBootstrapDataSource.ts';
 import { PanelCodeResolveException, PanelCodeResolver } from '../servers/PanelCodeResolver.ts';
-import type { ServerProfileEntity } from '../servers/ServerProfileEntity.ts';
+import { ServerProfileEntity } from '../servers/ServerProfileEntity.ts';
 import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
 import { ServerProfileRepository } from '../servers/ServerProfileRepository.ts';
 import { hostFor, typedAddressOf } from '../servers/typedServer.ts';
@@ -27,13 +29,13 @@ interface TrustRenewalServices {
 type Outcome = 'renewed' | 'notGiven' | 'noAnswer';
 
 /**
- * Has the server in force prove itself anew long before its proof runs out, so that nobody is asked to see to it. A
- * proof that has run out all the same is asked for until it comes.
+ * Has the servers prove themselves anew long before their proofs run out, so that nobody is asked to see to it: the one
+ * in force, and those on which an account waits. A proof that has run out all the same is asked for until it comes.
  */
 export class TrustRenewal {
   private readonly services: TrustRenewalServices;
   private readonly running = new InFlight<void>();
-  private last: { serverId: string; at: number; outcome: Outcome } | null = null;
+  private readonly last = new Map<string, { at: number; outcome: Outcome }>();
 
   constructor(services: TrustRenewalServices) {
     this.services = services;
@@ -50,42 +52,47 @@ export class TrustRenewal {
     });
   }
 
-  /** To be called often. It never fails. */
+  /** To be called often. It never fails, and waits only for the server in force. */
   renewWhenDue(): Promise<void> {
-    return this.running.share('', () => this.look());
+    const { store } = this.services;
+    const waiting = storedAccounts.read(store).filter((account) => leftASession(store, account));
+    for (const { serverId } of waiting) void this.renew(serverId);
+    return this.renew(this.inForce);
   }
 
-  /** For somebody who is about to go to this server. */
-  async renew(serverId: string): Promise<void> {
-    const server = this.find(serverId);
-    if (server) await this.ask(server);
+  private get inForce(): string {
+    return this.services.store.getStringValue('active_server_id') ?? '';
   }
 
-  private find(serverId: string | null): ServerProfileEntity | undefined {
+  private find(serverId: string): ServerProfileEntity | undefined {
     return this.services.profiles.getAllServers().find(({ id }) => id === serverId);
   }
 
-  private async look(): Promise<void> {
-    const { store } = this.services;
-    const holds = BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
+  private renew(serverId: string): Promise<void> {
+    return this.running.share(serverId, () => this.look(serverId));
+  }
+
+  private async look(serverId: string): Promise<void> {
+    const server = this.find(serverId);
+    if (!server) return;
+    const holds = ServerProfileEntity.isTrusted(server);
     if (Connectivity.current() === 'none') {
       // The next network is tried at once.
-      if (!holds) this.last = null;
+      if (!holds) this.last.delete(serverId);
       return BootstrapRouteGuard.newProofCanNotBeAskedFor();
     }
-    const inForce = () => store.getStringValue('active_server_id');
-    const server = this.find(inForce());
-    if (!server || !this.isDue(server, holds)) return;
+    if (!this.isDue(serverId, holds)) return;
     const outcome = await this.ask(server);
-    this.last = { serverId: server.id, at: Date.now(), outcome };
+    this.last.set(serverId, { at: Date.now(), outcome });
+    const { store } = this.services;
     const isOver = !BootstrapRouteGuard.hasTrustedActiveBootstrap(store);
-    if (outcome === 'notGiven' && isOver && server.id === inForce())
+    if (outcome === 'notGiven' && isOver && serverId === this.inForce)
       BootstrapRouteGuard.newProofWasNotGiven(store);
   }
 
-  private isDue({ id }: ServerProfileEntity, holds: boolean): boolean {
-    const { last } = this;
-    if (last?.serverId !== id) return true;
+  private isDue(serverId: string, holds: boolean): boolean {
+    const last = this.last.get(serverId);
+    if (!last) return true;
     const pause = last.outcome === 'renewed' ? day : hour;
     const since = Date.now() - last.at;
     // A clock may have been set back.

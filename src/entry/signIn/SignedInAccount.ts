@@ -3,6 +3,7 @@ import { BootstrapRouteGuard } from '../../account/BootstrapRouteGuard.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import type { BaseUseCase } from '../../account/failure.ts';
 import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
+import { leftASession } from '../../account/saved/leftASession.ts';
 import { storedAccounts } from '../../account/saved/storedAccounts.ts';
 import type { ServerProfileEntity } from '../../account/servers/ServerProfileEntity.ts';
 import { beginVisit } from '../../account/visit/beginVisit.ts';
@@ -78,8 +79,3 @@ export const SignedInAccount = {
     return null;
   },
 };
-
-function leftASession(store: SharedPrefsStorageService, { id, serverId }: AccountProfileEntity): boolean {
-  const scopeId = CustomerAccountScope.scopeId(id, serverId);
-  return store.getBoolValue(CustomerAccountScope.scopedKey('api_refresh_session_present', scopeId));
-}

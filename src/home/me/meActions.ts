@@ -2,12 +2,10 @@ import { AccountRepository } from '../../account/AccountRepository.ts';
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountProfileEntity } from '../../account/saved/AccountProfileEntity.ts';
 import { SavedLoginStore } from '../../account/saved/SavedLoginStore.ts';
-import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { whatLeavingEnds } from '../../calls/whatLeavingEnds.ts';
 import { whatSigningOutEnds } from '../../calls/whatSigningOutEnds.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
-import { quietly } from '../../network/quietly.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
@@ -18,13 +16,10 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { nextAccount, ownName, proofPageFor, signOut, switchToAccount } from '../accountActions.ts';
 
-const proofTakesAtMost = 5_000;
-
 /** What the "me" tab does with accounts, each with its question. The guard follows whoever is in afterwards. */
 export const meActions = {
   async switchTo(account: AccountProfileEntity): Promise<void> {
     if (isOnACall()) return;
-    if (proofPageFor(account)) await haveItsServerProven(account);
     const proofPage = proofPageFor(account);
     if (proofPage) return goToTheSignIn(proofPage);
     if (whatLeavingEnds(ownChannel(), '') && !(await confirmLeavingTheChannel())) return;
@@ -56,12 +51,6 @@ export const meActions = {
     }
   },
 };
-
-/** Only the server in force has its proof renewed day by day. */
-const haveItsServerProven = ({ serverId }: AccountProfileEntity): Promise<void> =>
-  runWhileHolding(t('notice.switchingAccount'), () =>
-    quietly(() => getIt.get(TrustRenewal).renew(serverId), proofTakesAtMost),
-  );
 
 /** Nothing takes the account from under a call, and the sign-in has no bar that would show it. */
 function isOnACall(): boolean {
