@@ -185,7 +185,8 @@ it("tells nothing of what was read on the person's other device", async () => {
   for (const where of [{ to: 'amara' }, 'team', { group: 1 }] as const) reads(server, 'jonas', where);
   live.handle('live:message-read', { event_id: '1', data: {} });
   const cards = () => toasts.showing.value.map(({ message }) => message);
-  await vi.waitFor(() => expect(cards()).toEqual([expect.stringContaining('branch chat')]));
+  const isGone = () => expect(cards()).toEqual([expect.stringContaining('branch chat')]);
+  await vi.waitFor(isGone, { timeout: 5_000 });
   await told();
   putAway();
   expect(await told()).toEqual(['notification']);

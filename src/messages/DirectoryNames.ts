@@ -1,3 +1,4 @@
+import { Counter } from '../Counter.ts';
 import type { Participant } from '../channel/records/Participant.ts';
 
 interface Named {
@@ -11,6 +12,9 @@ interface Named {
 export class DirectoryNames {
   static readonly instance = new DirectoryNames();
 
+  /** What is drawn with a name follows it: many are learnt only after the first screen is there. */
+  readonly changes = new Counter();
+
   private readonly names = new Map<number, string>();
   private readonly handles = new Map<number, string>();
   /** With the server's word for it. */
@@ -20,13 +24,17 @@ export class DirectoryNames {
 
   /** A blank name or handle leaves the earlier one. */
   rememberAll(members: readonly Named[]): void {
+    let isNews = false;
     for (const { id, name, handle, role } of members) {
       if (id < 1) continue;
+      const before = this.nameOf(id);
       if (role.trim().toLowerCase() === 'guest') this.guests.set(id, role.trim());
       else this.guests.delete(id);
       if (name.trim()) this.names.set(id, name.trim());
       if (handle.trim()) this.handles.set(id, handle.trim());
+      isNews ||= this.nameOf(id) !== before;
     }
+    if (isNews) this.changes.countUp();
   }
 
   metOnTheChannel(participants: readonly Participant[]): void {

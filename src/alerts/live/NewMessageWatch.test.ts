@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { colleagueCalls, nobodyAnswers } from '../../../server/calls/verbs.fixture.ts';
 import { sendsVideo } from '../../../server/chat/media/verbs.fixture.ts';
 import { emptyAllConversations, reads, systemWrites, writes } from '../../../server/chat/verbs.fixture.ts';
+import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
@@ -86,6 +87,17 @@ it('shows the next message also right after the toast of the one before has gone
     expect(card?.message).toBe(`Amara Okafor sent a message in your team chat. ${words}`);
     toasts.remove(card?.id ?? 0);
   }
+});
+
+it('begins anew on each team, and not once it hears what the team is called', async () => {
+  const { server, store, look } = await start();
+  await look();
+  await MyAccount.instance.heard(store, { team: 'Valley' });
+  writes(server, 'amara', 'team', 'One');
+  expect(await look()).toHaveLength(1);
+  await MyAccount.instance.heard(store, { team: 'Medics' });
+  writes(server, 'amara', 'team', 'Two');
+  expect(await look()).toEqual([]);
 });
 
 it('begins anew on each channel, and shows no words over a locked phone', async () => {

@@ -9,7 +9,7 @@ import { TeamAndBranch } from '../../chat/TeamAndBranch.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import type { ChatScope } from '../../messages/ChatScope.ts';
-import { type ConversationId, keyOf } from '../../messages/ConversationId.ts';
+import { type ConversationId, keyOf, placeOf } from '../../messages/ConversationId.ts';
 import { contentOf, type MessageKind } from '../../messages/contentOf.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { messageKinds } from '../../messages/messageKinds.ts';
@@ -77,7 +77,8 @@ export class NewMessageWatch {
     if (!messages || (scope === 'channel' && conversation.channelId !== activeChannel(this.store))) return;
     const key = keyOf(conversation);
     const last = this.newest.get(scope);
-    const before = last?.key === key ? last : null;
+    // The name of a team or a branch may come after the first look.
+    const before = last?.key === key || last?.key === placeOf(conversation) ? last : null;
     // Two looks may overlap, and an older answer come last.
     const id = Math.max(before?.id ?? 0, ...messages.map(({ id }) => id));
     this.newest.set(scope, { key, id });

@@ -1,4 +1,4 @@
-import { Subscription, skip } from 'rxjs';
+import { auditTime, filter, Subscription, skip } from 'rxjs';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { LiveStateService } from '../../channel/live/LiveStateService.ts';
@@ -21,12 +21,15 @@ import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 const centre = AlertCentre.instance;
 const phone = PhoneWake.instance;
 const catchUpFirstFor = 5_000;
+/** Where its conversation is open on another device, a message is read before its alert has been taken up here. */
+const alertIsHereWithin = 1_000;
 
 /** Keeps open the ways by which an alert reaches the running app: the live line, the channel, push and catch-up. */
 export const Reachability = {
   start(): Subscription {
     const running = new Subscription();
     running.add(followLiveAlerts());
+    running.add(followReading());
     running.add(alertOfSosOnTheChannel(getIt.get(SocketRepository), centre));
     running.add(pushChannel.arrivals.subscribe(arrivedWhileOpen));
     running.add(pushChannel.newTokens.subscribe((token) => phone.tokenChanged(token)));
@@ -52,10 +55,18 @@ const catchUp = () => new WakeServiceClient(prefs()).catchUp(centre);
 const followLiveAlerts = () =>
   getIt.get(LiveStateService).changes.subscribe(({ action, event }) => {
     if (action === 'alertRaised') void centre.raiseUnlessAnswered(event.data);
-    if (action === 'readStateMoved') void LeftToAToast.of(AccountVisit.current.value).somethingWasRead();
     // Without a connection none came by the line, and the server could not be asked.
     if (action === 'refillNeeded') void catchUp();
   });
+
+const followReading = () =>
+  getIt
+    .get(LiveStateService)
+    .changes.pipe(
+      filter(({ action }) => action === 'readStateMoved'),
+      auditTime(alertIsHereWithin),
+    )
+    .subscribe(() => void LeftToAToast.of(AccountVisit.current.value).somethingWasRead());
 
 async function arrivedWhileOpen(data: JsonObject): Promise<void> {
   const push = PhoneWakeMessage.tryParse(data);

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import '../../ui/texts/homeTexts.ts';
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { aMessage } from '../../messages/ChatMessage.fixture.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -134,9 +134,10 @@ it.each<[Partial<ChatMessage>, string]>([
 });
 
 it('names the colleague whom a card leads to, whatever name was typed on it', () => {
-  DirectoryNames.instance.rememberAll([{ id: 3, name: 'Mei Tan', handle: 'mei', role: 'Doctor' }]);
-  onTestFinished(() => DirectoryNames.instance.clear());
   const { actions } = show({ body: 'CORVANE-CONTACT 3\nAmara Okafor' });
+  const names = DirectoryNames.instance;
+  act(() => names.rememberAll([{ id: 3, name: 'Mei Tan', handle: 'mei', role: 'Doctor' }]));
+  onTestFinished(() => names.clear());
   fireEvent.click(button(/^Mei Tan/));
   expect(actions.openPerson).toHaveBeenCalledWith(3);
 });

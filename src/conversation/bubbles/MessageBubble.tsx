@@ -4,6 +4,8 @@ import { captionOf } from '../../messages/ChatEntry.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
 import { contentOf } from '../../messages/contentOf.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import { useValue } from '../../ui/useValue.ts';
 import type { BubbleProps } from './BubbleProps.ts';
 import { type BubbleContent, MessageBody } from './body/MessageBody.tsx';
 import { QuotedBlock } from './body/QuotedBlock.tsx';
@@ -35,6 +37,8 @@ const ways: Record<BubbleContent['kind'], { time: TimePlace; opensOnATap?: true 
 /** One message on its sender's side. A long press is left to the row around it. */
 export const MessageBubble = memo(function MessageBubble(props: BubbleProps) {
   const { message, together, firstOfRun, lastOfRun, inSystemThread, choosing, actions } = props;
+  // Of a guest, on a card, and in a quote of one.
+  useValue(DirectoryNames.instance.changes);
   if (message.deleted) return null;
 
   const { replyTo, systemColour } = message;

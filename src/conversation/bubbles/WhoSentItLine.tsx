@@ -6,9 +6,7 @@ import CriticalIcon from '~icons/material-symbols/warning-outline-rounded';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { isOnlyAWordForASystem } from '../../messages/whoSentIt.ts';
-import { lastDirectory } from '../../people/lastDirectory.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { useValue } from '../../ui/useValue.ts';
 import styles from './WhoSentItLine.module.css';
 
 /**
@@ -16,7 +14,7 @@ import styles from './WhoSentItLine.module.css';
  */
 export function WhoSentItLine({ message }: { message: ChatMessage }) {
   const fromASystem = message.origin === 'system';
-  const guest = useGuest(message);
+  const guest = guestIn(message);
   if (!fromASystem && !guest && message.priority === 'normal' && !message.emergencyAlert) return null;
   const name = fromASystem ? message.systemName?.trim() : guest;
   const author = fromASystem ? message.author?.trim() : '';
@@ -41,8 +39,7 @@ export function WhoSentItLine({ message }: { message: ChatMessage }) {
 }
 
 /** With the word beside the name, since their face may be a member's, too. Empty for anybody else. */
-function useGuest({ mine, origin, senderId, sender }: ChatMessage): string {
-  useValue(lastDirectory);
+function guestIn({ mine, origin, senderId, sender }: ChatMessage): string {
   const name = DirectoryNames.instance.withRole(senderId, sender);
   return mine || origin === 'system' || name === sender ? '' : name;
 }

@@ -5,7 +5,9 @@ import PinIcon from '~icons/material-symbols/keep-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import { fromSystem, type PrivateConversation, peerOf } from '../../chat/PrivateConversation.ts';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { useRowPresses } from '../../ui/elements/useRowPresses.ts';
+import { useValue } from '../../ui/useValue.ts';
 import { PrivateAvatar } from '../PrivateAvatar.tsx';
 import type { ChatTab } from '../tab/ChatTab.ts';
 import styles from './ConversationTile.module.css';
@@ -27,6 +29,8 @@ export const ConversationTile = memo(function ConversationTile(props: Conversati
   const { conversation, time, selected, tab } = props;
   const { unread, lastMessageFromMe: isMine, lastMessageRead: isRead } = conversation;
   const isSystem = fromSystem(conversation);
+  // The last message may be somebody's card.
+  useValue(DirectoryNames.instance.changes);
   const preview = lastMessagePreview(conversation);
   const title = conversationTitle(conversation);
   // By a long press, a secondary click, or the keyboard's menu key.

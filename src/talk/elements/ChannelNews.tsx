@@ -1,5 +1,5 @@
 import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
-import { lastDirectory } from '../../people/lastDirectory.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -11,7 +11,7 @@ import { RaisedHandsPanel } from './RaisedHandsPanel.tsx';
 export function ChannelNews() {
   const people = useValue(getIt.get(ParticipantsBloc).state);
   // The names are the directory's.
-  useValue(lastDirectory);
+  useValue(DirectoryNames.instance.changes);
   return (
     <>
       <SosOnTheChannel />

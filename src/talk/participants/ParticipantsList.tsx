@@ -12,7 +12,6 @@ import { ParticipantsBloc } from '../../channel/bloc/ParticipantsBloc.ts';
 import { mayWhisperOnJoinedChannel } from '../../channel/list/joinedChannelRights.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import { DirectoryNames } from '../../messages/DirectoryNames.ts';
-import { lastDirectory } from '../../people/lastDirectory.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
@@ -29,7 +28,7 @@ export function ParticipantsList() {
   const now = useValue(getIt.get(ParticipantsBloc).state);
   const { participants, micStatus, handStatus, whisperStatus, whisperingTo } = now;
   // It says who is a guest.
-  useValue(lastDirectory);
+  useValue(DirectoryNames.instance.changes);
   // Who may whisper is read anew when the rights change.
   usePermissions();
   if (participants.length === 0) {

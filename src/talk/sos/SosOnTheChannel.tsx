@@ -1,7 +1,7 @@
 import { MapBloc } from '../../channel/bloc/MapBloc.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
-import { lastDirectory } from '../../people/lastDirectory.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { getIt } from '../../services.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { EmergencyBanner } from '../elements/EmergencyBanner.tsx';
@@ -12,7 +12,7 @@ import { whereCallerIs } from './whereCallerIs.ts';
 export function SosOnTheChannel({ compact }: { compact?: boolean }) {
   const calls = useValue(getIt.get(SocketBloc).sosCalls);
   // It may name somebody only now.
-  useValue(lastDirectory);
+  useValue(DirectoryNames.instance.changes);
   const shared = useValue(getIt.get(MapBloc).locations);
   // The service keeps a call whose page has gone with a restart. It must still have an end.
   const isOneMine = calls.some(({ socketId }) => socketId === getIt.get(SocketRepository).socketId);
