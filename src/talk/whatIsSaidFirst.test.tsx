@@ -9,14 +9,20 @@ import { SosPage } from './sos/SosPage.tsx';
 afterEach(cleanup);
 
 it('announces of an SOS that can still be taken back how long that is possible, and how', () => {
-  render(
-    <SosPage mark="5" title="Emergency Situation" hint="A long explanation." saysFirst="5 seconds">
+  const page = (title: string, saysFirst?: string) => (
+    <SosPage mark="5" title={title} hint="A long explanation." saysFirst={saysFirst}>
       <button type="button">Cancel SOS</button>
-    </SosPage>,
+    </SosPage>
   );
+  const { rerender } = render(page('Emergency Situation', '5 seconds'));
   expect(screen.getByRole('alert').textContent).toBe('Emergency Situation');
   const focused = screen.getByRole('main', { name: '5 seconds', description: 'Cancel SOS' });
   expect(document.activeElement).toBe(focused);
+
+  // The next page is about to say it.
+  rerender(page('Speak Now'));
+  screen.getByRole('heading', { name: 'Speak Now' });
+  expect(screen.queryByRole('alert')).toBeNull();
 });
 
 it('announces who speaks, and not each time what to do then', () => {

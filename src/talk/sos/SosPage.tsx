@@ -12,8 +12,11 @@ interface SosPageProps {
   note?: string | undefined;
   /** Red is for a call that is out, and for nothing else. */
   isOut?: boolean;
-  /** Where time runs: what is said first, before the way out. The hint is then there for whoever goes to it. */
-  saysFirst?: string;
+  /**
+   * While time runs: what is said first, before the way out. The hint is then there for whoever goes to it. Once it is
+   * over, the next page tells how the call stands, and this one must not say the same before it.
+   */
+  saysFirst?: string | undefined;
   /** The buttons. They stay in reach however little room there is. */
   children: ReactNode;
 }
@@ -27,6 +30,7 @@ export function SosPage({ mark, title, hint, note, isOut = false, saysFirst, chi
   const page = useRef<HTMLElement>(null);
   const wayOut = useId();
   const [firstWords] = useState(saysFirst);
+  const isOver = firstWords !== undefined && saysFirst === undefined;
   useEffect(() => {
     if (firstWords && isInFront && !page.current?.contains(document.activeElement)) page.current?.focus();
   }, [firstWords, isInFront]);
@@ -44,7 +48,7 @@ export function SosPage({ mark, title, hint, note, isOut = false, saysFirst, chi
         <div className={styles.mark} ref={reachBelowToasts}>
           {mark}
         </div>
-        <div role="alert">
+        <div role={isOver ? undefined : 'alert'}>
           <h1>{title}</h1>
           {!firstWords && hintLine}
         </div>

@@ -13,7 +13,7 @@ import { useOwnSosPage } from './useOwnSosPage.ts';
 /** The time in which a call for help can still be taken back. */
 export function SosScreen() {
   useNow(200);
-  const { words } = useOwnSos();
+  const { sos, words } = useOwnSos();
   const countdown = SosCountdownStore.readActive(prefs(), AccountVisit.current.value?.scopeId ?? null);
   useOwnSosPage('/sos');
 
@@ -25,7 +25,11 @@ export function SosScreen() {
     </div>
   );
   return (
-    <SosPage {...words} mark={seconds} saysFirst={t('sos.thisManySeconds', { count: left })}>
+    <SosPage
+      {...words}
+      mark={seconds}
+      saysFirst={sos.kind === 'counting' ? t('sos.thisManySeconds', { count: left }) : undefined}
+    >
       <Button big wide onClick={endOwnSos}>
         {t('sos.cancel')}
       </Button>

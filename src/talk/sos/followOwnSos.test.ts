@@ -58,3 +58,15 @@ it('says that an SOS was acknowledged only as long as it is on, and so of its en
   acknowledged('end');
   expect(read()).toEqual([]);
 });
+
+it('says that an SOS was taken back, until the next one counts down', () => {
+  AccountVisit.current.next(new AccountVisit({ scopeId: 'amara', accountId: '1', serverId: '' }));
+  becomes('counting');
+  becomes('none');
+  expect(read()).toEqual(['SOS cancelled.']);
+  becomes('counting');
+  expect(read()).toEqual([]);
+  becomes('sending');
+  becomes('none');
+  expect(read()).toEqual([]);
+});

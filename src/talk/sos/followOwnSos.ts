@@ -29,8 +29,9 @@ export function followOwnSos(): Subscription {
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
     if (sos.kind === 'waiting') void sayOutLoud('sos.goesOutLaterAloud', 'en-US');
-    // The end of an earlier one is no news of the one that is on.
-    AppNotifications.instance.takeBack(cardOf(OwnSos.isOn(sos) ? 'end' : 'start'));
+    // The end of an earlier one is no news of the one that is under way.
+    AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
+    if (before.kind === 'counting' && sos.kind === 'none') sayThatNobodyWasCalled();
   });
   // Whoever it is about finds its page, and nobody else is to read of it.
   following.add(
@@ -45,6 +46,11 @@ export function followOwnSos(): Subscription {
     }),
   );
   return following;
+}
+
+/** Its page has gone without a word, and not everybody sees that. */
+function sayThatNobodyWasCalled(): void {
+  AppNotifications.instance.info(t('sos.headsetCancelled'), { whenLocked: true, dedupeKey: cardOf('end') });
 }
 
 function tellOfTheFailure(sos: OwnSos): void {
