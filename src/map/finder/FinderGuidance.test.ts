@@ -59,6 +59,11 @@ it('says whose position is missing', () => {
   expect(notes({ me: null, whyNotMe: 'refused' })).toMatch(
     /^Your own position is missing: this app may not[^|]*$/,
   );
+  const before = { ...me, at: new Date(Date.now() - 200_000) };
+  expect(notes({ me: before })).toMatch(/^Live[^|]*$/);
+  expect(notes({ me: before, whyNotMe: 'notFound' })).toMatch(
+    /\|Your own position is not found.*3 min ago\.$/,
+  );
   expect(notes({ me: null, whyNotMe: 'notFound' }, null)).toMatch(/^Nothing has.*\|Your own.*switched on/);
 });
 

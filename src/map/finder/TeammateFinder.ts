@@ -19,7 +19,7 @@ export interface FinderState {
   readonly isLost: boolean;
   readonly heading: HeadingReading | null;
   readonly me: PositionFix | null;
-  /** Why `me` is missing; null while it is being looked for. */
+  /** Why the device doesn't find itself any more, or not yet; null while it is being looked for. */
   readonly whyNotMe: WhyNoPosition | null;
 }
 
@@ -125,7 +125,7 @@ export class TeammateFinder {
 
   private moved({ fix, why }: PositionReading): void {
     const { me } = this.state.value;
-    // A receiver fails now and then between two positions; after a refusal none will follow.
+    // After a refusal none will follow.
     if (!fix) {
       this.change({ me: why === 'refused' ? null : me, whyNotMe: why });
       return;

@@ -1,3 +1,5 @@
+import { PositionFix } from '../../host/PositionFix.ts';
+import { ownPlaceIsOld } from '../../places/cards/livePlaceWords.ts';
 import { type Direction, FinderGuidance, type FinderReading } from './FinderGuidance.ts';
 import { FinderTarget } from './FinderTarget.ts';
 import type { FinderState } from './TeammateFinder.ts';
@@ -44,6 +46,8 @@ export function finderNotes(state: FinderState, reading: FinderReading): FinderN
   if (selected && !selected.position && !isLost)
     add('unknown', `Nothing has reached us about where ${selected.name} is.`);
   if (!me) add('notMe', notMe[whyNotMe ?? 'searching']);
+  // A receiver fails now and then between two positions.
+  else if (whyNotMe && !PositionFix.isNew(me)) add('notMe', ownPlaceIsOld(me.at));
   if (!heading) add('noCompass', noCompass);
   else if (!heading.magneticFieldOk) add('disturbed', disturbed);
   if (phase === 'unreachable') add('server', 'Could not reach the server. Showing what was last known.');

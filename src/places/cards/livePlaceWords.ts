@@ -30,3 +30,7 @@ export function lastKnownAt(at: Date, now = Date.now()): string {
   const hours = Math.floor(minutes / 60);
   return hours < 24 ? `Last known ${hours} h ago` : `Last known ${Math.floor(hours / 24)} days ago`;
 }
+
+/** Nobody should walk by a distance or an arrow from where they were without knowing it. */
+export const ownPlaceIsOld = (at: Date, now = Date.now()): string =>
+  `Your own position is not found just now. ${lastKnownAt(at, now)}.`;

@@ -9,7 +9,7 @@ import { Button } from '../../ui/controls/Button.tsx';
 import { initialOf } from '../../ui/elements/initialOf.ts';
 import { useNow } from '../../ui/useNow.ts';
 import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
-import { ageOf, lastKnownAt, lateAfter } from '../cards/livePlaceWords.ts';
+import { ageOf, lateAfter, ownPlaceIsOld } from '../cards/livePlaceWords.ts';
 import { distanceLabel } from '../distanceLabel.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 import { bearingDegrees, distanceMetres } from '../greatCircle.ts';
@@ -87,7 +87,7 @@ function HowSure({ me, place }: { me: PositionFix; place: GeoPoint }) {
   return (
     <p className={styles.message} role="status">
       {isOld
-        ? `Your own position is not found just now. ${lastKnownAt(me.at, now)}.`
+        ? ownPlaceIsOld(me.at, now)
         : `Your own position is only known to about ${distanceLabel(me.accuracyMetres)}, and this place is nearer than that: it may be in any direction.`}
     </p>
   );
