@@ -191,6 +191,8 @@ export class PracticeServer {
     });
     app.addHook('onSend', async (request, reply, answer) => {
       if (this.unheard.delete(request)) breakOff(reply.raw.socket);
+      // Node would give the real time, also where a test lets it pass faster.
+      reply.header('date', new Date().toUTCString());
       return answer;
     });
     app.setErrorHandler((error, _request, reply) => {
