@@ -257,3 +257,29 @@ it('takes back the card of an SOS that has ended before somebody looked at it', 
   event.takenBack = true;
   expect(await cards()).toEqual([expect.stringContaining('Kofi')]);
 });
+
+it("shows one card of a colleague's SOS of which a push and then its channel tell", async () => {
+  const { centre } = await start();
+  const toasts = AppNotifications.instance;
+  vi.mocked(toasts.show).mockRestore();
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  onTestFinished(() => appLifecycle.next('resumed'));
+  const comes = (title: string, wakeId: string, more: Partial<AppAlert> = {}) =>
+    centre.raise(AppAlert.of({ kind: 'emergency', title, wakeId, actorUserId: 4, ...more }));
+  const cards = () => toasts.showing.value.map(({ message }) => message.split('.')[0]);
+
+  await comes('By push', '11');
+  await comes('By the channel', 'channel-sos:m');
+  await comes('In a chat', '12', { scope: 'team', messageId: 7 });
+  await comes('Of another', '13', { actorUserId: 5 });
+  expect(cards()).toEqual(['By the channel', 'In a chat', 'Of another']);
+
+  toasts.clear();
+  appLifecycle.next('paused');
+  await comes('By push', '14');
+  await comes('By the channel', 'channel-sos:n');
+  appLifecycle.next('resumed');
+  await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
+  expect(cards()).toEqual(['By the channel']);
+});

@@ -1,7 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
-import { appLifecycle } from '../../host/appLifecycle.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
@@ -102,8 +101,7 @@ const isAnUpdateOfThisApp = ({ platform, version }: AppAlert) =>
 /** Its card waits for somebody who is away, and tells of its message too. */
 function showTheEmergency(alert: AppAlert): void {
   playCueOf(alert);
-  if (appLifecycle.value === 'resumed') showCardOf(alert);
-  else EmergenciesToSee.of(AccountVisit.current.value).add(alert);
+  EmergenciesToSee.of(AccountVisit.current.value).tell(alert);
   void new SaidOnce(prefs()).mark(alert);
 }
 

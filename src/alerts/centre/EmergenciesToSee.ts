@@ -27,6 +27,8 @@ export class EmergenciesToSee {
 
   private readonly visit: AccountVisit;
   private waiting: { readonly alert: AppAlert; readonly since: Date }[] = [];
+  /** The wake id by which each colleague's call for help was told last. */
+  private readonly toldBy = new Map<number, string>();
 
   private readonly asking = new SteadyPoll({
     every: asksEvery,
@@ -39,8 +41,14 @@ export class EmergenciesToSee {
     visit.add(() => this.asking.stop());
   }
 
-  add(alert: AppAlert): void {
-    this.waiting.push({ alert, since: new Date() });
+  /** At once, or once somebody may look. */
+  tell(alert: AppAlert): void {
+    const since = this.takeBackTheEarlierWordOf(alert) ?? new Date();
+    if (appLifecycle.value === 'resumed') {
+      showCardOf(alert);
+      return;
+    }
+    this.waiting.push({ alert, since });
     if (!this.visit.isOver) this.asking.start();
   }
 
@@ -71,6 +79,21 @@ export class EmergenciesToSee {
     if (over.size > 0) void SystemNotices.instance.clearEmergency((id) => over.has(id), this.calls.at(-1));
     this.show(() => true);
     if (this.waiting.length === 0) this.asking.stop();
+  }
+
+  /**
+   * A push tells of a call, and its channel tells of the same one to whoever comes onto it: two cards would be two
+   * people in need. Gives since when the earlier word has waited.
+   */
+  private takeBackTheEarlierWordOf({ kind, messageId, actorUserId, wakeId }: AppAlert): Date | undefined {
+    if (kind !== 'emergency' || messageId > 0 || !actorUserId) return undefined;
+    const earlier = this.toldBy.get(actorUserId);
+    this.toldBy.set(actorUserId, wakeId);
+    if (!earlier) return undefined;
+    const waited = this.waiting.find(({ alert }) => alert.wakeId === earlier);
+    this.drop(earlier);
+    AppNotifications.instance.takeBack(cardKeyOf(earlier));
+    return waited?.since;
   }
 
   /** The others are alarms of the branch, which come with a message. */

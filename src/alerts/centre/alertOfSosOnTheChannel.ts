@@ -46,11 +46,14 @@ export function alertOfSosOnTheChannel(
   return following;
 }
 
-const alertFor = (call: SosModel) =>
-  AppAlert.of({
+function alertFor(call: SosModel): AppAlert {
+  const { userId, name } = callerOf(call);
+  return AppAlert.of({
     kind: 'emergency',
-    title: needsHelp(callerOf(call).name),
+    title: needsHelp(name),
     body: notice('sos.onChannel'),
     wakeId: wakeIdStart + call.socketId,
     channelId: call.room,
+    actorUserId: userId,
   });
+}
