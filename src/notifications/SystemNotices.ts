@@ -89,14 +89,19 @@ export class SystemNotices {
     return route && this.isOwn(route) ? route.alert : '';
   }
 
-  /** Where the one that it shows is over, `next` takes its place without a sound. Without a next one it goes. */
-  clearEmergency(isOver: (wakeId: string) => boolean, next?: AppAlert): Promise<void> {
+  /**
+   * Where the one that it shows is over, `next` takes its place without a sound. Without a next one it goes. Gives the wake
+   * id of the one that is over; empty for none.
+   */
+  clearEmergency(isOver: (wakeId: string) => boolean, next?: AppAlert): Promise<string> {
     return inOrder(async () => {
       const shown = await this.shownEmergency();
-      if (!shown || !isOver(shown)) return;
-      if (!next) return this.tray.cancel(noticeIds.emergency);
-      const notification = await this.notificationFor(next, this.payloadFor(NoticeRoute.forAlert(next)));
-      await this.tray.show({ ...notification, alertsOnlyOnce: true, fullScreen: false });
+      if (!shown || !isOver(shown)) return '';
+      if (next) {
+        const notification = await this.notificationFor(next, this.payloadFor(NoticeRoute.forAlert(next)));
+        await this.tray.show({ ...notification, alertsOnlyOnce: true, fullScreen: false });
+      } else await this.tray.cancel(noticeIds.emergency);
+      return shown;
     });
   }
 

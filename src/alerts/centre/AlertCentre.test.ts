@@ -3,6 +3,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { Participant } from '../../channel/records/Participant.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
@@ -43,6 +44,14 @@ async function start() {
   }
   return { ...app, centre: new AlertCentre(), outcome };
 }
+
+const aChannel = () => ({
+  sosStarted: new Subject<readonly SosModel[]>(),
+  sosEnded: new Subject<readonly SosModel[]>(),
+  joinedRoom: new Subject<void>(),
+  colleaguesSos: [] as SosModel[],
+  participants: [] as Participant[],
+});
 
 const message = { kind: 'message', scope: 'private', actorUserId: 4 } as const;
 const invitation = { kind: 'channel', isInvite: true, invitationId: 3 } as const;
@@ -157,12 +166,7 @@ it("acts once on a wake id, and again on the same number of another account's", 
 
 it("raises a colleague's SOS once each time, and withdraws its notification when the last has ended", async () => {
   const { centre, outcome, shade } = await start();
-  const channel = {
-    sosStarted: new Subject<readonly SosModel[]>(),
-    sosEnded: new Subject<readonly SosModel[]>(),
-    joinedRoom: new Subject<void>(),
-    colleaguesSos: [] as SosModel[],
-  };
+  const channel = aChannel();
   alertOfSosOnTheChannel(channel, centre);
   const now = (event: 'sosStarted' | 'sosEnded', ...names: string[]) => {
     channel.colleaguesSos = names.map((name) => ({
@@ -282,4 +286,25 @@ it("shows one card of a colleague's SOS of which a push and then its channel tel
   appLifecycle.next('resumed');
   await EmergenciesToSee.of(AccountVisit.current.value).lookAgain();
   expect(cards()).toEqual(['By the channel']);
+});
+
+it("withdraws an earlier run's SOS of which the channel tells nothing, and says so where its caller is not there", async () => {
+  const { centre, outcome, shade } = await start();
+  const channel = aChannel();
+  alertOfSosOnTheChannel(channel, centre);
+  const comesBackTo = async (...here: string[]) => {
+    await centre.raise(
+      AppAlert.of({ kind: 'emergency', title: 'Mei needs help', wakeId: 'channel-sos:mei' }),
+    );
+    centre.forgetRaised('channel-sos:mei');
+    await outcome();
+    channel.participants = here.flatMap((socketId) => Participant.fromJson({ socket_id: socketId }) ?? []);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+    channel.joinedRoom.next();
+    await vi.advanceTimersByTimeAsync(6_000);
+    vi.useRealTimers();
+    return [await outcome(), shade.size];
+  };
+  expect(await comesBackTo('mei')).toEqual(['', 0]);
+  expect(await comesBackTo()).toEqual(['card', 0]);
 });

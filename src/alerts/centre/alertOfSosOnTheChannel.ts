@@ -5,6 +5,7 @@ import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { callerOf } from '../../people/callerOf.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { AlertCentre } from './AlertCentre.ts';
 import { cardKeyOf } from './alertCard.ts';
@@ -19,13 +20,16 @@ const toldOfAllWithin = 5_500;
  * that all share then names somebody who still needs help. It may have been left by an earlier run.
  */
 export function alertOfSosOnTheChannel(
-  channel: Pick<SocketRepository, 'sosStarted' | 'sosEnded' | 'joinedRoom' | 'colleaguesSos'>,
+  channel: Pick<
+    SocketRepository,
+    'sosStarted' | 'sosEnded' | 'joinedRoom' | 'colleaguesSos' | 'participants'
+  >,
   centre: AlertCentre,
 ): Subscription {
   let running: AppAlert[] = [];
   const runs = (wakeId: string) => running.some((one) => one.wakeId === wakeId);
   const settleTheNotification = () =>
-    void SystemNotices.instance.clearEmergency(
+    SystemNotices.instance.clearEmergency(
       (wakeId) => wakeId.startsWith(wakeIdStart) && !runs(wakeId),
       running.at(-1),
     );
@@ -38,12 +42,23 @@ export function alertOfSosOnTheChannel(
       AppNotifications.instance.takeBack(cardKeyOf(wakeId));
     }
     for (const alert of running) centre.raise(alert);
-    if (ended.length > 0) settleTheNotification();
+    if (ended.length > 0) void settleTheNotification();
   });
+  const isHere = (wakeId: string) =>
+    channel.participants.some(({ socketId }) => wakeId === `${wakeIdStart}${socketId}`);
   following.add(
-    channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(settleTheNotification),
+    channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(async () => {
+      const left = await settleTheNotification();
+      // No end was heard. Some services leave it to the callers' apps to tell who comes, and theirs may have no line.
+      if (left && running.length === 0 && !isHere(left)) sayThatSomebodyMayNeedHelp();
+    }),
   );
   return following;
+}
+
+function sayThatSomebodyMayNeedHelp(): void {
+  const words = t('sos.goneInABreak', { name: t('ptt.someone') });
+  AppNotifications.instance.warning(words, { duration: 20_000, whenLocked: true, waitsForThem: true });
 }
 
 function alertFor(call: SosModel): AppAlert {

@@ -111,7 +111,8 @@ async function showInOurOwnWords(push: PhoneWakeMessage, client: WakeServiceClie
     trace(`showed #${id} in our own words`);
     // It may be over: a phone that sleeps hears late. Another account's server knows its own.
     const isOver = kind === 'sos' && isOwn && (await client.stillHolds(id, kind)) === false;
-    return isOver ? SystemNotices.instance.clearEmergency((shown) => shown === String(id)) : undefined;
+    if (isOver) await SystemNotices.instance.clearEmergency((shown) => shown === String(id));
+    return;
   }
   trace(`could not show #${id}`);
   if (isOwn) await answered.giveBack(id);
