@@ -16,6 +16,9 @@ export const PositionFix = {
   /** Whoever goes there sees the person. */
   isExact: ({ accuracyMetres }: PositionFix): boolean => accuracyMetres <= 50,
 
+  /** From a mast, it may lie kilometres off. */
+  isFarOff: ({ accuracyMetres }: PositionFix): boolean => accuracyMetres > 1000,
+
   /** One from the time to come was found before the device's clock was set back. */
   isNew: ({ at }: PositionFix): boolean => Math.abs(Date.now() - at.getTime()) <= minute,
 
@@ -27,12 +30,9 @@ export const PositionFix = {
   saysLessThan: (fix: PositionFix, before: PositionFix | null): boolean =>
     PositionFix.isSure(before) && !PositionFix.isExact(fix),
 
-  /**
-   * Whether it may take the place of the one before where nobody sees how rough it is. One from a mast may lie
-   * kilometres off.
-   */
+  /** Whether it may take the place of the one before where nobody sees how rough it is. */
   isNewsAfter(fix: PositionFix, before: Pick<PositionFix, 'accuracyMetres' | 'at'> | null): boolean {
     if (!before || PositionFix.isExact(fix) || fix.accuracyMetres <= before.accuracyMetres) return true;
-    return fix.accuracyMetres <= 1000 && Math.abs(fix.at.getTime() - before.at.getTime()) > minute;
+    return !PositionFix.isFarOff(fix) && Math.abs(fix.at.getTime() - before.at.getTime()) > minute;
   },
 };

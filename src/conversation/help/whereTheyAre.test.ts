@@ -10,6 +10,7 @@ const stored = { lat: 3, lng: 3, at: null };
 it.each<[string, Partial<LocationInTest>, typeof stored | null, number, string | null]>([
   ['a fix comes', { now, before }, stored, 0, '1 live'],
   ['only a mast is in reach', { now: { ...now, accuracy: 5000 }, before }, stored, 0, '2 from before'],
+  ['nothing but a mast is ever in reach', { now: { ...now, accuracy: 5000 } }, stored, 8000, '1 live'],
   ['the search is slow', { now: 'searching', before }, stored, 2000, '2 from before'],
   ['the search is slow and nothing is known', { now: 'searching' }, null, 8000, null],
   ['location is refused', { now, permission: 'denied' }, stored, 0, '3 from before'],
@@ -27,4 +28,17 @@ it.each<[string, Partial<LocationInTest>, typeof stored | null, number, string |
   ]);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(await found).toEqual([expected, takes]);
+});
+
+it('gives the satellites the seconds that there are, once a mast has answered', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const device = Object.assign(new LocationInTest(), {
+    now: { latitude: 1.04, longitude: 1, accuracy: 5000 },
+  });
+  const found = whereTheyAre();
+  await vi.advanceTimersByTimeAsync(5000);
+  device.moveTo(now);
+  expect(await found).toMatchObject({ ...now, isLive: true });
+  expect(device.watches.size).toBe(0);
 });

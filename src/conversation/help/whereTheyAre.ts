@@ -1,7 +1,26 @@
-import { firstValueFrom, from, of, timeout } from 'rxjs';
+import {
+  filter,
+  firstValueFrom,
+  from,
+  lastValueFrom,
+  map,
+  merge,
+  of,
+  scan,
+  takeUntil,
+  takeWhile,
+  timeout,
+  timer,
+} from 'rxjs';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
+import { appLifecycle } from '../../host/appLifecycle.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
-import { askToReadPosition, lastKnownPosition, readPosition } from '../../host/readPosition.ts';
+import {
+  askToReadPosition,
+  lastKnownPosition,
+  readPosition,
+  watchPosition,
+} from '../../host/readPosition.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 
 type Position = CallForHelp['position'];
@@ -9,14 +28,28 @@ type Position = CallForHelp['position'];
 const briefly = 2000;
 const atMost = 8000;
 
-/** The best position that can be had within seconds: a call for help must not wait for a better one. */
+/** The best position that can be had within seconds: a call for help must not wait longer for a better one. */
 export async function whereTheyAre(): Promise<Position> {
   const last = await lastKnownPosition({ timeout: briefly });
   const before = last ? { ...spotOf(last), isLive: false } : storedPlace();
   if (!(await mayReadPosition())) return before;
+  const until = new Date(Date.now() + atMost);
   const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : atMost });
   if (!fix || PositionFix.saysLessThan(fix, last)) return before;
-  return { ...spotOf(fix), isLive: true };
+  return { ...spotOf(PositionFix.isFarOff(fix) ? await bestUntil(until, fix) : fix), isLive: true };
+}
+
+/** The first is often a mast's, and in a chat nothing corrects it later. */
+function bestUntil(end: Date, first: PositionFix): Promise<PositionFix> {
+  const better = watchPosition({ accuracy: 'high' }).pipe(
+    map(({ fix }) => fix),
+    filter((fix) => fix !== null),
+    scan((best, fix) => (fix.accuracyMetres < best.accuracyMetres ? fix : best), first),
+    takeWhile((best) => !PositionFix.isExact(best), true),
+    // Out of sight, nothing more is found.
+    takeUntil(merge(timer(end), appLifecycle.pipe(filter((now) => now !== 'resumed')))),
+  );
+  return lastValueFrom(better, { defaultValue: first });
 }
 
 const spotOf = ({ latitude, longitude, at }: PositionFix) => ({ latitude, longitude, at });
