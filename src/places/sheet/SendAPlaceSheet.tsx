@@ -49,6 +49,12 @@ export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: Sen
       </div>
       {problem && <WhatToDo problem={problem} onTryAgain={() => void picker.findThem()} />}
       <div className={styles.choices} style={{ background: ground }}>
+        {whereIAm && !lastKnownAt && !PositionFix.isExact(whereIAm) && (
+          // Above the buttons: they stay where they are once it goes.
+          <p className={styles.caption} role="status">
+            So far you are only found to about {distanceLabel(whereIAm.accuracyMetres)}.
+          </p>
+        )}
         <Button
           wide
           icon={picked ? <PinIcon /> : <MyLocationIcon />}
@@ -65,11 +71,6 @@ export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: Sen
         )}
         {whereIAm && !lastKnownAt && (
           <>
-            {!PositionFix.isExact(whereIAm) && (
-              <p className={styles.caption} role="status">
-                So far you are only found to about {distanceLabel(whereIAm.accuracyMetres)}.
-              </p>
-            )}
             <p className={styles.caption}>Or share where you are as you go, while the app is open</p>
             <div className={styles.times}>
               {liveShares.map(([label, seconds]) => (
