@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { blocks, messagesOf, writes } from '../server/chat/verbs.fixture.ts';
+import { asksOnto } from '../server/invites/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { doWith, message, openConversation, touchPhone, use } from './chatting.ts';
 import { arriveAt, eventually, fill, openTab, press, sees, signIn, tab } from './steps.ts';
@@ -59,6 +60,11 @@ it('what is done twice is the same as done once, and nobody reads that it was no
   await page.getByRole('button', { name: /^Pinned message/ }).waitFor();
   await message(page, 'Ropes are in the van').waitFor();
   await page.goBack();
+
+  loseTheAnswerOf('/channel-invites/:id/accept');
+  asksOnto(server, 'amara', 'mei', '11');
+  await press(page, 'Join');
+  await sees(page, 'Nobody is speaking.');
 
   await openTab(page, 'Me');
   await press(page, 'Settings');

@@ -45,6 +45,9 @@ it('shows a colleague a new name, new words and a cropped picture', async () => 
   ]);
   await openTab(page, 'Me');
   await press(page, 'Change picture');
+  here.server.disturb('/profile/avatar/preset', { code: 'request_malformed' });
+  await press(page, 'Dusk');
+  await sees(page, 'That could not be saved.');
   await press(page, 'Dusk');
   await eventually(() => amara.profile.preset).toBe('dusk');
 

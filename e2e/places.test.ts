@@ -104,6 +104,7 @@ it('counts a live place down, and stops it or says that it could not', async () 
   await sees(page, 'Sharing stopped');
   await sees(page, 'Last known a moment ago');
 
+  server.disturb('/chat/send', { answers: 0 });
   await openAttachSheet(page, 'location');
   await press(page, '15 minutes');
   await sees(page, '14 minutes left');

@@ -18,8 +18,9 @@ export async function replacePhoto(thread: ChatThread, { id }: ChatMessage): Pro
 
   const toasts = AppNotifications.instance;
   if (!outcome.ok) {
-    const isTooLarge = outcome.error === 'tooLarge';
-    toasts.error(isTooLarge ? pictureSendErrorMessage(outcome) : 'Could not replace the picture');
-  } else if (thread.inputs.mayRead) await thread.loading.refresh();
-  else toasts.success('Picture replaced');
+    // Without an answer, the server may have it all the same.
+    const saysWhy = outcome.error === 'tooLarge' || outcome.error === 'network';
+    toasts.error(saysWhy ? pictureSendErrorMessage(outcome) : 'Could not replace the picture');
+  } else if (!thread.inputs.mayRead) toasts.success('Picture replaced');
+  if (thread.inputs.mayRead) await thread.loading.refresh();
 }
