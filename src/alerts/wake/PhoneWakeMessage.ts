@@ -25,6 +25,9 @@ const plainWords = new Map<string, PlainWords>([
   ['invite', ['channel', 'wake.invite', 'wake.tapToAnswer']],
 ]);
 
+/** A call rings for less than a phone's clock may be wrong. Whether it still does, the server is asked next. */
+const clocksDifferBy = 600_000;
+
 const text = (value: unknown) => textForm(value).trim();
 const number = (value: unknown) => parseInteger(text(value));
 
@@ -38,7 +41,7 @@ export const PhoneWakeMessage = {
   },
 
   stillWorthShowing: ({ expiresAt }: PhoneWakeMessage): boolean =>
-    !expiresAt || expiresAt.getTime() > Date.now(),
+    !expiresAt || expiresAt.getTime() + clocksDifferBy > Date.now(),
 
   /** In the app's own words, for when nothing better is known. */
   asPlainAlert({ wakeId, kind: word, ids }: PhoneWakeMessage): AppAlert {
