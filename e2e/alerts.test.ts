@@ -40,7 +40,7 @@ it('announces each thing once, in front and in the background, and makes up for 
   const jonas = await MemberInTest.join(server, 'jonas');
   await jonas.ask('ptt-start-sos', { request_id: 'his' });
   await card('needs help').waitFor();
-  await eventually(shown).toEqual(['Emergency alert', 'jonas needs help']);
+  await eventually(shown).toEqual(['Emergency alert', 'Jonas Lindqvist needs help']);
   expect(await page.getByRole('img', { name: /^happened \d times/ }).count()).toBe(0);
   await jonas.ask('ptt-end-sos', {});
   await eventually(shown).toEqual(['Emergency alert']);
@@ -59,7 +59,7 @@ it('announces each thing once, in front and in the background, and makes up for 
     'By the line',
     'Dispatch',
     'Emergency alert',
-    'jonas needs help',
+    'Jonas Lindqvist needs help',
     'Lost',
     'Mei Chen',
   ];

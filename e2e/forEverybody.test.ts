@@ -78,7 +78,7 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
     async 'they call for help'() {
       await diego.ask('user-released-ptt-button', { request_id: 'talk-1' });
       await mei.ask('ptt-start-sos', { location: { latitude: 54.6, longitude: -3.1 } });
-      await sees(page, 'mei needs help');
+      await sees(page, 'Mei Chen needs help');
     },
     async 'an SOS is counted down'() {
       await mei.ask('ptt-end-sos');
