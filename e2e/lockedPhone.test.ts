@@ -132,6 +132,9 @@ it('lets somebody ask for help and change to a channel, and says of a message on
   expect(await page.getByRole('button', { name: 'Open', exact: true }).count()).toBe(0);
 
   await keyguard.pressOnThePanel({ kind: 'call', id, action: 'answer' });
+  await eventually(() => host.speech.said.map(({ text }) => text)).toContainEqual(
+    expect.stringMatching(/^Taking this call means leaving/),
+  );
   await page.getByTestId('take-the-call').click();
   await asks();
   await press(page, 'Cancel');

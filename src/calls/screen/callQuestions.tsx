@@ -1,5 +1,6 @@
 import CallIcon from '~icons/material-symbols/call';
 import GroupIcon from '~icons/material-symbols/groups-rounded';
+import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
 import { showSheetOrDialog } from '../../ui/layout/modals.ts';
@@ -35,14 +36,18 @@ export const callQuestions = {
       yes: { label: t('call.leaveAndCall'), key: 'leave-and-call' },
     }),
 
-  leaveToAnswer: (channel: string) =>
-    askQuestion({
+  leaveToAnswer(channel: string): Promise<boolean> {
+    const body = whatLeavingEnds(channel, OneVoicePath.answerWhileOnAChannelQuestion(channel));
+    // "Answer" on a notification may be pressed on a watch, with the phone in a pocket.
+    sayToWhoeverDoesNotLook(body);
+    return askQuestion({
       ...lockSafePopup,
       title: t('call.oneAtATime'),
-      body: whatLeavingEnds(channel, OneVoicePath.answerWhileOnAChannelQuestion(channel)),
+      body,
       no: { label: t('call.stay'), key: 'stay-on-the-channel' },
       yes: { label: t('call.take'), key: 'take-the-call' },
-    }),
+    });
+  },
 
   whyNot(): Promise<string | undefined> {
     const voice = OneVoicePath.instance;
