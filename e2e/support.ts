@@ -26,7 +26,10 @@ export function practice(options: PracticeServerOptions = {}) {
 
   beforeAll(async () => {
     server = await PracticeServer.start({ port: 0, ...options });
-    browser = await chromium.launch(await headlessChromium(server.identity.certificateKeyHash));
+    const settings = await headlessChromium(server.identity.certificateKeyHash);
+    // To optimise WebAssembly for a window that lives for seconds is a sixth of all that it does.
+    settings.args.push('--js-flags=--liftoff-only');
+    browser = await chromium.launch(settings);
   });
   // A call or an invitation of the try that failed would be in the way of the next one.
   beforeEach(async ({ task }) => {
