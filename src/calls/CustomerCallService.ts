@@ -7,7 +7,7 @@ import type { ChatScope } from '../messages/ChatScope.ts';
 import { type JsonObject, textForm } from '../network/contractReaders.ts';
 import { type LinkReading, LinkRoad } from '../network/LinkWatch.ts';
 import { readOnce } from '../network/readOnce.ts';
-import { bodyOfSuccess, mayHaveBeenDone, type ServerAnswer } from '../network/ServerAnswer.ts';
+import { bodyOfSuccess, errorCodeOf, mayHaveBeenDone, type ServerAnswer } from '../network/ServerAnswer.ts';
 import { NoticeWords } from '../ui/texts/NoticeWords.ts';
 import { type CallHistoryPage, callHistoryPageFrom } from './records/CallHistoryPage.ts';
 import { CallState } from './records/CallState.ts';
@@ -162,7 +162,7 @@ function errorOf(answer: ServerAnswer): string | null {
   if (bodyOfSuccess(answer)) return null;
   if (hasNoSession(answer)) return 'not_signed_in';
   if (mayHaveBeenDone(answer)) return nobodyKnows;
-  return ('status' in answer && textForm(readObject(answer.body.error)?.code)) || 'call_failed';
+  return errorCodeOf(answer) || 'call_failed';
 }
 
 /** The server names only the room and who is rung; the room is the call's id as well. */

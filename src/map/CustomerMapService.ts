@@ -1,7 +1,6 @@
 import { askTheServer } from '../account/requests/askTheServer.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
-import { readObject } from '../host/readers.ts';
-import { bodyOfSuccess } from '../network/ServerAnswer.ts';
+import { bodyOfSuccess, errorCodeOf } from '../network/ServerAnswer.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { MapPositions } from './MapPositions.ts';
 
@@ -40,8 +39,7 @@ export class CustomerMapService {
     if (answer.kind === 'offline') throw new MapServerProblem(false);
 
     const { status } = answer;
-    const code = String(readObject(answer.body.error)?.code);
-    if (status === 403 && code.includes('menu_off')) throw new MapMenuClosed();
+    if (status === 403 && errorCodeOf(answer).includes('menu_off')) throw new MapMenuClosed();
     if (status === 401 || status === 403) return MapPositions.empty;
     const positions = MapPositions.fromJson(bodyOfSuccess(answer)?.data);
     if (!positions) throw new MapServerProblem(answer.kind === 'busy');

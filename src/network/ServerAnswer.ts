@@ -1,6 +1,6 @@
 import { AxiosError, type AxiosResponse } from 'axios';
 import { readObject } from '../host/readers.ts';
-import type { JsonObject } from './contractReaders.ts';
+import { type JsonObject, textForm } from './contractReaders.ts';
 
 interface Said {
   readonly status: number;
@@ -113,3 +113,7 @@ export const mayHaveBeenDone = (answer: ServerAnswer): boolean =>
 export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
   return answer.kind === 'answered' && answer.status >= 200 && answer.status < 300 ? answer.body : null;
 }
+
+/** What the server calls the reason of its no. Empty where it names none. */
+export const errorCodeOf = (answer: ServerAnswer): string =>
+  'status' in answer ? textForm(readObject(answer.body.error)?.code) : '';

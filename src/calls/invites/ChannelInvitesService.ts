@@ -1,8 +1,13 @@
 import { askTheServer, type Question } from '../../account/requests/askTheServer.ts';
 import { readList, readObject } from '../../host/readers.ts';
 import { orNull } from '../../messages/fields.ts';
-import { type JsonObject, textForm } from '../../network/contractReaders.ts';
-import { bodyOfSuccess, mayHaveBeenDone, type ServerAnswer } from '../../network/ServerAnswer.ts';
+import type { JsonObject } from '../../network/contractReaders.ts';
+import {
+  bodyOfSuccess,
+  errorCodeOf,
+  mayHaveBeenDone,
+  type ServerAnswer,
+} from '../../network/ServerAnswer.ts';
 import { tellUntilHeard } from '../tellUntilHeard.ts';
 import { ChannelInvite } from './ChannelInvite.ts';
 
@@ -52,9 +57,8 @@ export class ChannelInvitesService {
   ): Promise<{ invite: ChannelInvite | null; refusal: InviteRefusal }> {
     const answer = await this.ask('send', { channel_id: channelId, user_id: userId });
     if (bodyOfSuccess(answer)?.ok === true) return { invite: inviteFrom(dataOf(answer)), refusal: 'none' };
-    const code = 'status' in answer ? textForm(readObject(answer.body.error)?.code) : '';
     const otherwise = mayHaveBeenDone(answer) ? 'unsure' : 'failed';
-    return { invite: null, refusal: refusals.get(code) ?? otherwise };
+    return { invite: null, refusal: refusals.get(errorCodeOf(answer)) ?? otherwise };
   }
 
   /** A server that has heard it already says so again. */
