@@ -12,7 +12,6 @@ import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorage
 import type { PlainKey, SecretKey } from '../../storage/StoredKey.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountRepositoryException } from '../contract/AccountRepositoryException.ts';
-import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import { CustomerChannelListResponseModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { CustomerErrorClassification } from '../contract/CustomerErrorClassification.ts';
 import { RtcAdmissionResponseModel } from '../contract/RtcAdmissionResponseModel.ts';
@@ -59,11 +58,6 @@ export class SessionScopedRequests {
     this.http = http;
     this.store = store;
     this.hooks = hooks;
-  }
-
-  loadBootstrapConfig(): Promise<CustomerBootstrapConfigModel> {
-    const asking = askTheServer('/config', { ...this.usual, method: 'GET', needsSession: false });
-    return readServerAnswer(asking, CustomerBootstrapConfigModel.fromJson, 'malformed_bootstrap_config');
   }
 
   /** Only an admission that was granted; a refusal is a failure. */

@@ -14,6 +14,7 @@ const newErrands = () => ({
   // As with a slow server, and while a long message is read aloud.
   sendComingAndGoing: vi.fn(() => new Promise(() => {})),
   sayAway: vi.fn(() => new Promise(() => {})),
+  hearWhatTheyMay: vi.fn(() => new Promise(() => {})),
   announceWhatWasMissed: vi.fn(() => new Promise(() => {})),
 });
 
@@ -53,12 +54,15 @@ it('says "away" every five minutes, and at once when the app has left again', as
     await watch.pass();
   }
   expect(errands.sayAway).toHaveBeenCalledTimes(3);
+  // The device's clock was far ahead.
+  await passAfter(-40 * 86_400_000);
+  expect(errands.sayAway).toHaveBeenCalledTimes(4);
 });
 
 it('only picks up speech while nobody is signed in', async () => {
   await prefs().removeSecureKey('api_token');
   await watch.pass();
-  expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 0, 0, 0]);
+  expect(Object.values(errands).map(({ mock }) => mock.calls.length)).toEqual([0, 1, 0, 0, 0, 0]);
 });
 
 it.each([

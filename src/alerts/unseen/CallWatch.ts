@@ -21,6 +21,7 @@ export interface WatchErrands {
   sayWhatWasLeftBehind(): Promise<unknown>;
   sendComingAndGoing(): Promise<unknown>;
   sayAway(): Promise<unknown>;
+  hearWhatTheyMay(): Promise<unknown>;
   announceWhatWasMissed(): Promise<unknown>;
 }
 
@@ -63,9 +64,11 @@ export class CallWatch {
     void this.errands.renewTrust();
     // A server may be slow, and reading aloud takes its time: neither a call nor the next catch-up waits for that.
     void quietly(() => this.errands.sendComingAndGoing());
-    if (Date.now() - this.lastAway > saysAwayEvery) {
+    // Either way: a clock may have been set back.
+    if (Math.abs(Date.now() - this.lastAway) > saysAwayEvery) {
       this.lastAway = Date.now();
       void quietly(() => this.errands.sayAway());
+      void quietly(() => this.errands.hearWhatTheyMay());
     }
     this.errands.announceWhatWasMissed().catch((error) => trace(`could not catch up: ${error}`));
     await this.lookForACall();

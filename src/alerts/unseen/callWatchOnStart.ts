@@ -1,5 +1,7 @@
+import { keepTheConfig } from '../../account/session/keepTheConfig.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
+import { parseIsoDate } from '../../network/isoDate.ts';
 import { pause } from '../../network/pause.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -7,6 +9,8 @@ import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
 import { sayWhatWasLeftBehind } from '../missed/sayWhatWasLeftBehind.ts';
 import { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { CallWatch } from './CallWatch.ts';
+
+const day = 86_400_000;
 
 /** Goes on until the host closes the page. */
 export async function callWatchOnStart(store: SharedPrefsStorageService): Promise<never> {
@@ -19,10 +23,17 @@ export async function callWatchOnStart(store: SharedPrefsStorageService): Promis
       await ComingAndGoing.instance.sendWhatIsWaiting();
     },
     sayAway: () => PresenceHeartbeat.sayAway(store),
+    hearWhatTheyMay: () => hearWhatTheyMay(store),
     announceWhatWasMissed: () => announceWhatWasMissed(new WakeServiceClient(store)),
   });
   for (;;) {
     await pause(watch.wait);
     await watch.pass();
   }
+}
+
+/** Two weeks after the device heard of it last, nothing would be read aloud any more, not even an alarm. */
+async function hearWhatTheyMay(store: SharedPrefsStorageService): Promise<void> {
+  const heardAt = parseIsoDate(store.getStringValue('customer_bootstrap_config_cached_at') ?? '');
+  if (Math.abs(Date.now() - Number(heardAt)) > day) await keepTheConfig(store);
 }
