@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { AppPermissions, type Capability } from '../../account/rights/AppPermissions.ts';
+import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import type { ChatFailure } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { ImageSendOutcome } from '../../chat/uploads/ImageSendOutcome.ts';
@@ -237,6 +238,20 @@ it('keeps a live place moving although the conversation was left before the answ
   await going;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(reports.mock.calls).toEqual([[7, 47, 11]]);
+});
+
+it('moves no live place for somebody who was blocked before the answer', async () => {
+  const { attaching, thread, service } = await opened({ conversation: { scope: 'private', peer: 12 } });
+  const place = { latitude: 47, longitude: 11 };
+  vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'ok', value: 7 });
+  new LocationInTest().now = place;
+  const reports = vi.spyOn(service, 'stillSharing');
+  const ends = vi.spyOn(service, 'stopSharing').mockResolvedValue({ kind: 'ok', value: undefined });
+  const going = attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900 } });
+  BlockedUsers.of(thread.visit).letNobodyFollow([12]);
+  await going;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([reports.mock.calls, ends.mock.calls]).toEqual([[], [[7]]]);
 });
 
 it('moves a live place whose answer was lost, as soon as the conversation lists it', async () => {
