@@ -38,7 +38,7 @@ beforeAll(async () => {
   });
   vi.stubGlobal('self', {
     addEventListener: listeners.set.bind(listeners),
-    clients: { get: async () => undefined, matchAll: async () => windows },
+    clients: { get: async () => undefined, matchAll: async () => windows, claim: async () => {} },
     registration: { installing: null },
   });
   vi.stubGlobal('location', { origin });
@@ -124,4 +124,15 @@ it('keeps no version that only a later one has replaced, unless another window m
   expect(await reload()).toEqual(names);
   windows = [thisOne, { id: 'unseen', url: `${origin}/unseen.html` }];
   expect(await reload()).toEqual(names.slice(1));
+});
+
+it('takes over without removing an earlier version that has been served again since', async () => {
+  const [again, older] = [0, 1].map((version) => `corvane-app:/assets/index-0${version}.js`);
+  kept.clear();
+  for (const name of [again, older]) kept.set(String(name), new Map());
+  kept.get(String(again))?.set('/', 'served again');
+  await new Promise((waitUntil) => listeners.get('activate')?.({ waitUntil }));
+  expect([...kept.keys()]).toEqual([again]);
+  network.mockRejectedValue(new TypeError('Failed to fetch'));
+  expect(await (await open('/ptt'))?.text()).toBe('served again');
 });

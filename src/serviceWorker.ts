@@ -123,9 +123,9 @@ async function keepPicture(cache: Cache, path: string): Promise<void> {
   if (isPicture) await cache.put(path, answer);
 }
 
-/** Runs once no window of an earlier version is open. */
+/** Runs once no window of an earlier version is open. That one may have been served again since this one came. */
 async function forgetOtherVersions(): Promise<void> {
-  await Promise.all((await otherVersions()).map((name) => caches.delete(name)));
+  for (const name of await otherVersions()) if (!(await opensOffline(name))) await caches.delete(name);
   await self.clients.claim();
 }
 
@@ -173,8 +173,7 @@ async function forgetWhatNobodyHasOpen({ resultingClientId }: FetchEvent, served
   if (others.length > 0 || self.registration.installing) return;
   const text = await served.text();
   for (const name of await versions()) {
-    const opensOffline = await (await caches.open(name)).match(page);
-    if (!opensOffline && !text.includes(name.slice(ofTheApp.length))) await caches.delete(name);
+    if (!(await opensOffline(name)) && !text.includes(name.slice(ofTheApp.length))) await caches.delete(name);
   }
 }
 
@@ -189,6 +188,8 @@ async function fromTheLastVersion(path: string): Promise<Response | undefined> {
 async function versions(): Promise<string[]> {
   return (await caches.keys()).filter((name) => name.startsWith(ofTheApp));
 }
+
+const opensOffline = async (name: string) => Boolean(await (await caches.open(name)).match(page));
 
 const otherVersions = async () => (await versions()).filter((name) => name !== thisVersion);
 
