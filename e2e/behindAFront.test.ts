@@ -15,6 +15,8 @@ const here = practice();
 
 /** What a hotel's sign-in, a firewall and a server in maintenance say. */
 const fronts = [200, 403, 503] as const;
+/** One of them is asked too often, and says so. */
+const busyFronts = [200, 429, 503] as const;
 
 let takeAway = () => {};
 const putAFront = (...of: Parameters<typeof here.server.putAFront>) => {
@@ -53,7 +55,7 @@ it('a session that has to be renewed holds, and what is on the screen stays', as
   await openTab(page, 'Users');
   await sees(page, 'Jonas Lindqvist');
   await eventually(async () => (await rowsKeptBy(page)).join()).toContain('All stations');
-  for (const front of fronts) {
+  for (const front of busyFronts) {
     for (const session of server.organisation.sessions) session.expiresAt = new Date();
     putAFront(front, '/session/refresh');
     const renewals = server.requestsTo('/session/refresh').length;
@@ -105,7 +107,7 @@ it('a call goes on ringing, and can be answered', async () => {
   await arriveAt(page, server);
   await signIn(page, 'leila');
   await tab(page, 'Me').waitFor();
-  for (const front of fronts) {
+  for (const front of busyFronts) {
     colleagueCalls(server, 'amara', 'leila');
     await status(page, 'Incoming call');
     putAFront(front);
@@ -126,7 +128,7 @@ it('an SOS is heard and ended all the same, and its report comes later, once', a
   await comeOnTheChannel(page, server, 'amara');
   await eventually(() => host.talkService.isRunning).toBe(true);
   const told = () => reportsOf(server, 'amara', 'sos_event').map((one) => one.event_type);
-  for (const front of fronts) {
+  for (const front of busyFronts) {
     const before = told().length;
     putAFront(front);
     await host.talkService.press('sosHotkey');
