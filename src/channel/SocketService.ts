@@ -7,6 +7,7 @@ import type { PttFloorControlState } from './PttFloorControlState.ts';
 import type { Participant } from './records/Participant.ts';
 import type { SosModel } from './records/SosModel.ts';
 import type { RtcAdmissionRequester } from './session/Admission.ts';
+import { passOn } from './session/passOn.ts';
 import { SessionEvents } from './session/SessionEvents.ts';
 import type { SosCalls } from './session/SosCalls.ts';
 import { type SessionOwner, type SessionSurroundings, VoiceSession } from './session/VoiceSession.ts';
@@ -54,32 +55,32 @@ export class SocketService extends SessionEvents implements SessionOwner {
     const events = new SessionEvents();
     const session = new VoiceSession(this.store, events, this.surroundings);
     session.start();
-    session.add(this.passOn(events));
+    session.add(passOn(events, this));
     return session;
   }
 
   get socketId(): string | null {
-    return this.session.state.socket?.id ?? null;
+    return this.session.line.socket?.id ?? null;
   }
 
   isOwnSocket(id: string | null): boolean {
-    return this.session.state.isOwnSocket(id);
+    return this.session.line.isOwnSocket(id);
   }
 
   get displayName(): string {
-    return this.session.state.displayName;
+    return this.session.line.displayName;
   }
 
   get participants(): readonly Participant[] {
-    return this.session.state.participants;
+    return this.session.stay.state.participants;
   }
 
   get currentFloorState(): PttFloorControlState {
-    return this.session.state.currentFloorState;
+    return this.session.stay.state.currentFloorState;
   }
 
   get colleaguesSos(): readonly SosModel[] {
-    return this.session.alerts.ofColleagues;
+    return this.session.stay.alerts.ofColleagues;
   }
 
   get sos(): SosCalls {
@@ -88,11 +89,11 @@ export class SocketService extends SessionEvents implements SessionOwner {
 
   /** This person takes whispers. */
   get whisperStatus(): boolean {
-    return this.session.state.whisperStatus;
+    return this.session.line.whisperStatus;
   }
 
   get isMute(): boolean {
-    return this.session.state.isMute;
+    return this.session.line.isMute;
   }
 
   /** From now on this is a call: it leaves alone what is stored about the talk channel. */
@@ -131,64 +132,64 @@ export class SocketService extends SessionEvents implements SessionOwner {
   }
 
   ensureChannelSession(): Promise<void> {
-    return this.session.rebuilding.ensureChannelSession();
+    return this.session.stay.rebuilding.ensureChannelSession();
   }
 
   /** Asks for the floor. The microphone opens when it is granted. */
   push(room: string, name: string): Promise<void> {
-    return this.session.floor.push(room, name);
+    return this.session.stay.floor.push(room, name);
   }
 
   /** Closes the microphone at once, and gives the floor back. */
   release(): Promise<void> {
-    return this.session.floor.release();
+    return this.session.stay.floor.release();
   }
 
   /** Opens the microphone without asking for a floor, as in a call. On the talk channel, `push` does it. */
   startRecord(): void {
-    this.session.microphone.startRecord();
+    this.session.stay.microphone.startRecord();
   }
 
   stopRecord(): void {
-    this.session.microphone.stopRecord();
+    this.session.stay.microphone.stopRecord();
   }
 
   /** False when it was not sent. */
   message(socketId: string, text: string): Promise<boolean> {
-    return this.session.messages.message(socketId, text);
+    return this.session.stay.messages.message(socketId, text);
   }
 
   /** False when it was not sent. */
   privateMessage(text: string, receiver: string): Promise<boolean> {
-    return this.session.messages.privateMessage(text, receiver);
+    return this.session.stay.messages.privateMessage(text, receiver);
   }
 
   handleStatus(room: string, name: string, socketId: string, status: boolean): void {
-    this.session.messages.handleStatus(room, name, socketId, status);
+    this.session.stay.messages.handleStatus(room, name, socketId, status);
   }
 
   sendMicStatus(status: boolean): void {
-    this.session.messages.sendMicStatus(status);
+    this.session.stay.messages.sendMicStatus(status);
   }
 
   sendReaction(reaction: string): void {
-    this.session.messages.sendReaction(reaction);
+    this.session.stay.messages.sendReaction(reaction);
   }
 
   tellWhetherWhispersAreOpen(): void {
-    this.session.whispers.tellWhetherOpen();
+    this.session.stay.whispers.tellWhetherOpen();
   }
 
   pttWhispering(targetSocketId: string): void {
-    this.session.whispers.pttWhispering(targetSocketId);
+    this.session.stay.whispers.pttWhispering(targetSocketId);
   }
 
   endPttWhispering(): void {
-    this.session.whispers.endPttWhispering();
+    this.session.stay.whispers.endPttWhispering();
   }
 
   sendLocation(fix: PositionFix): void {
-    this.session.location.sendLocation(fix);
+    this.session.stay.location.sendLocation(fix);
   }
 
   setVoicesVolume(volume: number): Promise<void> {
@@ -196,7 +197,7 @@ export class SocketService extends SessionEvents implements SessionOwner {
   }
 
   readLink(): Promise<LinkReading> {
-    return this.session.watches.readLink();
+    return this.session.stay.watches.readLink();
   }
 
   callQualityMetricsSnapshot(): CallQualityMetricsSnapshot {

@@ -32,14 +32,14 @@ export class Admission extends SessionPart {
 
   useCallAdmission(token: string, signalingUrl: string): void {
     const admission = { channel: '', token: token.trim(), signalingUrl: withoutSlash(signalingUrl) };
-    this.state.callAdmission = admission.token ? admission : null;
+    this.line.callAdmission = admission.token ? admission : null;
   }
 
   /** An admission that is no good is dropped, so that the next attempt gets another one. */
   async requireValidRtcAdmission(): Promise<RtcAdmission> {
-    const { state } = this;
+    const { line } = this;
     const { store } = this.session;
-    const { callAdmission } = state;
+    const { callAdmission } = line;
     if (callAdmission) {
       const signalingUrl = trustedSignalingUrl(store, callAdmission.signalingUrl);
       return signalingUrl ? { ...callAdmission, signalingUrl } : refuse('invalid_rtc_admission');
@@ -64,7 +64,7 @@ export class Admission extends SessionPart {
 
   async clearRtcAdmission(): Promise<void> {
     // The stored one is the talk channel's.
-    if (this.state.isCallSession) return;
+    if (this.line.isCallSession) return;
     for (const key of [
       'rtc_admission_token',
       'rtc_admission_expires_at',
@@ -81,7 +81,7 @@ export class Admission extends SessionPart {
   async refreshRtcAdmissionForRejoin(): Promise<void> {
     const channelId = this.wantedChannel;
     const { rtcAdmissionRequester } = this.session.owner;
-    if (this.state.isCallSession || !rtcAdmissionRequester || !channelId) return;
+    if (this.line.isCallSession || !rtcAdmissionRequester || !channelId) return;
     try {
       await rtcAdmissionRequester(channelId);
     } catch (error) {
@@ -94,7 +94,7 @@ export class Admission extends SessionPart {
 
   get wantedChannel(): string {
     const { state, session } = this;
-    return state.rejoinRoom ?? session.store.getStringValue('active_channel_id')?.trim() ?? '';
+    return state.wantedRoom ?? session.store.getStringValue('active_channel_id')?.trim() ?? '';
   }
 }
 

@@ -5,23 +5,23 @@ import { HandStatusMessage } from '../records/HandStatusMessage.ts';
 import { MicStatus } from '../records/MicStatus.ts';
 import { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
 import { PttMessage } from '../records/PttMessage.ts';
-import { SessionPart } from './SessionPart.ts';
+import { StayPart } from './StayPart.ts';
 
 /** Everything that is said on a channel without speaking: texts, raised hands, reactions, who is muted. */
-export class ChannelMessages extends SessionPart {
+export class ChannelMessages extends StayPart {
   /** The socket id under which this person's hand is up. */
   private handIsUpOn: string | null = null;
 
   /** False when it was not sent. */
   async message(socketId: string, text: string): Promise<boolean> {
-    const { roomName: room, displayName: name } = this.state;
+    const { roomName: room, displayName: name } = this.line;
     return this.send('channelChat', 'ptt-message', { room, name, socket_id: socketId, message: text });
   }
 
   /** False when it was not sent. The service doesn't say whether it arrived. */
   async privateMessage(text: string, receiver: string): Promise<boolean> {
     if (!this.session.notices.allowsCustomerFeature('privateChat')) return false;
-    const { roomName: room, displayName: name, socketId: socket_id, isConnected, socket } = this.state;
+    const { roomName: room, displayName: name, socketId: socket_id, isConnected, socket } = this.line;
     if (!isConnected) {
       this.session.guardrails.recordSocketRequestFailed(false);
       return false;
@@ -37,21 +37,17 @@ export class ChannelMessages extends SessionPart {
 
   /** Whoever joins again over the same connection has never left for the others, who would go on seeing the hand. */
   lowerOwnHand(room: string): void {
-    const { socket, displayName } = this.state;
+    const { socket, displayName } = this.line;
     if (socket?.id === this.handIsUpOn) this.handleStatus(room, displayName, socket.id, false);
   }
 
-  forgetChannel(): void {
-    this.handIsUpOn = null;
-  }
-
   sendMicStatus(status: boolean): void {
-    const { roomName: room, socketId: socket_id } = this.state;
+    const { roomName: room, socketId: socket_id } = this.line;
     void this.send('webrtcPtt', 'ptt-speaker-status', { room, socket_id, status });
   }
 
   sendReaction(reaction: string): void {
-    const { roomName: room, socketId: socket_id, displayName: name } = this.state;
+    const { roomName: room, socketId: socket_id, displayName: name } = this.line;
     if (room) void this.send('webrtcPtt', 'ptt-reaction', { room, socket_id, name, reaction });
   }
 
@@ -59,26 +55,26 @@ export class ChannelMessages extends SessionPart {
     const message = PttMessage.fromJson(payload);
     if (!message) return;
     this.readAloud('publicChat', message);
-    this.session.events.messages.next(message);
+    this.stay.events.messages.next(message);
   }
 
   privateMessageArrived(payload: unknown): void {
     const message = PrivatePttMessage.fromJson(payload);
     if (!message) return;
     this.readAloud('privateChat', message);
-    this.session.events.privateMessages.next(message);
+    this.stay.events.privateMessages.next(message);
   }
 
   micStatusArrived(payload: unknown): void {
     const status = MicStatus.fromJson(payload);
     const { participants } = this.state;
-    if (status) this.session.events.micStatusEvents.next({ status, participants });
+    if (status) this.stay.events.micStatusEvents.next({ status, participants });
   }
 
   handStatusArrived(payload: unknown): void {
     const message = HandStatusMessage.fromJson(payload);
     const { participants } = this.state;
-    if (message) this.session.events.handStatusEvents.next({ message, participants });
+    if (message) this.stay.events.handStatusEvents.next({ message, participants });
   }
 
   reactionArrived(payload: unknown): void {
@@ -87,9 +83,9 @@ export class ChannelMessages extends SessionPart {
     if (!json || !reaction.trim()) return;
     const sender = textForm(json.socket_id ?? json.socketId);
     // A service may send one's own back. That has risen already.
-    if (this.state.isOwnSocket(sender)) return;
-    const name = textForm(json.name).trim() || this.session.roster.nameOf(sender);
-    this.session.events.reactions.next({ reaction, name });
+    if (this.line.isOwnSocket(sender)) return;
+    const name = textForm(json.name).trim() || this.stay.roster.nameOf(sender);
+    this.stay.events.reactions.next({ reaction, name });
   }
 
   private async send(

@@ -14,20 +14,20 @@ async function onTheChannel() {
   return {
     ...all,
     reasons: () => service.all('ptt-sync-state').map(({ reason }) => reason),
-    voices: () => session.state.roomProducers.map(({ producerId, name }) => [producerId, name]),
+    voices: () => session.stay.state.roomProducers.map(({ producerId, name }) => [producerId, name]),
   };
 }
 
 it('asks once at a time, every twenty seconds, until the channel is left', async () => {
   const { service, session, reasons } = await onTheChannel();
   expect(reasons()).toEqual(['joined']);
-  await session.sync.syncChannelState('resumed');
+  await session.stay.sync.syncChannelState('resumed');
   expect(reasons()).toEqual(['joined']);
   service.answers['ptt-sync-state'] = () => silence;
   await pass(4);
-  void session.sync.syncChannelState('resumed');
+  void session.stay.sync.syncChannelState('resumed');
   await pass(4);
-  void session.sync.syncChannelState('no_stream');
+  void session.stay.sync.syncChannelState('no_stream');
   expect(reasons()).toEqual(['joined', 'resumed']);
   await pass(40);
   expect(reasons()).toEqual(['joined', 'resumed', 'periodic', 'periodic']);
@@ -44,22 +44,22 @@ it('brings the voices and the floor in line with what the service says', async (
     producers: [{ producer: ' cem-1 ', socket_id: 'cem' }, { socket_id: 'nobody' }, 'nonsense', ada],
     floor_holder: { socket_id: 'cem', name: 'Cem', priority: '205' },
   });
-  await session.sync.syncChannelState('resumed');
+  await session.stay.sync.syncChannelState('resumed');
   await pass(1);
   expect(voices()).toEqual([
     ['cem-1', null],
     ['ada-1', 'Ada'],
   ]);
-  expect([...session.state.consumers.keys()].sort()).toEqual(['ada-1', 'cem-1']);
+  expect([...session.stay.state.consumers.keys()].sort()).toEqual(['ada-1', 'cem-1']);
   const busy = { status: 'busy', name: 'Cem', holderPriority: 205 };
-  expect(session.state.currentFloorState).toMatchObject(busy);
+  expect(session.stay.state.currentFloorState).toMatchObject(busy);
 
   service.answers['ptt-sync-state'] = () => ({ ok: true });
   await pass(20);
-  expect(session.state.currentFloorState).toMatchObject(busy);
+  expect(session.stay.state.currentFloorState).toMatchObject(busy);
   service.answers['ptt-sync-state'] = () => ({ ok: true, producers: [] });
   await pass(20);
-  expect([voices(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
+  expect([voices(), session.stay.state.currentFloorState.status]).toEqual([[], 'idle']);
 });
 
 it('joins anew when the service has lost the session', async () => {

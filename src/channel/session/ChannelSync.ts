@@ -1,6 +1,6 @@
 import { readObject } from '../../host/readers.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
-import { SessionPart } from './SessionPart.ts';
+import { StayPart } from './StayPart.ts';
 
 export type SyncReason =
   'joined' | 'periodic' | 'resumed' | 'no_stream' | 'speaker_restored' | 'voice_not_arriving';
@@ -8,7 +8,7 @@ export type SyncReason =
 const seconds = 1000;
 
 /** Asks the service how the channel really stands, since events get lost on the way. */
-export class ChannelSync extends SessionPart {
+export class ChannelSync extends StayPart {
   private inFlight: Promise<void> | null = null;
   private lastAt = -Infinity;
   private timer: ReturnType<typeof setInterval> | undefined;
@@ -38,9 +38,9 @@ export class ChannelSync extends SessionPart {
   }
 
   private async sync(reason: SyncReason): Promise<void> {
-    const { state, session } = this;
-    if (!state.currentRoom || !state.isConnected) return;
-    const { mediaGeneration, mediaRoom: room } = state;
+    const { line, state, stay, session } = this;
+    if (!state.currentRoom || !line.isConnected) return;
+    const { mediaGeneration, wantedRoom: room } = state;
     const answer = readObject(
       await session.requests.socketRequestResponseWithTimeout('ptt-sync-state', { room, reason }),
     );
@@ -48,15 +48,15 @@ export class ChannelSync extends SessionPart {
     if (!answer || mediaGeneration !== state.mediaGeneration) return;
     if (answer.ok === true && Array.isArray(answer.producers)) {
       this.applyProducers(answer.producers);
-      session.floorEvents.applyFloorHolderFromState(answer.floor_holder);
-      session.whispers.applyWhisperFromState(answer);
+      stay.floorEvents.applyFloorHolderFromState(answer.floor_holder);
+      stay.whispers.applyWhisperFromState(answer);
     } else if (answer.ok !== true && answer.rejoin_required === true) {
-      session.rebuilding.rejoinAfterMediaLoss();
+      stay.rebuilding.rejoinAfterMediaLoss();
     }
   }
 
   private applyProducers(payload: readonly unknown[]): void {
-    const { state, session } = this;
+    const { state, stay } = this;
     const voices = payload.flatMap((one) => {
       const voice = RoomProducer.fromJson(one);
       const producerId = voice?.producerId?.trim();
@@ -64,11 +64,11 @@ export class ChannelSync extends SessionPart {
     });
     const ids = voices.map(({ producerId }) => producerId);
     const { toConsume, toDrop } = planChannelSubscriptions(state.consumers.keys(), ids);
-    for (const producerId of toDrop) session.speakers.drop(producerId);
+    for (const producerId of toDrop) stay.speakers.drop(producerId);
     // Those known before have names as well.
     const known = new Map([...voices, ...state.roomProducers].map((voice) => [voice.producerId, voice]));
     state.roomProducers = [...new Set(ids)].flatMap((producerId) => known.get(producerId) ?? []);
-    for (const producerId of toConsume) session.speakers.consume(producerId);
+    for (const producerId of toConsume) stay.speakers.consume(producerId);
   }
 }
 

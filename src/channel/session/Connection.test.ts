@@ -57,7 +57,7 @@ describe('a connection', () => {
       await session.connection.connect();
       await session.joining.joinRoom(room, 'Kim');
       await pass(1);
-      expect(session.state.currentRoom).toBe(room);
+      expect(session.stay.state.currentRoom).toBe(room);
       session.joining.leaveChannel();
       await store.removeKey('room_name');
       return service.connects.length;
@@ -81,7 +81,7 @@ describe('a connection', () => {
 
   it('is not made when it was dropped while its admission was awaited', async () => {
     const { service, session, requestAdmission } = await sessionInTest();
-    session.state.reconnecting = true;
+    session.stay.state.reconnecting = true;
     requestAdmission.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 1000)));
     const unwanted = session.connection.connect();
     session.connection.drop();
@@ -98,7 +98,7 @@ describe('a connection', () => {
     );
     session.admission.useCallAdmission('call-token', 'wss://calls.example/rtc/signaling');
     await session.connection.connect();
-    session.state.callAdmission = null;
+    session.line.callAdmission = null;
     session.connection.drop();
     for (const call of calls) expect(call).not.toHaveBeenCalled();
   });
@@ -113,7 +113,7 @@ describe('a connection', () => {
       terminal: true,
     });
     expect(notices).toEqual(['Customer policy did not allow this channel.']);
-    expect(session.state.currentFloorState).toMatchObject({
+    expect(session.stay.state.currentFloorState).toMatchObject({
       status: 'denied',
       reasonCode: 'channel_denied',
       local: true,

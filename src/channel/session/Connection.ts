@@ -1,5 +1,6 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { CustomerErrorClassification } from '../../account/contract/CustomerErrorClassification.ts';
+import { liveEventNames } from '../../account/contract/LiveEvent.ts';
 import { quietly } from '../../network/quietly.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { AccountLiveLink } from '../live/AccountLiveLink.ts';
@@ -50,9 +51,9 @@ export class Connection extends SessionPart {
   }
 
   private async open(isWanted: () => boolean): Promise<void> {
-    const { state, session } = this;
-    if (state.isConnected && admissionOpensChannel(this.channel, session.admission.wantedChannel)) return;
-    state.networkRecoveryInFlight = false;
+    const { line, state, session } = this;
+    if (line.isConnected && admissionOpensChannel(this.channel, session.admission.wantedChannel)) return;
+    line.networkRecoveryInFlight = false;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) refuse('channel_denied');
     this.tearDown();
     if (state.reconnecting) {
@@ -65,14 +66,14 @@ export class Connection extends SessionPart {
     this.channel = channel;
     const socket = await session.openSocket(signalingAddress(signalingUrl), token);
     if (!isWanted()) return;
-    state.socket = socket;
+    line.socket = socket;
     this.bindSocketHandlers(socket);
     await this.untilConnected(socket);
   }
 
   private tearDown(): void {
-    const { socket } = this.state;
-    this.state.socket = null;
+    const { socket } = this.line;
+    this.line.socket = null;
     // Its listeners first: this is no loss that has to be mended.
     socket?.off();
     socket?.disconnect();
@@ -82,22 +83,25 @@ export class Connection extends SessionPart {
     socket.on('connect', () => this.connected(socket));
     socket.on('disconnect', () => {
       this.bringNoNews();
-      this.session.recovery.handleUnexpectedDisconnect();
+      this.stay.recovery.handleUnexpectedDisconnect();
     });
-    for (const [event, handle] of Object.entries(signalingEvents(this.session))) socket.on(event, handle);
+    for (const [event, handle] of Object.entries(signalingEvents)) {
+      socket.on(event, (payload) => handle(this.stay, payload));
+    }
+    for (const name of liveEventNames) socket.on(name, (event) => this.session.liveState.handle(name, event));
   }
 
   private connected(socket: SignalingSocket): void {
-    const { state, session } = this;
+    const { line, state, session } = this;
     VoiceTrace.event('signaling.connected', {
       socket_id: socket.id ?? null,
       was_reconnect: state.reconnecting,
     });
-    state.networkRecoveryInFlight = false;
+    line.networkRecoveryInFlight = false;
     state.reconnecting = false;
     session.guardrails.recordReconnectSucceeded();
     void quietly(() => session.hooks.sendPendingSosEvents());
-    this.bringsTheNews = !state.isCallSession;
+    this.bringsTheNews = !line.isCallSession;
     if (!this.bringsTheNews) return;
     session.liveState.lineOpened();
     AccountLiveLink.instance.yieldToChannelSocket();
@@ -144,14 +148,13 @@ export class Connection extends SessionPart {
 
   /** The service says why it refuses the connection. Whatever the session had from before is worth nothing then. */
   private handleRtcSignalingFailure(error: unknown): void {
-    const { state, session } = this;
+    const { stay, session } = this;
     const refusal = CustomerErrorClassification.fromRtcSignalingError(error);
     if (refusal.state === 'serviceUnavailable') return;
     void session.admission.clearRtcAdmission();
-    session.media.closeChannelMediaState(true);
-    state.forgetCurrentRoom();
+    stay.breakOff();
     if (refusal.terminal || refusal.userState === 'policyDenied') {
-      session.floor.emitFloorState(PttFloorControlState.refused('denied', refusal.code));
+      stay.floor.emitFloorState(PttFloorControlState.refused('denied', refusal.code));
     }
     session.notices.emitGuardrailNotice(refusal.code, refusal.message, { always: true });
   }

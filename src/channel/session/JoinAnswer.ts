@@ -1,5 +1,5 @@
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
-import { readList, readObject, readText } from '../../host/readers.ts';
+import { readList, readObject } from '../../host/readers.ts';
 import { quietly } from '../../network/quietly.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
@@ -8,7 +8,7 @@ import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
 import { floorHeldBy, readTalkPriority } from '../sound/FloorEvents.ts';
-import { SessionPart } from './SessionPart.ts';
+import { StayPart } from './StayPart.ts';
 import type { VoicePhase } from './VoiceLifecycle.ts';
 
 type Answer = Readonly<Record<string, unknown>>;
@@ -22,75 +22,58 @@ const audioRouteTakesAtMost = 3000;
  * Builds the session from what the service answers to a join. That takes seconds, in which the person may leave or a
  * newer answer may come: each step first asks whether it is still wanted.
  */
-export class JoinAnswer extends SessionPart {
-  roomBeingSetUp: string | null = null;
-  /** The attempt whose answer is in force; 0 when none is. */
-  private generation = 0;
-
+export class JoinAnswer extends StayPart {
   async joinedRoom(payload: unknown): Promise<void> {
     const answer = readObject(payload);
-    const wanted = this.state.rejoinRoom;
+    const wanted = this.state.wantedRoom;
     // Nobody is put on a channel that they have left, or on another one than they asked for.
     if (!answer || !wanted || !PttFloorControlState.payloadMatchesRoom(answer, wanted)) return;
-    const room = readText(answer.room)?.trim() || wanted;
-    const generation = this.accept(room);
+    const generation = this.accept();
     try {
       // Before the first wait: who comes or goes from now on changes this list.
-      this.session.roster.startOver(room, peersIn(answer));
+      this.stay.roster.startOver(wanted, peersIn(answer));
       await this.buildTransports(answer, generation);
-      await this.enterRoom(answer, room, generation);
+      await this.enterRoom(answer, wanted, generation);
       await this.openMicrophone(generation);
       this.joinSetupFinished('completed');
-      this.session.media.joinIsSetUp();
-      void this.session.tracing.traceVoiceFlow('join.completed');
-      void this.session.sync.syncChannelState('joined');
-      this.session.sync.startChannelSync();
+      this.stay.media.joinIsSetUp();
+      void this.stay.tracing.traceVoiceFlow('join.completed');
+      void this.stay.sync.syncChannelState('joined');
+      this.stay.sync.startChannelSync();
     } catch (error) {
       this.stopped(generation, error);
     }
   }
 
-  /** The person goes somewhere else, or the connection is gone. What is being set up comes to nothing. */
-  abandon(): void {
-    const { lifecycle } = this.session;
-    this.generation = 0;
-    this.roomBeingSetUp = null;
-    if (lifecycle.isJoining) lifecycle.move('idle', 'join', 'not wanted any more');
-  }
-
   /** Called for the microphone too, which is also opened when the session has long stood: then nothing moves. */
   joinSetupMovedOn(phase: VoicePhase, why: string): void {
-    const { lifecycle } = this.session;
+    const { lifecycle } = this.stay;
     if (lifecycle.isJoining) lifecycle.enter(phase, lifecycle.joinGeneration, why);
   }
 
-  private accept(room: string): number {
-    const { state, session } = this;
-    const { lifecycle } = session;
+  private accept(): number {
+    const { line, stay } = this;
+    const { lifecycle } = stay;
     if (lifecycle.phase !== 'admissionPending') {
       lifecycle.beginAttempt('service', 'joined-room arrived unasked');
     }
-    this.generation = lifecycle.joinGeneration;
-    this.roomBeingSetUp = room;
     this.joinSetupMovedOn('deviceLoading', 'answer arrived');
-    const socketId = state.socket?.id;
+    const socketId = line.socket?.id;
     this.trace('join.accepted', { socket_id: socketId ?? null });
     if (socketId) {
-      state.rememberSocket(socketId);
+      line.rememberSocket(socketId);
       this.keep('socket_id', socketId);
     }
-    return this.generation;
+    return lifecycle.joinGeneration;
   }
 
   private async buildTransports(answer: Answer, generation: number): Promise<void> {
-    const { state, session } = this;
-    const { media } = session;
+    const { line, state, stay } = this;
+    const { media } = stay;
     media.rememberIceServers(answer.iceServers);
-    if ('my_priority' in answer) state.myPriority = readTalkPriority(answer.my_priority);
-    state.mediaRoom = this.roomBeingSetUp ?? '';
-    state.currentName = state.displayName;
+    if ('my_priority' in answer) line.myPriority = readTalkPriority(answer.my_priority);
     media.resetMediaSession();
-    session.speakers.closeConsumers();
+    stay.speakers.closeConsumers();
     state.roomProducers = [];
     if (!media.deviceIsReady) await media.createDevice(answer.routerRtpCapabilities);
     this.check(generation, 'superseded_loading_device');
@@ -107,22 +90,23 @@ export class JoinAnswer extends SessionPart {
 
   /** From here on the person is on the channel, and hears who is there. */
   private async enterRoom(answer: Answer, room: string, generation: number): Promise<void> {
-    const { state, session } = this;
-    const { recovery, events } = session;
+    const { line, state, stay, session } = this;
+    const { recovery, events } = stay;
     state.currentRoom = room;
     this.keep('room_name', room);
     this.joinSetupMovedOn('receivePreparing', 'channel recorded');
     this.trace('join.room_recorded', { room });
     events.joinedRoom.next();
-    session.watches.watchMyLink();
+    this.check(generation, 'superseded_on_arrival');
+    stay.watches.watchMyLink();
     recovery.rejoinSucceeded();
     recovery.startRecoveryWatchdog();
     void session.sos.arrived();
-    session.alerts.lookAgainSoon();
+    stay.alerts.lookAgainSoon();
     const held = floorHeldBy(answer.floor_holder, room, 'floor_held_on_join');
-    const isOwn = held !== null && state.isOwnSocket(held.holderSocketId);
-    session.floor.emitFloorState(held && !isOwn ? held : PttFloorControlState.idle);
-    if (isOwn) void session.floor.releaseAgain();
+    const isOwn = held !== null && line.isOwnSocket(held.holderSocketId);
+    stay.floor.emitFloorState(held && !isOwn ? held : PttFloorControlState.idle);
+    if (isOwn) void stay.floor.releaseAgain();
     AudioPlayerHelper.setInVoiceSession(true);
     session.output.publishOwnListenStatus();
     this.joinSetupMovedOn('receivePreparing', 'announced');
@@ -130,22 +114,22 @@ export class JoinAnswer extends SessionPart {
 
     const producers = readList(answer.existingProducers).flatMap((one) => RoomProducer.fromJson(one) ?? []);
     state.roomProducers = [...state.roomProducers, ...producers];
-    for (const { producerId } of producers) if (producerId) session.speakers.consume(producerId);
+    for (const { producerId } of producers) if (producerId) stay.speakers.consume(producerId);
     this.joinSetupMovedOn('audioRoutePreparing', 'listening to whoever is here');
     this.trace('join.listening_started', { existing_producers: producers.length });
 
     // A call has arranged the sound for itself.
-    if (!state.isCallSession) {
+    if (!line.isCallSession) {
       await quietly(() => AudioRouteController.instance.resetToChannelDefault(), audioRouteTakesAtMost);
     }
     this.check(generation, 'superseded_setting_audio_route');
     this.joinSetupMovedOn('capturePreparing', 'audio arrangement set');
-    session.tracing.traceVoice('join.audio_route_set', { join_generation: generation });
+    stay.tracing.traceVoice('join.audio_route_set', { join_generation: generation });
   }
 
   /** Before the first press, so that the first word is heard. */
   private async openMicrophone(generation: number): Promise<void> {
-    const { microphone, media } = this.session;
+    const { microphone, media } = this.stay;
     const status = await MicrophoneReadiness.askToOpen({ waitsForTheUnlock: true });
     this.check(generation, 'superseded_asking_for_microphone');
     const granted = status === 'granted';
@@ -162,22 +146,22 @@ export class JoinAnswer extends SessionPart {
   }
 
   private check(generation: number, why: string): void {
-    if (generation !== this.generation) throw new Stopped(why);
+    if (generation !== this.stay.lifecycle.joinGeneration) throw new Stopped(why);
   }
 
   private stopped(generation: number, error: unknown): void {
-    const now = this.generation;
+    const now = this.stay.lifecycle.joinGeneration;
     const why = error instanceof Stopped ? error.message : 'media_setup_failed';
     const details = error instanceof Stopped ? {} : { error: String(error) };
     VoiceTrace.event('join.abandoned', { join_generation: generation, now, why, ...details });
     if (generation !== now) return;
     this.joinSetupFinished(why);
-    this.session.recovery.soundIsLost(why);
-    this.session.recovery.scheduleRejoin(why);
+    this.stay.recovery.soundIsLost(why);
+    this.stay.recovery.scheduleRejoin(why);
   }
 
   private joinSetupFinished(why: string): void {
-    const { lifecycle } = this.session;
+    const { lifecycle } = this.stay;
     if (!lifecycle.isJoining) return;
     this.trace('join.setup_finished', {
       why,
@@ -185,16 +169,15 @@ export class JoinAnswer extends SessionPart {
       timeline: lifecycle.timeline,
     });
     lifecycle.move(why === 'completed' ? 'ready' : 'failed', 'join', why);
-    this.roomBeingSetUp = null;
   }
 
   private trace(what: string, fields: Answer = {}): void {
-    VoiceTrace.event(what, { join_generation: this.generation, ...fields });
+    VoiceTrace.event(what, { join_generation: this.stay.lifecycle.joinGeneration, ...fields });
   }
 
   /** A call is no channel that the person is on. */
   private keep(key: 'socket_id' | 'room_name', value: string): void {
-    if (!this.state.isCallSession) void this.session.store.setStringValue(key, value);
+    if (!this.line.isCallSession) void this.session.store.setStringValue(key, value);
   }
 }
 

@@ -27,7 +27,7 @@ it('builds the session step by step from the answer', async () => {
   events.joinedRoom.subscribe(() => heard.push('joined'));
   events.participantsUpdates.subscribe((all) => heard.push(all.map(({ name }) => name).join()));
   events.handStatusEvents.subscribe(({ message }) => heard.push(`${message.name} raised a hand`));
-  const consume = vi.spyOn(session.speakers, 'consume');
+  const consume = vi.spyOn(session.stay.speakers, 'consume');
   service.answers['ptt-join-request'] = () => {
     const ada = { socket_id: 'ada', name: 'Ada', hand_raised: true };
     const voice = { producer: 'voice-1', socket_id: 'ada' };
@@ -40,7 +40,7 @@ it('builds the session step by step from the answer', async () => {
 
   expect(heard).toEqual(['Ada', 'Ada raised a hand', 'joined']);
   expect(consume.mock.calls).toEqual([['voice-1']]);
-  expect(session.state.currentFloorState).toMatchObject({
+  expect(session.stay.state.currentFloorState).toMatchObject({
     status: 'busy',
     name: 'Ada',
     holderSocketId: 'ada',
@@ -87,7 +87,7 @@ describe('an acknowledgement', () => {
     };
     void join();
     await pass(60);
-    expect(session.lifecycle.phase).toBe('ready');
+    expect(session.stay.lifecycle.phase).toBe('ready');
     expect(joins()).toEqual(['harbour']);
   });
 
@@ -101,7 +101,7 @@ describe('an acknowledgement', () => {
     service.breakConnection();
     await pass(60);
     expect(joins()).toEqual(['harbour', 'harbour']);
-    expect(session.lifecycle.phase).toBe('ready');
+    expect(session.stay.lifecycle.phase).toBe('ready');
     expect(hooks.recordAction).toHaveBeenCalledOnce();
   });
 
@@ -111,13 +111,13 @@ describe('an acknowledgement', () => {
     service.answers['ptt-join-request'] = () => silence;
     void join();
     await pass(10);
-    expect(session.lifecycle.phase).toBe('failed');
+    expect(session.stay.lifecycle.phase).toBe('failed');
     if (usual) service.answers['ptt-join-request'] = usual;
     await pass(1.1);
     for (const acknowledge of [...service.held, ...service.held]) acknowledge({ error: 'channel_mismatch' });
     await pass(60);
     expect(joins()).toEqual(['harbour', 'harbour']);
-    expect(session.lifecycle.phase).toBe('ready');
+    expect(session.stay.lifecycle.phase).toBe('ready');
     expect(service.connects).toHaveLength(1);
   });
 });
@@ -132,7 +132,7 @@ it('asks again a second after the service has refused, and takes no refusal for 
   ]);
   if (usual) service.answers['ptt-join-request'] = usual;
   await pass(1.1);
-  expect([joins(), session.lifecycle.phase]).toEqual([['harbour', 'harbour'], 'ready']);
+  expect([joins(), session.stay.lifecycle.phase]).toEqual([['harbour', 'harbour'], 'ready']);
 });
 
 it('comes back to a channel when another one was refused, and goes to that with the admission for it', async () => {
@@ -147,7 +147,7 @@ it('comes back to a channel when another one was refused, and goes to that with 
   await join();
   await pass(1);
   expect(joins()).toEqual(['harbour', 'harbour']);
-  expect(session.state.currentRoom).toBe('harbour');
+  expect(session.stay.state.currentRoom).toBe('harbour');
 
   // The connection is good for the harbour only. The service says so, and the app gets what the kitchen needs.
   service.answers['ptt-join-request'] = ({ room }) => {
@@ -160,7 +160,7 @@ it('comes back to a channel when another one was refused, and goes to that with 
   await join('kitchen');
   await pass(3);
   expect(requestAdmission).toHaveBeenLastCalledWith('kitchen');
-  expect(session.state.currentRoom).toBe('kitchen');
+  expect(session.stay.state.currentRoom).toBe('kitchen');
 });
 
 describe('an answer that comes too late', () => {
@@ -172,19 +172,19 @@ describe('an answer that comes too late', () => {
     session.joining.leaveChannel();
     letIn();
     await pass(1);
-    expect(session.state.currentRoom).toBeNull();
+    expect(session.stay.state.currentRoom).toBeNull();
 
     await join();
     letIn();
     session.joining.leaveChannel();
     await pass(60);
-    expect(session.state.currentRoom).toBeNull();
+    expect(session.stay.state.currentRoom).toBeNull();
     expect(store.getStringValue('room_name')).toBeNull();
 
     await join();
     letIn();
     await pass(1);
-    expect(session.state.currentRoom).toBe('harbour');
+    expect(session.stay.state.currentRoom).toBe('harbour');
   });
 
   it('gives way to a newer one', async () => {
@@ -198,18 +198,18 @@ describe('an answer that comes too late', () => {
     letIn('harbour', { existingPeers: [{ socket_id: 'ada', name: 'Ada' }] });
     await pass(1);
     expect(joined).toHaveBeenCalledOnce();
-    expect(session.state.participants).toHaveLength(1);
+    expect(session.stay.state.participants).toHaveLength(1);
     expect(traced.filter(({ what }) => what === 'join.abandoned')).toHaveLength(1);
   });
 });
 
 it('tries again when the sound could not be set up', async () => {
   const { session, join, joins } = await connected();
-  vi.spyOn(session.media, 'createSendTransport').mockRejectedValueOnce(new Error('no DTLS'));
+  vi.spyOn(session.stay.media, 'createSendTransport').mockRejectedValueOnce(new Error('no DTLS'));
   await join();
   await pass(3);
   expect(joins()).toEqual(['harbour', 'harbour']);
-  expect(session.lifecycle.phase).toBe('ready');
+  expect(session.stay.lifecycle.phase).toBe('ready');
 });
 
 it('leaves alone what belongs to the talk channel while it serves a call', async () => {
@@ -222,7 +222,7 @@ it('leaves alone what belongs to the talk channel while it serves a call', async
   expect(service.connects).toMatchObject([
     { address: 'wss://calls.example:7443/rtc/signaling', token: 'call-token' },
   ]);
-  expect(session.state.currentRoom).toBe('call-17');
+  expect(session.stay.state.currentRoom).toBe('call-17');
   expect(store.getStringValue('room_name')).toBe('harbour');
   expect(store.getStringValue('socket_id')).toBeNull();
 });

@@ -3,43 +3,39 @@ import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { ChannelStay } from './ChannelStay.ts';
 import { SessionPart } from './SessionPart.ts';
 
 /** Onto a channel, and off it. What the service answers to a join is taken by `JoinAnswer`. */
 export class Joining extends SessionPart {
   /** Ends with the service's acknowledgement. The session stands when `joinedRoom` tells so. */
   async joinRoom(room: string, name: string): Promise<void> {
-    const { state, session } = this;
-    const { lifecycle } = session;
+    const { line, session } = this;
     if (!room.trim() || !name.trim()) return;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) return this.noteRefusal('feature_policy_denied');
-    if (state.joinRequest?.room === room) return;
-    if (lifecycle.isProgressing && session.answer.roomBeingSetUp === room) {
+    const stay = this.stayOn(room);
+    const { lifecycle, recovery } = stay;
+    if (lifecycle.isProgressing) {
       const { phase, joinGeneration: attempt } = lifecycle;
       return VoiceTrace.event('join.already_being_set_up', { room, phase, attempt });
     }
-    state.wantedRoom = room;
-    if (!state.isConnected) {
+    if (!line.isConnected) {
       this.noteRefusal('socket_not_connected');
-      return session.recovery.sessionIsMissing('join_without_socket');
+      return recovery.sessionIsMissing('join_without_socket');
     }
-    if (state.currentRoom === room && state.currentName === name) return;
+    if (stay.state.currentRoom !== null) return;
 
-    const request = { room };
-    state.joinRequest = request;
-    lifecycle.beginAttempt('joinRoom', `asked to join ${room}`);
-    session.answer.roomBeingSetUp = room;
+    const attempt = lifecycle.beginAttempt('joinRoom', `asked to join ${room}`);
     const answer = readObject(
       await session.requests.socketRequestResponseWithTimeout('ptt-join-request', { room, name }),
     );
     // The person has gone somewhere else meanwhile, or the connection has and is being made again.
-    if (state.joinRequest !== request) return;
-    state.joinRequest = null;
+    if (attempt !== lifecycle.joinGeneration) return;
     if (answer?.error === 'channel_mismatch') {
       lifecycle.move('failed', 'joinRoom', 'the permit is for another channel');
       const why = 'channel_permit_mismatch';
-      session.floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
-      await session.rebuilding.rebuildAfterAdmissionMismatch(room, name);
+      stay.floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
+      await stay.rebuilding.rebuildAfterAdmissionMismatch(name);
     } else if (answer ? answer.ok !== false : lifecycle.phase !== 'admissionPending') {
       // An acknowledgement may get lost. When the way in has been told, that says as much.
       session.notices.recordAuditAction({
@@ -50,14 +46,14 @@ export class Joining extends SessionPart {
     } else {
       lifecycle.move('failed', 'joinRoom', answer ? 'refused' : 'no answer');
       this.noteRefusal('ptt_join_ack_failed');
-      session.recovery.sessionIsMissing('join_not_acknowledged');
+      recovery.sessionIsMissing('join_not_acknowledged');
     }
   }
 
   /** The connection stays: it brings the news of the account, and the way back to this channel. */
   leaveChannel(): void {
     const { session } = this;
-    this.comeOff();
+    session.comeOff();
     void AudioRouteController.instance.leaveChannelAudio();
     AudioPlayerHelper.setInVoiceSession(false);
     void session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
@@ -66,9 +62,9 @@ export class Joining extends SessionPart {
 
   /** The service is not told: it notices, and the next channel needs another admission anyway. */
   closeSocketForSwitch(): void {
-    this.state.networkRecoveryInFlight = false;
+    this.line.networkRecoveryInFlight = false;
     this.session.connection.drop();
-    this.comeOff();
+    this.session.comeOff();
   }
 
   disconnect(): void {
@@ -84,32 +80,20 @@ export class Joining extends SessionPart {
 
   /** A session that the phone kept while the app was away. `ensureChannelSession` then makes it whole. */
   restoreJoinedSessionSnapshot(name: string, room: string): void {
-    const { state, session } = this;
-    const restored = room.trim() || state.roomName;
-    if (!restored || !(name.trim() || state.displayName)) return;
-    state.mediaRoom = restored;
-    state.wantedRoom = restored;
-    state.forgetCurrentRoom();
-    session.floor.emitFloorState(PttFloorControlState.idle);
+    const { line } = this;
+    const restored = room.trim() || line.roomName;
+    if (!restored || !(name.trim() || line.displayName)) return;
+    const { state, floor } = this.stayOn(restored);
+    state.currentRoom = null;
+    floor.emitFloorState(PttFloorControlState.idle);
   }
 
-  /** Whoever comes back to this channel has to ask for it again. */
-  private comeOff(): void {
-    const { state, session } = this;
-    state.wantedRoom = null;
-    session.answer.abandon();
-    session.recovery.rejoinSucceeded();
-    session.recovery.stopRecoveryWatchdog();
-    session.watches.stopWatchingMyLink();
-    session.alerts.forgetChannel();
-    session.sos.interrupted('leftChannel');
-    session.microphone.stopRecord();
-    session.media.resetMediaSession();
-    session.media.forgetTrouble();
-    session.floor.emitFloorState(PttFloorControlState.idle);
-    session.location.forgetChannel();
-    session.roster.forgetChannel();
-    state.forgetCurrentRoom();
+  /** A stay has one room: whoever wants to be in another comes off this one first. */
+  private stayOn(room: string): ChannelStay {
+    const { wantedRoom } = this.state;
+    if (wantedRoom !== null && wantedRoom !== room) this.session.comeOff();
+    this.state.wantedRoom = room;
+    return this.stay;
   }
 
   private noteRefusal(reasonCode: string): void {

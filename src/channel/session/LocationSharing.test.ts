@@ -23,7 +23,7 @@ async function onTheChannel(permission: 'granted' | 'denied' = 'granted') {
   vi.mocked(readPosition).mockClear().mockResolvedValue({ fix });
   const told: string[] = [];
   events.guardrailNotice.subscribe(({ text }) => told.push(text));
-  return { ...all, told, sent: () => service.all('send-my-location'), location: session.location };
+  return { ...all, told, sent: () => service.all('send-my-location'), location: session.stay.location };
 }
 
 it('tells the channel where the person is, but not more often than it may', async () => {
@@ -42,12 +42,12 @@ it('tells the channel where the person is, but not more often than it may', asyn
 it('keeps the position for a call for help where the device lets nothing else out, and says so once asked', async () => {
   const { location, sent, session, told } = await onTheChannel('denied');
   await location.sharePositionIfEverythingAllows();
-  expect([told, session.state.lastPosition]).toEqual([[], null]);
+  expect([told, session.line.lastPosition]).toEqual([[], null]);
   expect(readPosition).not.toHaveBeenCalled();
   location.sendLocation(fix);
   await pass();
   expect(sent()).toEqual([]);
-  expect(session.state.lastPosition).toEqual(fix);
+  expect(session.line.lastPosition).toEqual(fix);
   expect(told).toEqual(['Location sharing is disabled by Customer policy or device permission.']);
 });
 
@@ -57,7 +57,7 @@ it('shares nothing at all when the account may not', async () => {
   location.sendLocation(fix);
   await location.sharePositionIfEverythingAllows();
   await pass();
-  expect([sent(), session.state.lastPosition]).toEqual([[], null]);
+  expect([sent(), session.line.lastPosition]).toEqual([[], null]);
 });
 
 it('leaves the pin where the person calls for help from another device', async () => {
@@ -67,7 +67,7 @@ it('leaves the pin where the person calls for help from another device', async (
   service.tell('ptt-start-sos', computer);
   location.sendLocation(fix);
   await pass(4);
-  expect([sent(), session.state.lastPosition]).toEqual([[], fix]);
+  expect([sent(), session.line.lastPosition]).toEqual([[], fix]);
   // Their line breaks, and the others still look for them.
   service.tell('peer-disconnected', computer);
   location.sendLocation(fix);
@@ -81,7 +81,7 @@ it('leaves the pin where the person calls for help from another device', async (
 
 it('leaves it there too where the service takes this device for the one that has lost its line', async () => {
   const { location, sent, service, session } = await onTheChannel();
-  const taken = { room: 'harbour', name: 'Kim', socket_id: session.state.socketId, request_id: 'sos-9' };
+  const taken = { room: 'harbour', name: 'Kim', socket_id: session.line.socketId, request_id: 'sos-9' };
   service.tell('ptt-start-sos', taken);
   location.sendLocation(fix);
   await pass();

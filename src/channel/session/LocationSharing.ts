@@ -7,13 +7,13 @@ import { readPosition } from '../../host/readPosition.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
-import { SessionPart } from './SessionPart.ts';
+import { StayPart } from './StayPart.ts';
 
 /** Where this person is, for the channel, and where the others are. */
-export class LocationSharing extends SessionPart {
+export class LocationSharing extends StayPart {
   /** Nobody on the channel sees how rough it is. */
   sendLocation(fix: PositionFix): void {
-    if (this.session.sosPlace.takes(fix) || !PositionFix.isNewsAfter(fix, this.state.lastPosition)) return;
+    if (this.session.sosPlace.takes(fix) || !PositionFix.isNewsAfter(fix, this.line.lastPosition)) return;
     this.tell(fix);
   }
 
@@ -35,19 +35,12 @@ export class LocationSharing extends SessionPart {
   }
 
   locationArrived(payload: unknown): void {
-    const { state, session } = this;
+    const { state, stay } = this;
     const news = ReceiveUsersLocations.fromJson(payload);
     if (!news) return;
     const known = state.locations.findIndex(({ socketId }) => socketId === news.socketId);
     state.locations = known < 0 ? [...state.locations, news] : state.locations.with(known, news);
-    session.events.locations.next(state.locations);
-  }
-
-  /** Nobody is looked for on another channel's map. */
-  forgetChannel(): void {
-    if (this.state.locations.length === 0) return;
-    this.state.locations = [];
-    this.session.events.locations.next([]);
+    stay.events.locations.next(state.locations);
   }
 
   private get isAllowed(): boolean {
@@ -57,13 +50,14 @@ export class LocationSharing extends SessionPart {
   /** An SOS carries the position even where nothing else may. */
   private tell(fix: PositionFix, { isPaced = true } = {}): void {
     if (!this.isAllowed) return;
-    this.state.lastPosition = fix;
+    this.line.lastPosition = fix;
     void quietly(() => this.session.hooks.rememberMyPlace(fix));
     void this.send(fix, isPaced);
   }
 
   private async send({ latitude, longitude }: PositionFix, isPaced: boolean): Promise<void> {
-    const { notices, guardrails, requests, sos, alerts } = this.session;
+    const { alerts } = this.stay;
+    const { notices, guardrails, requests, sos } = this.session;
     // The service knows one place a person: whoever comes to help would look for them here.
     if (alerts.isFromMyOtherDevice && !sos.isOn) return;
     const { allowed, reason, intervalSeconds } = await this.decide();
@@ -73,7 +67,7 @@ export class LocationSharing extends SessionPart {
       return notices.emitGuardrailNotice(pace.reason, t('ptt.locationPaced'), { aboutConnection: true });
     }
     guardrails.recordLocationSent();
-    const { roomName: room, displayName: name } = this.state;
+    const { roomName: room, displayName: name } = this.line;
     const location = { latitude, longitude, source: 'geolocation' };
     await requests.socketRequestWithTimeout('send-my-location', { room, name, location });
   }

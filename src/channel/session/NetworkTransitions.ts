@@ -23,19 +23,19 @@ export class NetworkTransitions extends SessionPart {
     const { isFirst } = this;
     this.isFirst = false;
     if (kind !== 'none' && !isFirst) this.session.liveState.refillNeeded('connection-returned');
-    const transition = this.tracker.observe(kind, this.state.hasActiveJoinSession);
+    const transition = this.tracker.observe(kind, this.state.isWanted);
     if (transition && transition.to !== 'none') this.forceNetworkRecovery(reasonOf(transition));
   }
 
   private forceNetworkRecovery(reasonCode: string): void {
-    const { state, session } = this;
+    const { line, stay, session } = this;
     session.guardrails.recordNetworkChanged();
-    session.recovery.startOver();
-    if (state.networkRecoveryInFlight) return;
-    state.networkRecoveryInFlight = true;
+    stay.recovery.startOver();
+    if (line.networkRecoveryInFlight) return;
+    line.networkRecoveryInFlight = true;
     session.connection.drop();
-    session.recovery.handleUnexpectedDisconnect(reasonCode);
-    session.recovery.rejoinSoon(reasonCode);
+    stay.recovery.handleUnexpectedDisconnect(reasonCode);
+    stay.recovery.rejoinSoon(reasonCode);
   }
 }
 

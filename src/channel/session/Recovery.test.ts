@@ -27,11 +27,11 @@ it('tries again after 1, 2, 4, 8, 15 and 30 seconds, and from the start after a 
 
   service.refuses = () => undefined;
   await pass(30);
-  expect(session.state.currentRoom).toBe('harbour');
+  expect(session.stay.state.currentRoom).toBe('harbour');
   service.breakConnection();
-  expect(session.state.currentRoom).toBeNull();
+  expect(session.stay.state.currentRoom).toBeNull();
   await pass(1.1);
-  expect(session.state.currentRoom).toBe('harbour');
+  expect(session.stay.state.currentRoom).toBe('harbour');
   expect(JSON.stringify(traced)).not.toContain(admissionToken);
 });
 
@@ -52,7 +52,7 @@ it('gets a fresh admission for the channel that it comes back to, whichever is c
   service.breakConnection();
   await pass(2);
   expect(requestAdmission.mock.calls).toEqual([['harbour']]);
-  expect(session.state.currentRoom).toBe('harbour');
+  expect(session.stay.state.currentRoom).toBe('harbour');
 });
 
 describe('a refused rejoin', () => {
@@ -73,7 +73,7 @@ describe('a refused rejoin', () => {
     service.breakConnection();
     await pass(4);
     expect(session.owner.onRejoinRefused).not.toHaveBeenCalled();
-    expect(session.state.currentRoom).toBe('harbour');
+    expect(session.stay.state.currentRoom).toBe('harbour');
   });
 
   it("is nobody's when the person has left meanwhile", async () => {
@@ -102,7 +102,7 @@ it('gives an admission for another channel back for the right one, and joins wit
   expect(requestAdmission.mock.calls).toEqual([['harbour']]);
   expect(service.connects).toHaveLength(2);
   expect(joins()).toBe(2);
-  expect(session.state.currentRoom).toBe('harbour');
+  expect(session.stay.state.currentRoom).toBe('harbour');
 });
 
 it('does not press a server whose admissions never fit', async () => {
@@ -115,9 +115,9 @@ it('does not press a server whose admissions never fit', async () => {
 
 it('makes a new producer when the service has none, and stays away from a channel that was left', async () => {
   const { service, session, store, joins } = await onTheChannel();
-  const live = vi.spyOn(session.microphone, 'producerIsLive', 'get').mockReturnValue(true);
-  const drop = vi.spyOn(session.microphone, 'dropCapture').mockImplementation(() => live.mockReset());
-  const produce = vi.spyOn(session.microphone, 'produceAudio').mockResolvedValue();
+  const live = vi.spyOn(session.stay.microphone, 'producerIsLive', 'get').mockReturnValue(true);
+  const drop = vi.spyOn(session.stay.microphone, 'dropCapture').mockImplementation(() => live.mockReset());
+  const produce = vi.spyOn(session.stay.microphone, 'produceAudio').mockResolvedValue();
   service.tell('ptt-error', { code: 'no_stream', rejoin_required: true });
   expect([drop.mock.calls.length, produce.mock.calls.length]).toEqual([1, 1]);
 
@@ -131,7 +131,7 @@ it('makes a new producer when the service has none, and stays away from a channe
 
 it('tells the others again that the person is muted, however long the way back takes', async () => {
   const { service, session } = await onTheChannel();
-  session.state.isMute = true;
+  session.line.isMute = true;
   const { 'ptt-join-request': join } = service.answers;
   service.answers['ptt-join-request'] = (payload) => {
     setTimeout(() => join?.(payload), 5000);
@@ -168,19 +168,19 @@ it('makes the connection anew at once on another network, and once for several c
   await pass(0.5);
   expect(service.connects).toHaveLength(2);
   expect(joins()).toBe(2);
-  expect(session.state.currentRoom).toBe('harbour');
+  expect(session.stay.state.currentRoom).toBe('harbour');
   expect(liveState.refillNeeded).toHaveBeenLastCalledWith('connection-returned');
 });
 
 it('only asks how the channel stands when the person comes back and nothing was lost', async () => {
   const { session, service, joins } = await onTheChannel();
-  const sync = vi.spyOn(session.sync, 'syncChannelState');
-  await session.rebuilding.ensureChannelSession();
+  const sync = vi.spyOn(session.stay.sync, 'syncChannelState');
+  await session.stay.rebuilding.ensureChannelSession();
   expect(sync.mock.calls).toEqual([['resumed']]);
   expect(joins()).toBe(1);
 
   service.breakConnection();
-  await session.rebuilding.ensureChannelSession();
+  await session.stay.rebuilding.ensureChannelSession();
   await pass(1.1);
   expect(joins()).toBe(2);
 });

@@ -1,7 +1,8 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
-import { SessionPart } from './SessionPart.ts';
+import type { ChannelStay } from './ChannelStay.ts';
+import { StayPart } from './StayPart.ts';
 
 const seconds = 1000;
 /** A network often changes several times in a row. */
@@ -22,7 +23,7 @@ const refusalsForGood: ReadonlySet<string> = new Set([
 ]);
 
 /** A channel comes back by itself, whatever took it away, until the person leaves or is refused for good. */
-export class Recovery extends SessionPart {
+export class Recovery extends StayPart {
   /** From the loss of the channel's sound until a join has succeeded. */
   isSoundLost = false;
 
@@ -33,9 +34,17 @@ export class Recovery extends SessionPart {
   private watchdog: ReturnType<typeof setInterval> | undefined;
   private recoveries = 0;
 
+  constructor(stay: ChannelStay) {
+    super(stay);
+    stay.add(() => {
+      this.cancelRejoin();
+      this.stopRecoveryWatchdog();
+    });
+  }
+
   scheduleRejoin(why: string): void {
     this.cancelRejoin();
-    const { hasActiveJoinSession: has_session } = this.state;
+    const { isWanted: has_session } = this.state;
     VoiceTrace.event('rejoin.scheduled', { why, attempt: this.rejoinAttempt, has_session });
     if (!has_session) return;
     const delay = (rejoinDelays[this.rejoinAttempt] ?? rejoinDelays.at(-1) ?? 0) * seconds;
@@ -51,7 +60,7 @@ export class Recovery extends SessionPart {
     this.rejoinTimer = setTimeout(() => void this.rejoin(why), aMoment);
   }
 
-  /** There is a session again, or none is wanted. */
+  /** There is a session again. */
   rejoinSucceeded(): void {
     this.cancelRejoin();
     this.recoveries += 1;
@@ -65,7 +74,7 @@ export class Recovery extends SessionPart {
   /** The returned function says false once the session stands again, or is wanted no more. */
   untilItEnds(): () => boolean {
     const { recoveries } = this;
-    return () => recoveries === this.recoveries;
+    return () => recoveries === this.recoveries && this.state.isWanted;
   }
 
   /** Whatever kept the session away may be over: the next attempts come quickly again. */
@@ -99,39 +108,37 @@ export class Recovery extends SessionPart {
 
   /** Nobody is heard on the channel any more, though the connection may stand. The person must know at once. */
   soundIsLost(why: string): void {
-    const { state, session } = this;
-    if (this.isSoundLost || !state.hasActiveJoinSession) return;
+    const { line, state, stay } = this;
+    if (this.isSoundLost || !state.isWanted) return;
     this.isSoundLost = true;
-    session.floor.emitFloorState(PttFloorControlState.reconnecting(state.displayName, why, state.rejoinRoom));
-    session.events.soundLost.next();
+    stay.floor.emitFloorState(PttFloorControlState.reconnecting(line.displayName, why, state.wantedRoom));
+    stay.events.soundLost.next();
   }
 
   /** The connection broke, and was not closed from here. */
   handleUnexpectedDisconnect(reasonCode = 'socket_disconnected'): void {
-    const { state, session } = this;
-    const { hasActiveJoinSession: has_session, currentRoom: room } = state;
+    const { line, state, stay, session } = this;
+    const { isWanted: has_session, currentRoom: room } = state;
     VoiceTrace.event('signaling.dropped', { why: reasonCode, has_session, room });
     if (!has_session) return;
-    session.lifecycle.move('recovering', 'signaling', reasonCode);
-    session.answer.abandon();
-    session.microphone.stopRecord();
-    session.media.resetMediaSession();
-    const floor = PttFloorControlState.reconnecting(state.displayName, reasonCode, state.roomName);
-    session.floor.emitFloorState(floor);
+    stay.lifecycle.move('recovering', 'signaling', reasonCode);
+    stay.microphone.stopRecord();
+    stay.breakOff();
+    const floor = PttFloorControlState.reconnecting(line.displayName, reasonCode, line.roomName);
+    stay.floor.emitFloorState(floor);
     session.guardrails.recordDisconnect();
     session.notices.emitGuardrailNotice(reasonCode, 'The connection is poor. Corvane is still trying.', {
       aboutConnection: true,
     });
-    state.forgetCurrentRoom();
     session.events.disconnected.next();
     this.sessionIsMissing(reasonCode);
   }
 
   private async rejoin(why: string): Promise<void> {
-    const { state, session } = this;
+    const { line, state, stay, session } = this;
     this.rejoinTimer = undefined;
-    if (!state.hasActiveJoinSession) return;
-    if (session.lifecycle.isProgressing) {
+    if (!state.isWanted) return;
+    if (stay.lifecycle.isProgressing) {
       VoiceTrace.event('rejoin.waited_for_join', { why });
       return this.scheduleRejoin(why);
     }
@@ -140,12 +147,12 @@ export class Recovery extends SessionPart {
     const isWanted = this.untilItEnds();
     try {
       await session.connection.connect();
-      if (isWanted()) await session.rebuilding.resyncAfterReconnect();
+      if (isWanted()) await stay.rebuilding.resyncAfterReconnect();
     } catch (error) {
       const refusal = error instanceof AccountRepositoryException ? error : null;
       const code = refusal?.code.trim().toLowerCase() ?? '';
       // A call's admission was handed in, and only its owner can get another.
-      const needsItsOwner = state.isCallSession && refusal?.errorState?.startsWith('rtcAdmission');
+      const needsItsOwner = line.isCallSession && refusal?.errorState?.startsWith('rtcAdmission');
       if (refusal && isWanted() && (refusalsForGood.has(code) || needsItsOwner)) this.giveUp(why, refusal);
     }
   }
@@ -160,21 +167,21 @@ export class Recovery extends SessionPart {
   }
 
   private lookAfterTheSession(): void {
-    const { state, session } = this;
-    if (!state.hasActiveJoinSession) {
+    const { line, state, stay } = this;
+    if (!state.isWanted) {
       this.stopRecoveryWatchdog();
-    } else if (session.lifecycle.isProgressing) {
+    } else if (stay.lifecycle.isProgressing) {
       // Its own steps look after it.
-    } else if (state.isConnected && state.currentRoom) {
+    } else if (line.isConnected && state.currentRoom) {
       this.missingSince = null;
       this.startOver();
-      session.watches.repairWhateverIsMissing();
+      stay.watches.repairWhateverIsMissing();
     } else {
       this.missSession();
       if (this.rejoinTimer === undefined) this.scheduleRejoin('watchdog_no_session');
       else if (Date.now() - (this.missingSince ?? 0) >= 60 * seconds) {
         this.missingSince = null;
-        session.rebuilding.rebuildSessionFromScratch();
+        stay.rebuilding.rebuildSessionFromScratch();
       }
     }
   }

@@ -68,8 +68,8 @@ it('says once in two minutes that the organisation does not allow something, and
   await store.setBoolValue('connection_warnings', false);
   const told: string[] = [];
   events.guardrailNotice.subscribe(({ text }) => told.push(text));
-  expect(await session.messages.message('socket-1', 'Hello')).toBe(false);
-  expect(await session.messages.privateMessage('Hello', 'ada')).toBe(false);
+  expect(await session.stay.messages.message('socket-1', 'Hello')).toBe(false);
+  expect(await session.stay.messages.privateMessage('Hello', 'ada')).toBe(false);
   await pass(120);
   await session.joining.joinRoom('harbour', 'Kim');
   expect(service.sent).toEqual([]);

@@ -33,7 +33,7 @@ export class Requests extends SessionPart {
 
   private async ask(event: string, payload: Payload, wanted: Acknowledgement = {}): Promise<unknown> {
     try {
-      if (!this.state.isConnected) return noAnswer;
+      if (!this.line.isConnected) return noAnswer;
       const answer = await this.emitWithTimeout(event, payload, wanted.take);
       if (answer === noAnswer || (wanted.mustSaySomething && answer === null)) {
         this.failed(true);
@@ -54,7 +54,7 @@ export class Requests extends SessionPart {
   ): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const late = setTimeout(() => resolve(noAnswer), waitsFor);
-      this.state.socket?.emit(event, payload, (answer: unknown = null) => {
+      this.line.socket?.emit(event, payload, (answer: unknown = null) => {
         clearTimeout(late);
         try {
           take?.(answer);

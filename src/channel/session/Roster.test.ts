@@ -8,7 +8,7 @@ const pass = timeInTest();
 
 async function onTheChannel() {
   const all = await sessionOnAChannel();
-  const names = () => all.session.state.participants.map(({ name }) => name);
+  const names = () => all.session.stay.state.participants.map(({ name }) => name);
   return { ...all, names };
 }
 
@@ -36,7 +36,7 @@ it('knows who came and went while the sound was being set up', async () => {
   service.tell('peer-disconnected', ada);
   service.tell('new-participant-joined', ben);
   await pass(1);
-  expect(session.state.currentRoom).toBe('harbour');
+  expect(session.stay.state.currentRoom).toBe('harbour');
   expect(names()).toEqual(['Ben']);
 });
 
@@ -52,13 +52,16 @@ it('leaves out a connection of this person that has broken, but no other device 
   };
   service.breakConnection();
   await pass(5);
-  expect(session.state.participants.map(({ socketId }) => socketId)).toEqual(['socket-2', 'their tablet']);
+  expect(session.stay.state.participants.map(({ socketId }) => socketId)).toEqual([
+    'socket-2',
+    'their tablet',
+  ]);
 });
 
 it('tells of a report only when it is news, and leaves everybody else as they are', async () => {
   const { service, session, events } = await onTheChannel();
   for (const member of [ada, ben]) service.tell('new-participant-joined', member);
-  const [before] = session.state.participants;
+  const [before] = session.stay.state.participants;
   const updates = vi.fn();
   events.participantsUpdates.subscribe(updates);
   for (const socket_id of ['ben', 'ben', 'stranger']) {
@@ -66,8 +69,8 @@ it('tells of a report only when it is news, and leaves everybody else as they ar
     service.tell('ptt-listen-status', { socket_id, audio_muted: false });
   }
   expect(updates).toHaveBeenCalledOnce();
-  expect(session.state.participants[0]).toBe(before);
-  expect(session.state.participants[1]?.linkQuality).toBe('poor');
+  expect(session.stay.state.participants[0]).toBe(before);
+  expect(session.stay.state.participants[1]?.linkQuality).toBe('poor');
 });
 
 it('tells of reports that follow closely at once, and of the last one too', async () => {
@@ -89,12 +92,12 @@ it('tells of reports that follow closely at once, and of the last one too', asyn
 
 it('tells newcomers after a moment what they could not hear', async () => {
   const { service, session } = await onTheChannel();
-  const whisper = vi.spyOn(session.whispers, 'tellWhetherOpen');
+  const whisper = vi.spyOn(session.stay.whispers, 'tellWhetherOpen');
   service.tell('new-participant-joined', ada);
   await pass(3);
   expect(whisper).not.toHaveBeenCalled();
   void AccountChoices.choose(session.store, 'whisper', false);
-  session.state.isMute = true;
+  session.line.isMute = true;
   service.tell('new-participant-joined', ben);
   await pass(3);
   expect(whisper).toHaveBeenCalledOnce();
@@ -128,9 +131,9 @@ it('carries what is said without speaking, both ways', async () => {
     ['privateChat', 'Psst'],
   ]);
 
-  expect(await session.messages.message('socket-1', 'Hello')).toBe(true);
-  expect(await session.messages.privateMessage('Hello', 'ada')).toBe(true);
-  session.messages.sendReaction('clap');
+  expect(await session.stay.messages.message('socket-1', 'Hello')).toBe(true);
+  expect(await session.stay.messages.privateMessage('Hello', 'ada')).toBe(true);
+  session.stay.messages.sendReaction('clap');
   const me = { room: 'harbour', name: 'Kim', socket_id: 'socket-1' };
   expect(service.sent.slice(-3)).toEqual([
     ['ptt-message', { ...me, message: 'Hello' }],
@@ -138,15 +141,15 @@ it('carries what is said without speaking, both ways', async () => {
     ['ptt-reaction', { ...me, reaction: 'clap' }],
   ]);
   service.breakConnection();
-  expect(await session.messages.message('socket-1', 'Hello?')).toBe(false);
-  expect(await session.messages.privateMessage('Hello?', 'ada')).toBe(false);
+  expect(await session.stay.messages.message('socket-1', 'Hello?')).toBe(false);
+  expect(await session.stay.messages.privateMessage('Hello?', 'ada')).toBe(false);
 });
 
 it('gives a floor state the name that its event left out', async () => {
   const { service, session } = await onTheChannel();
   service.tell('new-participant-joined', ada);
   const floor = PttFloorControlState.fromRemoteEvent({}, 'granted');
-  const named = (payload: unknown, state = floor) => session.roster.namedFromRoster(state, payload).name;
+  const named = (payload: unknown, state = floor) => session.stay.roster.namedFromRoster(state, payload).name;
   expect(named({ socketId: ' ada ' })).toBe('Ada');
   expect(named({ socket_id: 'ada', payload: { name: ' Ada of the harbour ' } })).toBe('Ada of the harbour');
   expect(named({ socket_id: 'ada' }, { ...floor, name: 'A.' })).toBe('A.');

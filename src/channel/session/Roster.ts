@@ -3,8 +3,8 @@ import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
-import { SessionPart } from './SessionPart.ts';
-import type { VoiceSession } from './VoiceSession.ts';
+import type { ChannelStay } from './ChannelStay.ts';
+import { StayPart } from './StayPart.ts';
 
 const tellable = ['audioMuted', 'whisperClosed', 'linkQuality', 'linkProtocol'] as const;
 type Tellable = Pick<Participant, (typeof tellable)[number]>;
@@ -13,25 +13,28 @@ const newcomersHearUsAfter = 3000;
 const mostOftenEvery = 1000;
 
 /** Who is on the channel. */
-export class Roster extends SessionPart {
+export class Roster extends StayPart {
   private readonly changes = new Subject<void>();
   private readonly newcomers = new Subject<void>();
 
-  constructor(session: VoiceSession) {
-    super(session);
+  constructor(stay: ChannelStay) {
+    super(stay);
     const notTooOften = throttleTime<void>(mostOftenEvery, undefined, { leading: true, trailing: true });
     // Hundreds of people report on their links all the time. Whoever shows them all hears of these changes together.
-    this.changes.pipe(notTooOften).subscribe(() => this.tell());
+    stay.add(this.changes.pipe(notTooOften).subscribe(() => this.tell()));
     // After a restart of the service, hundreds come at once.
-    this.newcomers.pipe(notTooOften, delay(newcomersHearUsAfter)).subscribe(() => {
-      this.announceMyself();
-      session.sos.tellNewcomers();
-    });
+    const latest = this.newcomers.pipe(notTooOften, delay(newcomersHearUsAfter));
+    stay.add(
+      latest.subscribe(() => {
+        this.announceMyself();
+        this.session.sos.tellNewcomers();
+      }),
+    );
   }
 
   /** Everybody at once, as the answer to a join names them. An answer that names nobody leaves them as they are. */
   startOver(room: string, named: readonly Participant[] | null): void {
-    const { events, messages } = this.session;
+    const { events, messages } = this.stay;
     const participants = named ?? this.state.participants.map((one) => ({ ...one, handRaised: false }));
     events.marksForgotten.next();
     messages.lowerOwnHand(room);
@@ -42,15 +45,9 @@ export class Roster extends SessionPart {
     }
   }
 
-  forgetChannel(): void {
-    this.state.participants = [];
-    this.session.messages.forgetChannel();
-    this.session.events.rosterForgotten.next();
-  }
-
   memberJoined(payload: unknown): void {
     // It may have been under way when the person left.
-    if (!this.state.rejoinRoom) return;
+    if (!this.state.wantedRoom) return;
     this.newcomers.next();
     const member = Participant.fromJson(payload);
     if (!member) return;
@@ -68,7 +65,7 @@ export class Roster extends SessionPart {
     const { state } = this;
     state.locations = state.locations.filter(({ socketId }) => socketId !== member.socketId);
     this.replace(state.participants.filter(({ socketId }) => socketId !== member.socketId));
-    this.session.alerts.settleTheFloor();
+    this.stay.alerts.settleTheFloor();
   }
 
   /** Something about a member that their picture in the list shows. Most reports say what is known already. */
@@ -95,7 +92,7 @@ export class Roster extends SessionPart {
 
   /** The service may still send what was meant for the room before. */
   acceptRoomScopedPayload(payload: unknown): boolean {
-    return PttFloorControlState.payloadMatchesRoom(payload, this.state.roomName);
+    return PttFloorControlState.payloadMatchesRoom(payload, this.line.roomName);
   }
 
   /** A floor state without its holder's name gets it from wherever it is known. */
@@ -110,11 +107,11 @@ export class Roster extends SessionPart {
 
   /** The others only know of somebody what they heard them say. */
   announceMyself(): void {
-    const { state, session } = this;
-    if (!state.isConnected || !state.roomName) return;
-    if (!state.whisperStatus) session.whispers.tellWhetherOpen();
-    if (state.isMute) session.messages.sendMicStatus(true);
-    void session.location.sharePositionIfEverythingAllows();
+    const { line, stay } = this;
+    if (!line.isConnected || !line.roomName) return;
+    if (!line.whisperStatus) stay.whispers.tellWhetherOpen();
+    if (line.isMute) stay.messages.sendMicStatus(true);
+    void stay.location.sharePositionIfEverythingAllows();
   }
 
   private find(socketId: string): Participant | undefined {
@@ -122,11 +119,11 @@ export class Roster extends SessionPart {
   }
 
   private replace(members: readonly Participant[]): void {
-    this.state.participants = members.filter(({ socketId }) => !this.state.isFormerSocket(socketId));
+    this.state.participants = members.filter(({ socketId }) => !this.line.isFormerSocket(socketId));
     this.tell();
   }
 
   private tell(): void {
-    this.session.events.participantsUpdates.next(this.state.participants);
+    this.stay.events.participantsUpdates.next(this.state.participants);
   }
 }

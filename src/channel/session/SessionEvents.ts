@@ -1,86 +1,23 @@
-import { BehaviorSubject, Subject, Subscription } from 'rxjs';
+import { BehaviorSubject, Subject } from 'rxjs';
 import type { PositionFix } from '../../host/PositionFix.ts';
-import { LinkReading } from '../../network/LinkWatch.ts';
 import type { ClientGuardrailNotice } from '../ClientGuardrailNotice.ts';
-import type { PttFloorControlState } from '../PttFloorControlState.ts';
-import type {
-  HandStatusEvent,
-  MicStatusEvent,
-  ProducerInfo,
-  PttReactionEvent,
-  WhisperStatusEvent,
-} from '../records/channelEvents.ts';
-import type { Participant } from '../records/Participant.ts';
-import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
-import type { PttMessage } from '../records/PttMessage.ts';
-import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
-import type { SosModel } from '../records/SosModel.ts';
-import type { WhisperModel } from '../records/WhisperModel.ts';
 import { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../sos/SosEventSubmissionState.ts';
-import type { VoiceWay } from '../sound/VoiceWay.ts';
+import { StayEvents } from './StayEvents.ts';
 
-/** Whose connection was told of; the member in the list of participants knows more. */
-export interface PeerLinkReport {
-  readonly name: string;
-}
-
-/** Everything that a session tells. Once it is closed, what still comes reaches no listener. */
-export class SessionEvents {
-  /** The channel was joined, or joined again after a break. */
-  readonly joinedRoom = new Subject<void>();
+/** Everything that a session tells, on one channel after another. Once it is closed, what still comes reaches nobody. */
+export class SessionEvents extends StayEvents {
   /** The connection was lost or closed. */
   readonly disconnected = new Subject<void>();
-  /** The channel's sound is gone, whatever became of the connection. `joinedRoom` tells when it is back. */
-  readonly soundLost = new Subject<void>();
   /** The session is over, and nothing will bring it back. Not told on the way to another channel. */
   readonly closed = new Subject<void>();
   readonly guardrailNotice = new Subject<ClientGuardrailNotice>();
-  readonly handStatusEvents = new Subject<HandStatusEvent>();
-  readonly messages = new Subject<PttMessage>();
-  readonly privateMessages = new Subject<PrivatePttMessage>();
-  readonly locations = new Subject<readonly ReceiveUsersLocations[]>();
-  /** A member whispers to this person, until `whisperEnded`. */
-  readonly whisperStarted = new Subject<WhisperModel>();
-  readonly whisperEnded = new Subject<void>();
-  readonly whisperStatusEvents = new Subject<WhisperStatusEvent>();
-  readonly micStatusEvents = new Subject<MicStatusEvent>();
-  /** Another member took the floor, or gave it back. */
-  readonly pushPtt = new Subject<ProducerInfo>();
-  readonly releasePtt = new Subject<ProducerInfo>();
-  /** Every state of the floor, of this person's own presses and of the others. */
-  readonly floorControl = new Subject<PttFloorControlState>();
-  /** Everybody's SOS that is running, after one began or ended. */
-  readonly sosStarted = new Subject<readonly SosModel[]>();
-  readonly sosEnded = new Subject<readonly SosModel[]>();
   readonly ownSos = new BehaviorSubject(OwnSos.none);
   /** Where its people are told that this person is, while it is out. */
   readonly ownSosPlace = new BehaviorSubject<PositionFix | null>(null);
   readonly sosSubmission = new Subject<SosEventSubmissionState>();
-  readonly participantsUpdates = new Subject<readonly Participant[]>();
-  /** What members have told of their hands, microphones and whispers counts no longer. */
-  readonly marksForgotten = new Subject<void>();
-  /** The person is off the channel, or on the way to another one: nobody is known to be with them. */
-  readonly rosterForgotten = new Subject<void>();
-  readonly reactions = new Subject<PttReactionEvent>();
-  readonly peerLinkReports = new Subject<PeerLinkReport>();
-  /** The socket id of the member to whom this person whispers. */
-  readonly whisperingTo = new BehaviorSubject<string | null>(null);
   /** False from the moment the microphone can't be opened until it is open again. Nobody hears this person then. */
   readonly microphoneWorks = new BehaviorSubject(true);
-  readonly voiceWay = new BehaviorSubject<VoiceWay>('closed');
-  readonly myLink = new BehaviorSubject<LinkReading>(LinkReading.unknown);
-
-  /** Tells what another one tells too, as long as the subscription lasts. */
-  protected passOn(events: SessionEvents): Subscription {
-    const following = new Subscription();
-    for (const [name, stream] of Object.entries(events)) {
-      const own: unknown = Reflect.get(this, name);
-      if (!(stream instanceof Subject && own instanceof Subject)) continue;
-      following.add(stream.subscribe((news) => own.next(news)));
-    }
-    return following;
-  }
 
   protected closeEvents(): void {
     for (const stream of Object.values(this)) if (stream instanceof Subject) stream.complete();

@@ -180,7 +180,7 @@ export class SilentChannel extends SocketRepositoryImpl {
 
   /** This person's voice is let through. */
   get isHeard(): boolean {
-    return this.session.microphone.wantsToBeHeard;
+    return this.session.stay.microphone.wantsToBeHeard;
   }
 }
 

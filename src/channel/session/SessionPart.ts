@@ -1,7 +1,9 @@
-import type { SessionState } from './SessionState.ts';
+import type { ChannelStay } from './ChannelStay.ts';
+import type { Line } from './Line.ts';
+import type { StayState } from './StayState.ts';
 import type { VoiceSession } from './VoiceSession.ts';
 
-/** One side of a session. The sides share its state, and reach each other through it. */
+/** One side of an account's session. It goes on from one channel to the next. */
 export abstract class SessionPart {
   protected readonly session: VoiceSession;
 
@@ -9,7 +11,16 @@ export abstract class SessionPart {
     this.session = session;
   }
 
-  protected get state(): SessionState {
-    return this.session.state;
+  protected get line(): Line {
+    return this.session.line;
+  }
+
+  /** The present one. After a wait it may be another. */
+  protected get stay(): ChannelStay {
+    return this.session.stay;
+  }
+
+  protected get state(): StayState {
+    return this.stay.state;
   }
 }

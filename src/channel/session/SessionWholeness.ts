@@ -5,7 +5,7 @@ export interface SessionWholeness {
   readonly phase: VoicePhase;
   readonly connected: boolean;
   readonly currentRoom: string | null;
-  readonly rejoinRoom: string | null;
+  readonly wantedRoom: string | null;
   readonly hasSendTransport: boolean;
   readonly hasReceiveTransport: boolean;
   readonly voiceAllowed: boolean;
@@ -15,11 +15,11 @@ export interface SessionWholeness {
 export const SessionWholeness = {
   /** The first thing that is missing. */
   whatWasLost(now: SessionWholeness): string {
-    const { phase, currentRoom, rejoinRoom } = now;
+    const { phase, currentRoom, wantedRoom } = now;
     if (phase === 'leaving') return 'nothing_wanted';
-    if (phase === 'idle') return rejoinRoom ? 'session' : 'nothing_wanted';
+    if (phase === 'idle') return wantedRoom ? 'session' : 'nothing_wanted';
     if (!now.connected) return 'connection';
-    if (!currentRoom || currentRoom !== rejoinRoom) return 'channel';
+    if (!currentRoom) return 'channel';
     if (isSetUp(phase)) return 'still_building';
     if (phase === 'degradedSend') return 'send';
     if (phase !== 'ready') return 'session';

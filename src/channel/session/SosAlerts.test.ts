@@ -14,14 +14,14 @@ it('silences whoever speaks for the calls of others, and follows them to their e
   const lists: number[] = [];
   events.sosStarted.subscribe((calls) => lists.push(calls.length));
   events.sosEnded.subscribe((calls) => lists.push(-calls.length));
-  void session.floor.push('', '');
+  void session.stay.floor.push('', '');
   await pass();
   expect(isOpen()).toBe(true);
   service.tell('ptt-start-sos', { ...ada, socket_id: 'before the service was started anew' });
   service.tell('ptt-start-sos', ada);
   service.tell('ptt-start-sos', ada);
   expect([isOpen(), alerts()]).toEqual([false, ['Ada']]);
-  const floor = () => session.state.currentFloorState;
+  const floor = () => session.stay.state.currentFloorState;
   expect(floor()).toMatchObject({ status: 'busy', name: 'Ada', reasonCode: 'sos_priority_active' });
   service.tell('ptt-start-sos', ben);
   service.tell('ptt-end-sos', ben);
@@ -33,16 +33,16 @@ it('silences whoever speaks for the calls of others, and follows them to their e
 
 it('lets others speak during a call for help, as far as the service does', async () => {
   const { service, session, alerts, isOpen } = await onAChannelWithSos(pass);
-  const floor = () => session.state.currentFloorState;
+  const floor = () => session.stay.state.currentFloorState;
   service.tell('ptt-start-sos', ada);
-  session.floorEvents.applyFloorHolderFromState({ socket_id: 'ada', name: 'Ada' });
+  session.stay.floorEvents.applyFloorHolderFromState({ socket_id: 'ada', name: 'Ada' });
   expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
-  session.floorEvents.applyFloorHolderFromState(undefined);
+  session.stay.floorEvents.applyFloorHolderFromState(undefined);
   expect([floor().status, alerts()]).toEqual(['idle', ['Ada']]);
-  void session.floor.push('', '');
+  void session.stay.floor.push('', '');
   await pass();
   expect(isOpen()).toBe(true);
-  await session.floor.release();
+  await session.stay.floor.release();
   expect([floor().status, alerts()]).toEqual(['released', ['Ada']]);
 });
 
@@ -50,15 +50,15 @@ it('frees the floor of a caller who has gone, but keeps their alert', async () =
   const { service, session, alerts } = await onAChannelWithSos(pass);
   service.tell('ptt-start-sos', ada);
   service.tell('peer-disconnected', ada);
-  expect([session.state.currentFloorState.status, alerts()]).toEqual(['idle', ['Ada']]);
+  expect([session.stay.state.currentFloorState.status, alerts()]).toEqual(['idle', ['Ada']]);
 });
 
 it('takes no call of a channel that was left', async () => {
   const { service, session, store, alerts } = await onAChannelWithSos(pass);
   await store.removeKey('room_name');
-  session.state.wantedRoom = null;
+  session.stay.state.wantedRoom = null;
   service.tell('ptt-start-sos', ada);
-  expect([alerts(), session.state.currentFloorState.status]).toEqual([[], 'idle']);
+  expect([alerts(), session.stay.state.currentFloorState.status]).toEqual([[], 'idle']);
 });
 
 it.each<[string, object, number | null, string[]]>([

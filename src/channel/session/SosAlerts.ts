@@ -6,8 +6,9 @@ import type { Participant } from '../records/Participant.ts';
 import { SosModel } from '../records/SosModel.ts';
 import { userIdIn } from '../records/userIdIn.ts';
 import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
-import { SessionPart } from './SessionPart.ts';
+import type { ChannelStay } from './ChannelStay.ts';
 import type { SignalingSocket } from './SignalingSocket.ts';
+import { StayPart } from './StayPart.ts';
 
 const { forAnSos } = PttFloorControlState;
 /** Some services tell running alerts again at once; else the callers' apps do, three seconds after somebody came. */
@@ -21,7 +22,7 @@ interface Told {
 }
 
 /** The calls for help on the channel. Each lasts until its end is told, also when its caller has gone. */
-export class SosAlerts extends SessionPart {
+export class SosAlerts extends StayPart {
   /**
    * The request behind each, and the connection over which it was heard of last, by socket id. Whose start was told last
    * is the last one.
@@ -29,14 +30,19 @@ export class SosAlerts extends SessionPart {
   private readonly told = new Map<string, Told>();
   private nextLook: ReturnType<typeof setTimeout> | undefined;
 
+  constructor(stay: ChannelStay) {
+    super(stay);
+    stay.add(() => clearTimeout(this.nextLook));
+  }
+
   get ofColleagues(): readonly SosModel[] {
-    return this.state.activeSos.filter((alert) => !this.state.isOwnSocket(alert.socketId));
+    return this.state.activeSos.filter((alert) => !this.line.isOwnSocket(alert.socketId));
   }
 
   /** While nobody presses to talk, whoever is heard for their own call has the floor. */
   get ownFloor(): PttFloorControlState | null {
     const { sos } = this.session;
-    const alert = this.state.activeSos.find((one) => this.state.isOwnSocket(one.socketId));
+    const alert = this.state.activeSos.find((one) => this.line.isOwnSocket(one.socketId));
     return alert && sos.isOnTheAir ? this.floorOf(alert) : null;
   }
 
@@ -45,7 +51,7 @@ export class SosAlerts extends SessionPart {
    * have the same name.
    */
   get onMyOtherDevices(): readonly SosModel[] {
-    const { displayName } = this.state;
+    const { displayName } = this.line;
     const myId = userIdIn(CustomerAccountScope.activeAccountId(this.session.store));
     return this.ofColleagues.filter(({ socketId, name }) => {
       const caller = this.memberWith(socketId) ?? this.told.get(socketId)?.caller;
@@ -56,7 +62,7 @@ export class SosAlerts extends SessionPart {
 
   /** While that device has no line, some services take the one that comes for it. */
   get isFromMyOtherDevice(): boolean {
-    const here = this.state.activeSos.find((one) => this.state.isOwnSocket(one.socketId));
+    const here = this.state.activeSos.find((one) => this.line.isOwnSocket(one.socketId));
     const requestId = here ? this.requestIdOf(here.socketId) : null;
     const isAnothers = requestId !== null && requestId !== this.session.sos.requestId;
     return isAnothers || this.onMyOtherDevices.length > 0;
@@ -66,13 +72,13 @@ export class SosAlerts extends SessionPart {
   get isTakenOver(): boolean {
     const there = this.onMyOtherDevices.filter((one) => this.isHere(one));
     const others = new Set(there.map(({ socketId }) => socketId));
-    const isMine = (socketId: string) => others.has(socketId) || this.state.isOwnSocket(socketId);
+    const isMine = (socketId: string) => others.has(socketId) || this.line.isOwnSocket(socketId);
     return others.has([...this.told.keys()].findLast(isMine) ?? '');
   }
 
   /** The service has this person's call from here. */
   noteOwn(requestId: string): void {
-    this.note(this.state.socketId, requestId);
+    this.note(this.line.socketId, requestId);
   }
 
   requestIdOf(socketId: string): string | null {
@@ -81,19 +87,19 @@ export class SosAlerts extends SessionPart {
 
   /** As the others see it; null once it is over. */
   listOwn(alert: SosModel | null): void {
-    const { state, session, ofColleagues: others } = this;
+    const { state, stay, ofColleagues: others } = this;
     const wasListed = others.length < state.activeSos.length;
     state.activeSos = alert ? [...others, alert] : others;
     this.settleTheFloor();
-    if (alert) session.events.sosStarted.next(state.activeSos);
-    else if (wasListed) session.events.sosEnded.next(others);
+    if (alert) stay.events.sosStarted.next(state.activeSos);
+    else if (wasListed) stay.events.sosEnded.next(others);
   }
 
   started(payload: unknown): void {
-    const { state, session } = this;
+    const { line, state, stay, session } = this;
     const alert = SosModel.fromJson(payload);
     // It may have been under way when the person left.
-    if (!alert || !state.rejoinRoom) return;
+    if (!alert || !state.wantedRoom) return;
     const { name, socketId } = alert;
     const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
     // For somebody who came: nobody else is silenced by it.
@@ -106,15 +112,15 @@ export class SosAlerts extends SessionPart {
     const isEarlier = (one: SosModel) =>
       requestId !== null && one.name === name && this.requestIdOf(one.socketId) === requestId;
     if (isNew) state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
-    if (socketId.trim() && !state.isOwnSocket(socketId)) {
-      if (!isToldAgain || !session.sos.isOnTheAir) session.microphone.stopRecord();
-      session.floor.emitFloorState(this.ownFloor ?? this.floorOf(alert));
+    if (socketId.trim() && !line.isOwnSocket(socketId)) {
+      if (!isToldAgain || !session.sos.isOnTheAir) stay.microphone.stopRecord();
+      stay.floor.emitFloorState(this.ownFloor ?? this.floorOf(alert));
     }
-    if (isNew) session.events.sosStarted.next(state.activeSos);
+    if (isNew) stay.events.sosStarted.next(state.activeSos);
   }
 
   ended(payload: unknown): void {
-    const { state, session } = this;
+    const { state, stay, session } = this;
     const alert = SosModel.fromJson(payload);
     if (!alert) return;
     const call = SosPriorityCallState.fromRemoteEvent(payload, 'ended');
@@ -127,7 +133,7 @@ export class SosAlerts extends SessionPart {
     state.activeSos = state.activeSos.filter((one) => !isMeant(one));
     this.told.delete(alert.socketId);
     this.settleTheFloor();
-    session.events.sosEnded.next(state.activeSos);
+    stay.events.sosEnded.next(state.activeSos);
   }
 
   /** Somebody in distress is heard from now on, or no longer. What others may say meanwhile is up to the service. */
@@ -137,7 +143,7 @@ export class SosAlerts extends SessionPart {
     if (floor.reasonCode !== forAnSos && !(ownFloor && PttFloorControlState.isFree(floor))) return;
     const another = this.ofColleagues.findLast((one) => this.isHere(one));
     const theirs = another ? this.floorOf(another) : PttFloorControlState.idle;
-    this.session.floor.emitFloorState(ownFloor ?? theirs);
+    this.stay.floor.emitFloorState(ownFloor ?? theirs);
   }
 
   /** Back on the channel. An end that was told during the break is never told again. */
@@ -146,21 +152,10 @@ export class SosAlerts extends SessionPart {
     this.nextLook = setTimeout(() => this.dropTheLost(), toldAgainWithin);
   }
 
-  forgetChannel(): void {
-    const { state, session } = this;
-    const hadAlerts = state.activeSos.length > 0;
-    clearTimeout(this.nextLook);
-    this.nextLook = undefined;
-    this.told.clear();
-    state.activeSos = [];
-    this.settleTheFloor();
-    if (hadAlerts) session.events.sosEnded.next([]);
-  }
-
   /** A caller who is on the channel may still need help. No end was heard, so no alert goes without a word. */
   private dropTheLost(): void {
-    const { isConnected, currentFloorState, participants } = this.state;
-    this.nextLook = undefined;
+    const { isConnected } = this.line;
+    const { currentFloorState, participants } = this.state;
     // The next join looks again.
     if (!isConnected || currentFloorState.status === 'reconnecting') return;
     for (const alert of this.ofColleagues) {
@@ -176,13 +171,13 @@ export class SosAlerts extends SessionPart {
   private note(socketId: string, requestId: string | null): void {
     const caller = this.memberWith(socketId) ?? this.told.get(socketId)?.caller;
     this.told.delete(socketId);
-    this.told.set(socketId, { requestId, over: this.state.socket, caller });
+    this.told.set(socketId, { requestId, over: this.line.socket, caller });
   }
 
   /** Heard of over this connection, which would have brought its end too. */
   private isCertain({ socketId }: SosModel): boolean {
     const told = this.told.get(socketId);
-    return told !== undefined && told.over === this.state.socket;
+    return told !== undefined && told.over === this.line.socket;
   }
 
   private isHere({ socketId }: SosModel): boolean {
@@ -195,7 +190,7 @@ export class SosAlerts extends SessionPart {
 
   private floorOf(alert: SosModel): PttFloorControlState {
     const { room, name, socketId } = alert;
-    const local = this.state.isOwnSocket(socketId);
+    const local = this.line.isOwnSocket(socketId);
     return {
       ...PttFloorControlState.idle,
       status: local ? 'granted' : 'busy',

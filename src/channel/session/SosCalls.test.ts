@@ -17,7 +17,7 @@ type Here = Awaited<ReturnType<typeof onTheChannel>>;
 describe('an own call for help', () => {
   it('is heard at once, with the place where the person is, until they end it', async () => {
     const { sos, session, service, alerts, isOpen, told, report } = await onTheChannel();
-    session.state.lastPosition = fixAt({ latitude: 60, longitude: 5 });
+    session.line.lastPosition = fixAt({ latitude: 60, longitude: 5 });
     await sos.sosStart();
     expect(service.all('ptt-start-sos')).toEqual([
       expect.objectContaining({
@@ -57,7 +57,7 @@ describe('an own call for help', () => {
     void sos.sosStart();
     await pass(11);
     expect([isOpen(), alerts()]).toEqual([false, []]);
-    expect(session.state.currentFloorState).toMatchObject({ status, local: true });
+    expect(session.stay.state.currentFloorState).toMatchObject({ status, local: true });
     expect(told).toContain('Didedido Rarav or signaling did not grant SOS priority.');
     expect(told).toContain('SOS event could not be submitted to Didedido Rarav.');
   });
@@ -365,7 +365,7 @@ describe('an own call for help', () => {
     await pass(5);
     service.tell('ptt-start-sos', ada);
     expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
-    expect(session.state.currentFloorState).toMatchObject({ local: true, name: 'Kim' });
+    expect(session.stay.state.currentFloorState).toMatchObject({ local: true, name: 'Kim' });
     service.tell('ptt-start-sos', { ...ada, request_id: 'a new one' });
     expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
   });
@@ -377,12 +377,16 @@ describe('an own call for help', () => {
     service.tell('user-pushed-ptt-button', ada);
     for (const what of ['busy', 'denied', 'taken', 'released']) service.tell(`ptt-floor-${what}`, ada);
     service.tell('ptt-floor-released', { name: 'Ada' });
-    session.floorEvents.applyFloorHolderFromState(ada);
+    session.stay.floorEvents.applyFloorHolderFromState(ada);
     service.tell('user-released-ptt-button', ada);
-    session.floorEvents.applyFloorHolderFromState(undefined);
+    session.stay.floorEvents.applyFloorHolderFromState(undefined);
     await pass();
     expect([isOpen(), stands, warned.mock.calls]).toEqual([true, ['sending', 'live'], []]);
-    expect(session.state.currentFloorState).toMatchObject({ status: 'granted', local: true, name: 'Kim' });
+    expect(session.stay.state.currentFloorState).toMatchObject({
+      status: 'granted',
+      local: true,
+      name: 'Kim',
+    });
     // Where the floor decides who is heard, it is theirs again, and nobody is cut off for it.
     const asked = service.all('ptt-start-sos').map(({ interrupt_floor }) => interrupt_floor);
     expect(asked).toEqual([true, false]);
@@ -466,14 +470,14 @@ describe('an own call for help', () => {
 
   it('ends a whisper: everybody must hear it', async () => {
     const { sos, service, session, isOpen } = await onTheChannel();
-    session.whispers.pttWhispering('ada');
+    session.stay.whispers.pttWhispering('ada');
     await pass();
     await sos.sosStart();
-    expect([session.state.whispering, isOpen()]).toEqual([false, true]);
+    expect([session.stay.state.whispering, isOpen()]).toEqual([false, true]);
     expect(service.all('ptt-end-whispering')).toHaveLength(1);
-    session.whispers.pttWhispering('ada');
+    session.stay.whispers.pttWhispering('ada');
     await pass();
-    expect([session.state.whispering, isOpen()]).toEqual([false, true]);
+    expect([session.stay.state.whispering, isOpen()]).toEqual([false, true]);
   });
 
   it('closes the microphone also when somebody else ends it', async () => {
@@ -527,7 +531,7 @@ describe('what the service says to a call for help', () => {
     ['its connection', ({ service }) => service.breakConnection(), ['waiting', 'live']],
     [
       'its sound',
-      ({ session: { state } }) => state.sendTransport && becomes(state.sendTransport, 'failed'),
+      ({ session: { stay } }) => stay.state.sendTransport && becomes(stay.state.sendTransport, 'failed'),
       ['waiting', 'live'],
     ],
     [

@@ -50,7 +50,7 @@ export class SosCalls extends SessionPart {
     const { floorControl, releasePtt, disconnected, soundLost, sosEnded } = this.session.events;
     floorControl.subscribe((floor) => {
       if (floor.status === 'reconnecting') this.interrupted('inDoubt');
-      else if (!this.session.microphone.wantsToBeHeard) this.hear('silenced');
+      else if (!this.stay.microphone.wantsToBeHeard) this.hear('silenced');
       // A service that goes on to silence this person is not asked without a pause.
       if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? asksAgainAfter : 0);
     });
@@ -61,7 +61,7 @@ export class SosCalls extends SessionPart {
     // The sound of a dead line breaks first. Its connection is then dropped from here.
     merge(disconnected, soundLost).subscribe(() => {
       const wasDead = Math.abs(Date.now() - this.unansweredSince) < deadLinesShowWithin;
-      if (wasDead && this.state.hasActiveJoinSession) this.hear('lineWasDead');
+      if (wasDead && this.state.isWanted) this.hear('lineWasDead');
     });
   }
 
@@ -72,7 +72,7 @@ export class SosCalls extends SessionPart {
 
   /** The microphone is open for it, without a press. */
   get isOnTheAir(): boolean {
-    return this.isOn && this.session.microphone.wantsToBeHeard;
+    return this.isOn && this.stay.microphone.wantsToBeHeard;
   }
 
   /** The same, or it is about to be opened. */
@@ -171,12 +171,12 @@ export class SosCalls extends SessionPart {
 
   /** Somebody else may have ended it. What stood for it before a break ends without it. */
   wasEnded({ socketId, requestId }: SosPriorityCallState): void {
-    const { onMyOtherDevices } = this.session.alerts;
+    const { onMyOtherDevices } = this.stay.alerts;
     // Some services know one call a person, and take this for the end of the one from here.
     if (onMyOtherDevices.some((one) => one.socketId === socketId)) void this.remindTheChannel();
     // Where the service doesn't say which, what is only asked for can't have been meant.
     const isTheSame = requestId === null ? OwnSos.isOut(this.sos) : requestId === this.request?.requestId;
-    if (!isTheSame || socketId !== (this.state.socket?.id ?? this.state.socketId)) return;
+    if (!isTheSame || socketId !== (this.line.socket?.id ?? this.line.socketId)) return;
     this.hear('refused', t('sos.notGranted'));
   }
 
@@ -211,20 +211,20 @@ export class SosCalls extends SessionPart {
   }
 
   private become(sos: OwnSos): void {
-    const { session, request } = this;
+    const { request, session } = this;
     const isOver = this.isOn && !OwnSos.isOn(sos);
     clearTimeout(this.timer);
     if (isOver) {
       this.asking = null;
       session.holds.holdForMySos(false);
-      session.microphone.stopRecord();
+      this.stay.microphone.stopRecord();
     }
     const hasEnded = OwnSos.isUnderWay(this.sos) && !OwnSos.isUnderWay(sos);
     session.events.ownSos.next(hasEnded ? { ...sos, endedAt: Date.now() } : sos);
     this.remember();
     if (sos.kind === 'counting') this.watchTheCountdown();
     if (sos.kind === 'sending') this.after(takesLong, () => this.hear('takesLong'));
-    if (isOver) session.alerts.listOwn(null);
+    if (isOver) this.stay.alerts.listOwn(null);
     // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
     if (sos.kind === 'notSent' && request) void this.letGoOf(request);
   }
@@ -268,9 +268,9 @@ export class SosCalls extends SessionPart {
 
   /** Whoever is not on the channel asks when they arrive there. */
   private async ask(): Promise<void> {
-    const { state, session } = this;
-    const { roomName } = state;
-    if (!this.isOn || !state.isConnected || !state.currentRoom || !roomName) return;
+    const { line, state, stay, session } = this;
+    const { roomName } = line;
+    if (!this.isOn || !line.isConnected || !state.currentRoom || !roomName) return;
     if (this.room !== roomName) {
       const refusal = sosRefusal(session.store);
       if (refusal) return this.failed('refused', refusal);
@@ -284,7 +284,7 @@ export class SosCalls extends SessionPart {
     session.holds.holdForMySos(true);
     this.interruptTheTalk();
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
-    if (OwnSos.isOut(this.sos)) session.microphone.startRecord();
+    if (OwnSos.isOut(this.sos)) stay.microphone.startRecord();
     const answer = await tellOfSos(session, 'start', request);
     if (this.asking !== asked) return;
     this.asking = null;
@@ -307,12 +307,12 @@ export class SosCalls extends SessionPart {
   /** Whoever has it on their screen hears that it is over. */
   private async letGoOf(request: SosRequest): Promise<void> {
     this.request = null;
-    this.session.alerts.listOwn(null);
+    this.stay.alerts.listOwn(null);
     await this.ends.end(request);
   }
 
   private answered(answer: unknown, request: SosRequest): void {
-    const { rebuilding } = this.session;
+    const { rebuilding } = this.stay;
     const trouble = sosTroubleIn(answer);
     const call = SosPriorityCallState.fromStartAck(answer);
     const notice = t('sos.notGranted');
@@ -327,8 +327,8 @@ export class SosCalls extends SessionPart {
   }
 
   private granted(request: SosRequest, call: SosPriorityCallState): void {
-    const { microphone, alerts } = this.session;
-    const { roomName: room, displayName: name, socketId } = this.state;
+    const { microphone, alerts } = this.stay;
+    const { roomName: room, displayName: name, socketId } = this.line;
     microphone.startRecord();
     this.request = { ...request, wasOut: true };
     this.hear('granted');
@@ -344,46 +344,47 @@ export class SosCalls extends SessionPart {
     event: 'refused' | 'unanswered' | 'noChannelComes',
     { why, reasonCode, notice = why, mayTalk }: SosRefusal,
   ): void {
-    const { session, state, request } = this;
-    const wasAsked = request?.room === state.roomName;
+    const { request, line, stay, session } = this;
+    const wasAsked = request?.room === line.roomName;
     // Nothing is left of it that would have to be taken back.
     if (event === 'refused' && wasAsked && !this.isAskedAgain) this.request = null;
     this.hear(event, why);
     session.notices.emitGuardrailNotice(reasonCode, notice, { always: true });
     if (!mayTalk) {
       const status = event === 'unanswered' ? 'timeout' : 'denied';
-      const [room, name] = [state.roomName || null, state.displayName || null];
+      const [room, name] = [line.roomName || null, line.displayName || null];
       const asked = { room, name, requestId: request?.requestId ?? null };
-      session.floor.emitFloorState(PttFloorControlState.refused(status, reasonCode, asked));
+      stay.floor.emitFloorState(PttFloorControlState.refused(status, reasonCode, asked));
     }
     this.reports.refused(reasonCode, { wasAsked });
   }
 
   /** The service may show one as theirs that this device knows nothing of. */
   private get leftBehind(): SosRequest | null {
-    const { activeSos, socketId, roomName: room } = this.state;
+    const { socketId, roomName: room } = this.line;
+    const { activeSos } = this.state;
     if (!activeSos.some((alert) => alert.socketId === socketId)) return null;
-    return { room, requestId: this.session.alerts.requestIdOf(socketId) ?? newRequestId(), wasOut: true };
+    return { room, requestId: this.stay.alerts.requestIdOf(socketId) ?? newRequestId(), wasOut: true };
   }
 
   /** Without interrupting anybody. Who is on the air may give way to it, so whoever has given way to them is silent. */
   private async remindTheChannel(): Promise<void> {
-    const { request, session } = this;
+    const { request, stay, session } = this;
     if (this.sos.kind !== 'live' || !request) return;
     const answer = await tellOfSos(session, 'start', request, { interrupts: false });
-    if (answer !== noAnswer) session.alerts.noteOwn(request.requestId);
+    if (answer !== noAnswer) stay.alerts.noteOwn(request.requestId);
   }
 
   /** A call for help comes before whatever is being said. */
   private interruptTheTalk(): void {
-    const { state, session } = this;
+    const { line, state, stay } = this;
     const { status, requestId } = state.currentFloorState;
-    session.whispers.endPttWhispering();
+    stay.whispers.endPttWhispering();
     if (status !== 'requesting' && status !== 'granted') return;
-    session.microphone.stopRecord();
-    const asked = { room: state.roomName, name: state.displayName, requestId };
+    stay.microphone.stopRecord();
+    const asked = { room: line.roomName, name: line.displayName, requestId };
     const released = PttFloorControlState.fromReleaseAck(null, asked);
-    session.floor.emitFloorState({ ...released, reasonCode: 'sos_priority_interrupted_ptt' });
+    stay.floor.emitFloorState({ ...released, reasonCode: 'sos_priority_interrupted_ptt' });
   }
 }
 

@@ -30,7 +30,7 @@ export class SosEnds extends SessionPart {
   }
 
   canTell({ room }: SosRequest): boolean {
-    return this.state.isConnected && room === this.state.roomName;
+    return this.line.isConnected && room === this.line.roomName;
   }
 
   tellWhatIsOwed(): void {
@@ -56,7 +56,8 @@ export class SosEnds extends SessionPart {
 
   /** Never over a call for help that is on, here or on another device: the service may take it for that one's end. */
   private mayTell(request: SosRequest): boolean {
-    const { sos, alerts } = this.session;
+    const { alerts } = this.stay;
+    const { sos } = this.session;
     return this.canTell(request) && sos.room !== request.room && !alerts.isTakenOver;
   }
 

@@ -36,9 +36,9 @@ export async function onAChannelWithSos(
   session.sos.takeUp('kim');
   const stands: string[] = [];
   events.ownSos.pipe(skip(1)).subscribe(({ kind }) => stands.at(-1) === kind || stands.push(kind));
-  const alerts = () => session.state.activeSos.map(({ name }) => name);
+  const alerts = () => session.stay.state.activeSos.map(({ name }) => name);
   const asked = () => service.sent.map(([event]) => event).filter((event) => event.endsWith('-sos'));
-  const isOpen = () => session.microphone.wantsToBeHeard;
+  const isOpen = () => session.stay.microphone.wantsToBeHeard;
   const report = vi.fn(async (_event: SosEvent): Promise<SosEventReportResult> => 'sent');
   hooks.reportSosEvent = async (event) => report(await event);
   return { ...all, sos: session.sos, told, stands, alerts, asked, isOpen, report };

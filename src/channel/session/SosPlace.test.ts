@@ -66,15 +66,15 @@ it.each([
   'sets out from %s, and takes what others find by the same rule',
   async (_, { at, accuracyMetres }, first) => {
     const { sos, session, told } = await onTheChannel();
-    session.state.lastPosition = fixAt({ ...here, accuracyMetres, at: new Date(Date.now() + at * 1000) });
+    session.line.lastPosition = fixAt({ ...here, accuracyMetres, at: new Date(Date.now() + at * 1000) });
     device.now = rough;
     await sos.sosStart();
     await pass(11);
     expect(told()).toEqual(first);
-    session.location.sendLocation(fixAt({ ...rough, latitude: 47.07, accuracyMetres: 4500 }));
+    session.stay.location.sendLocation(fixAt({ ...rough, latitude: 47.07, accuracyMetres: 4500 }));
     await pass(11);
     expect(told()).toEqual(first);
-    session.location.sendLocation(fixAt({ ...here, latitude: 47.001, accuracyMetres: 6 }));
+    session.stay.location.sendLocation(fixAt({ ...here, latitude: 47.001, accuracyMetres: 6 }));
     await pass(11);
     expect(told()).toEqual([...first, 47.001]);
   },

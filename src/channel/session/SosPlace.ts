@@ -38,7 +38,8 @@ export class SosPlace extends SessionPart {
   private readonly found = new Subject<PositionFix>();
 
   start(): void {
-    const { events, location } = this.session;
+    const { location } = this.stay;
+    const { events } = this.session;
     const places = events.ownSos.pipe(
       map(OwnSos.isOut),
       distinctUntilChanged(),
@@ -66,7 +67,7 @@ export class SosPlace extends SessionPart {
       switchMap((may) => (may ? merge(firstFix(), searchAgainAndAgain()) : EMPTY)),
       filter((fix) => fix !== null),
     );
-    return merge([this.state.lastPosition].filter(PositionFix.isSure), this.found, search).pipe(
+    return merge([this.line.lastPosition].filter(PositionFix.isSure), this.found, search).pipe(
       filter((fix) => {
         // Anything new is better than a place from before.
         const isBetter = !told || told.at.getTime() < since || isClearlyBetter(fix, told);

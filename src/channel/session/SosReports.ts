@@ -37,7 +37,7 @@ export class SosReports extends SessionPart {
     this.session.notices.recordAuditAction({
       category: 'sos',
       outcome: 'denied',
-      channelScopePresent: this.state.hasActiveJoinSession,
+      channelScopePresent: this.state.isWanted,
       reasonCode,
     });
   }

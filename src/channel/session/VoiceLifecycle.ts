@@ -35,10 +35,15 @@ export type VoiceOwner = 'join' | 'joinRoom' | 'service' | 'signaling' | 'watchd
  */
 export class VoiceLifecycle {
   phase: VoicePhase = 'idle';
-  joinGeneration = 0;
+  /** Of the latest attempt, and another one once that is given up. */
+  joinGeneration: number;
   private attemptBeganAt: number | null = null;
   private phaseSince = Date.now();
   private steps: VoiceStep[] = [];
+
+  constructor(attemptsBefore = 0) {
+    this.joinGeneration = attemptsBefore;
+  }
 
   beginAttempt(owner: VoiceOwner, why: string): number {
     this.joinGeneration += 1;
@@ -46,6 +51,12 @@ export class VoiceLifecycle {
     this.steps = [];
     this.move('admissionPending', owner, why);
     return this.joinGeneration;
+  }
+
+  /** The person goes somewhere else, or the connection is gone. What is being set up comes to nothing. */
+  abandon(): void {
+    this.joinGeneration += 1;
+    if (this.isJoining) this.move('idle', 'join', 'not wanted any more');
   }
 
   /** False for an attempt that another one has followed. */

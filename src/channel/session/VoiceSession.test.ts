@@ -36,7 +36,7 @@ async function person(handle: string, channel = '11') {
   const session = new VoiceSession(store, events, { hooks: noSessionHooks, openSocket });
   silenceMedia(session);
   sessions.push(session);
-  const { owner, connection, joining, state } = session;
+  const { owner, connection, joining } = session;
   owner.rtcAdmissionRequester = async (channel_id) => {
     const requested_scope = { channel_id, operation: 'push_to_talk', media_intent: 'push_to_talk' };
     const { data } = await app.ask('/rtc/admission', { requested_scope });
@@ -50,12 +50,12 @@ async function person(handle: string, channel = '11') {
     store,
     events,
     session,
-    sees: () => state.participants.map(({ name }) => name),
+    sees: () => session.stay.state.participants.map(({ name }) => name),
     async join() {
       await owner.rtcAdmissionRequester?.(channel);
       await connection.connect();
       await joining.joinRoom(channel, handle);
-      await vi.waitFor(() => expect(state.currentRoom).toBe(channel), soon);
+      await vi.waitFor(() => expect(session.stay.state.currentRoom).toBe(channel), soon);
     },
   };
 }
@@ -70,8 +70,8 @@ it('lets two people see, read and miss each other on a channel', async () => {
   expect(jonas.sees()).toEqual(['amara']);
   await vi.waitFor(() => expect(amara.sees()).toEqual(['jonas']), soon);
 
-  expect(await amara.session.messages.message('me', 'On my way')).toBe(true);
-  amara.session.messages.sendReaction('ok');
+  expect(await amara.session.stay.messages.message('me', 'On my way')).toBe(true);
+  amara.session.stay.messages.sendReaction('ok');
   await vi.waitFor(() => expect(heard).toEqual(['On my way', 'amara: ok']), soon);
 
   jonas.session.joining.leaveChannel();
@@ -84,7 +84,7 @@ it('comes back by itself when the connection breaks', async () => {
   await jonas.join();
   const [who] = server.organisation.people;
   if (who) server.signaling.hangUp(who);
-  await vi.waitFor(() => expect(amara.session.state.currentRoom).toBeNull(), soon);
+  await vi.waitFor(() => expect(amara.session.stay.state.currentRoom).toBeNull(), soon);
   await vi.waitFor(() => expect(jonas.sees()).toEqual([]), soon);
   await vi.waitFor(() => expect(jonas.sees()).toEqual(['amara']), soon);
   expect(amara.sees()).toEqual(['jonas']);
@@ -96,12 +96,13 @@ it('comes back when the whole server was restarted, though no old admission is g
   await jonas.join();
   const { organisation, origin } = server;
   await server.stop();
-  await vi.waitFor(() => expect(amara.session.state.currentRoom).toBeNull(), soon);
+  await vi.waitFor(() => expect(amara.session.stay.state.currentRoom).toBeNull(), soon);
   server = await PracticeServer.start({ port: Number(new URL(origin).port), organisation });
-  const seenBy = ({ session }: typeof amara) => session.state.participants.map(({ socketId }) => socketId);
+  const seenBy = ({ session }: typeof amara) =>
+    session.stay.state.participants.map(({ socketId }) => socketId);
   await vi.waitFor(() => {
-    expect(seenBy(amara)).toEqual([jonas.session.state.socket?.id]);
-    expect(seenBy(jonas)).toEqual([amara.session.state.socket?.id]);
+    expect(seenBy(amara)).toEqual([jonas.session.line.socket?.id]);
+    expect(seenBy(jonas)).toEqual([amara.session.line.socket?.id]);
   }, soon);
 });
 
@@ -112,7 +113,7 @@ it('goes from one channel to another and back, each with an admission of its own
     session.joining.leaveChannel();
     await store.removeKey('room_name');
     await session.joining.joinRoom(channel, 'amara');
-    await vi.waitFor(() => expect(session.state.currentRoom).toBe(channel), soon);
+    await vi.waitFor(() => expect(session.stay.state.currentRoom).toBe(channel), soon);
     expect(await store.getSecureStringValue('rtc_admission_channel_id')).toBe(channel);
   }
 });

@@ -12,7 +12,7 @@ async function onTheChannel() {
   const all = await sessionOnAChannel();
   const { service, session, events } = all;
   const did: string[] = [];
-  const { microphone } = session;
+  const { microphone } = session.stay;
   vi.spyOn(microphone, 'ensureVoiceCaptureReady').mockResolvedValue();
   vi.spyOn(microphone, 'resumeLocalProducer').mockImplementation(() => void did.push('microphone on'));
   vi.spyOn(microphone, 'pauseLocalProducer').mockImplementation(() => void did.push('microphone off'));
@@ -24,7 +24,7 @@ async function onTheChannel() {
   }
   const notices: string[] = [];
   events.guardrailNotice.subscribe(({ text }) => notices.push(text));
-  return { ...all, did, notices, whispers: session.whispers };
+  return { ...all, did, notices, whispers: session.stay.whispers };
 }
 
 describe('a whisper to somebody', () => {
@@ -91,7 +91,7 @@ describe('a whisper to somebody', () => {
     const { whispers, did, service, events, session } = await onTheChannel();
     whispers.pttWhispering('ada');
     await pass();
-    if (event) service.tell(event, { socket_id: session.state.socket?.id, reason: 'sos', target: 'ada' });
+    if (event) service.tell(event, { socket_id: session.line.socket?.id, reason: 'sos', target: 'ada' });
     else whispers.applyWhisperFromState({ ok: true, whispering_to: null });
     expect(did.slice(2)).toEqual(['microphone off']);
     expect(events.whisperingTo.value).toBeNull();
@@ -117,7 +117,7 @@ describe('a whisper to this person', () => {
     const heard: string[] = [];
     all.events.whisperStarted.subscribe(({ name }) => heard.push(name));
     all.events.whisperEnded.subscribe(() => heard.push('end'));
-    const focus = vi.spyOn(all.session.speakers, 'focusOnProducer');
+    const focus = vi.spyOn(all.session.stay.speakers, 'focusOnProducer');
     return { ...all, heard, focus };
   }
 
@@ -127,12 +127,12 @@ describe('a whisper to this person', () => {
     expect(focus.mock.calls).toEqual([['p1']]);
     service.tell('ptt-end-whispering', { socket_id: 'ada' });
     expect(heard).toEqual(['Ada', 'end']);
-    expect(session.state.whisperedBy).toBeNull();
+    expect(session.stay.state.whisperedBy).toBeNull();
 
     service.tell('ptt-whispering', whisper);
-    session.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
-    session.whispers.applyWhisperFromState({ ok: true });
-    session.whispers.applyWhisperFromState({ ok: true });
+    session.stay.whispers.applyWhisperFromState({ ok: true, whispered_by: 'ada' });
+    session.stay.whispers.applyWhisperFromState({ ok: true });
+    session.stay.whispers.applyWhisperFromState({ ok: true });
     expect(heard.slice(2)).toEqual(['Ada', 'end']);
   });
 
@@ -144,7 +144,7 @@ describe('a whisper to this person', () => {
     service.tell('ptt-whispering', whisper);
     hooks.isBlocked = () => false;
     void AccountChoices.choose(session.store, 'whisper', false);
-    session.whispers.tellWhetherOpen();
+    session.stay.whispers.tellWhetherOpen();
     expect(service.all('ptt-whisper-status')).toEqual([expect.objectContaining({ status: false })]);
     service.tell('ptt-whispering', whisper);
     expect(heard).toEqual([]);

@@ -6,7 +6,7 @@ import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { WhisperModel } from '../records/WhisperModel.ts';
 import { WhisperStatusModel } from '../records/WhisperStatusModel.ts';
 import { noAnswer } from './Requests.ts';
-import { SessionPart } from './SessionPart.ts';
+import { StayPart } from './StayPart.ts';
 
 /** What this person has begun and not yet ended. */
 interface OwnWhisper {
@@ -15,14 +15,14 @@ interface OwnWhisper {
 }
 
 /** One member speaks to another alone. */
-export class Whispers extends SessionPart {
+export class Whispers extends StayPart {
   private own: OwnWhisper | null = null;
 
   /** The others are told whether this person takes whispers. */
   tellWhetherOpen(): void {
-    const { state, session } = this;
+    const { line, session } = this;
     if (!session.notices.allowsCustomerFeature('whisper')) return;
-    const { roomName: room, socketId: socket_id, whisperStatus: status } = state;
+    const { roomName: room, socketId: socket_id, whisperStatus: status } = line;
     void session.requests.socketRequestWithTimeout('ptt-whisper-status', { room, socket_id, status });
     session.output.publishOwnListenStatus();
   }
@@ -30,11 +30,11 @@ export class Whispers extends SessionPart {
   /** From now on this person hears only the other one. */
   pttWhispering(targetSocketId: string): void {
     const target = targetSocketId.trim();
-    const { state, session } = this;
+    const { state, stay, session } = this;
     if (!target || !session.notices.allowsCustomerFeature('whisper')) return;
     // Everybody is to hear that one.
     if (session.sos.isOn) return void AppNotifications.instance.error(t('ptt.noWhisperInAnSos'));
-    if (session.media.noVoiceGoesOut) return void AppNotifications.instance.error(t('ptt.noVoice'));
+    if (stay.media.noVoiceGoesOut) return void AppNotifications.instance.error(t('ptt.noVoice'));
     VoiceTrace.event('whisper.start', { target });
     const own = { target, mediaGeneration: state.mediaGeneration };
     this.own = own;
@@ -58,28 +58,28 @@ export class Whispers extends SessionPart {
   }
 
   whisperArrived(payload: unknown): void {
-    const { state, session } = this;
+    const { line, state, stay, session } = this;
     const whisper = WhisperModel.fromJson(payload);
     if (!whisper) return;
-    const socket_id = state.socket?.id ?? null;
+    const socket_id = line.socket?.id ?? null;
     const { socketId: from_socket_id, producerId: producer_id, target } = whisper;
-    const for_me = whisperIsAddressedTo(target, socket_id, state.socketId);
+    const for_me = whisperIsAddressedTo(target, socket_id, line.socketId);
     VoiceTrace.event('whisper.received', { from_socket_id, producer_id, for_me, socket_id });
-    if (!for_me || !state.whisperStatus) return;
+    if (!for_me || !line.whisperStatus) return;
     // Their voice is being received already, as everybody's on the channel is.
-    const isBlocked = session.roster.isBlockedSocket(from_socket_id);
+    const isBlocked = stay.roster.isBlockedSocket(from_socket_id);
     session.output.shutOut(isBlocked ? from_socket_id : null);
     if (isBlocked) return;
-    session.speakers.focusOnProducer(producer_id);
+    stay.speakers.focusOnProducer(producer_id);
     state.whisperedBy = from_socket_id;
-    session.events.whisperStarted.next(whisper);
+    stay.events.whisperStarted.next(whisper);
   }
 
   /** The service ends this person's own whisper too, when somebody else needs the channel more. */
   whisperWasEnded(payload: unknown): void {
     const json = readObject(payload);
     const whisperer = textForm(json?.socket_id).trim();
-    if (whisperer && whisperer === this.state.socket?.id) {
+    if (whisperer && whisperer === this.line.socket?.id) {
       const [reason, target] = [textForm(json?.reason), textForm(json?.target)];
       VoiceTrace.event('whisper.ended_by_service', { reason, target });
       this.ownWhisperEnded('whisper_ended_by_service');
@@ -92,7 +92,7 @@ export class Whispers extends SessionPart {
     const { participants } = this.state;
     // Else this person would talk on to somebody who wants to hear nothing.
     if (!status.status && this.own && status.socketId === this.own.target) this.refused('whisper_closed');
-    this.session.events.whisperStatusEvents.next({ status, participants });
+    this.stay.events.whisperStatusEvents.next({ status, participants });
   }
 
   /** What the service says of whispers when it is asked for everything. */
@@ -112,16 +112,16 @@ export class Whispers extends SessionPart {
 
   /** The microphone opens once the service has taken the others off: nobody else hears the first instant. */
   private async begin(own: OwnWhisper): Promise<void> {
-    const { state, session } = this;
+    const { line, state, stay, session } = this;
     const { target } = own;
     const isWanted = () => this.own === own && own.mediaGeneration === state.mediaGeneration;
-    await session.microphone.ensureVoiceCaptureReady();
+    await stay.microphone.ensureVoiceCaptureReady();
     if (!isWanted()) return;
     VoiceTrace.event('whisper.announcing', { target });
     const answer = await session.requests.socketRequestResponseWithTimeout('ptt-whispering', {
-      room: state.roomName,
-      name: state.displayName,
-      socket_id: state.socket?.id ?? state.socketId,
+      room: line.roomName,
+      name: line.displayName,
+      socket_id: line.socket?.id ?? line.socketId,
       target,
       target_socket_id: target,
       producer_id: state.producer?.id ?? null,
@@ -134,8 +134,8 @@ export class Whispers extends SessionPart {
     if (!isWanted()) return;
     if (refused || timed_out) return this.refused(reason ?? 'no_answer');
     state.whispering = true;
-    session.tracing.startFlowSampler();
-    session.microphone.resumeLocalProducer('whisper_start');
+    stay.tracing.startFlowSampler();
+    stay.microphone.resumeLocalProducer('whisper_start');
     this.publishWhisperingTo(target);
   }
 
@@ -147,30 +147,30 @@ export class Whispers extends SessionPart {
   }
 
   private tellTheEnd(): void {
-    const { roomName: room } = this.state;
+    const { roomName: room } = this.line;
     void this.session.requests.socketRequestWithTimeout('ptt-end-whispering', { room });
   }
 
   private ownWhisperEnded(reason: string): void {
-    const { state, session } = this;
+    const { state, stay, session } = this;
     this.own = null;
     state.whispering = false;
-    session.tracing.stopFlowSampler();
-    if (!session.microphone.wantsToBeHeard) session.microphone.pauseLocalProducer(reason);
+    stay.tracing.stopFlowSampler();
+    if (!stay.microphone.wantsToBeHeard) stay.microphone.pauseLocalProducer(reason);
     this.publishWhisperingTo(null);
     session.output.resumeAllConsumers();
   }
 
   private whisperToMeEnded(): void {
-    const { state, session } = this;
+    const { state, stay, session } = this;
     state.whisperedBy = null;
     session.output.shutOut(null);
-    session.events.whisperEnded.next();
+    stay.events.whisperEnded.next();
     session.output.resumeAllConsumers();
   }
 
   private publishWhisperingTo(target: string | null): void {
-    const { whisperingTo } = this.session.events;
+    const { whisperingTo } = this.stay.events;
     if (whisperingTo.value !== target) whisperingTo.next(target);
   }
 }

@@ -3,12 +3,12 @@ import type { VoiceSession } from './VoiceSession.ts';
 
 /** Tells the service that this person's call for help is on, or over. Gives its answer. */
 export function tellOfSos(
-  { state, requests }: VoiceSession,
+  { line, requests }: VoiceSession,
   action: 'start' | 'end',
   { room, requestId }: SosRequest,
   { interrupts = action === 'start' } = {},
 ): Promise<unknown> {
-  const { displayName: name, socketId, lastPosition: fix } = state;
+  const { displayName: name, socketId, lastPosition: fix } = line;
   return requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, {
     room,
     name,

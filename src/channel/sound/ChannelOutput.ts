@@ -39,13 +39,13 @@ export class ChannelOutput extends SessionPart {
   setChannelAudioMuted(muted: boolean): void {
     this.channelAudioMuted = muted;
     this.letThrough();
-    if (!muted) void this.session.sync.syncChannelState('speaker_restored');
+    if (!muted) void this.stay.sync.syncChannelState('speaker_restored');
   }
 
   /** Tells the others whether this person hears the channel, and takes whispers. */
   publishOwnListenStatus(): void {
-    const { state, session } = this;
-    const { roomName: room, socketId: socket_id, whisperStatus } = state;
+    const { line, session } = this;
+    const { roomName: room, socketId: socket_id, whisperStatus } = line;
     if (!session.notices.allowsCustomerFeature('webrtcPtt') || !room) return;
     void session.requests.socketRequestWithTimeout('ptt-listen-status', {
       room,

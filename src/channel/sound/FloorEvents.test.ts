@@ -18,10 +18,10 @@ async function onTheChannel() {
   return {
     ...all,
     heard,
-    floor: () => session.state.currentFloorState,
+    floor: () => session.stay.state.currentFloorState,
     speak: async () => {
       service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted', floor_generation: 5 });
-      await session.floor.push('', '');
+      await session.stay.floor.push('', '');
     },
   };
 }
@@ -70,16 +70,16 @@ it('goes on when everybody is told that this person has taken the floor', async 
 it('goes on when everybody is told that somebody else was refused the floor', async () => {
   const { session, service, floor, speak } = await onTheChannel();
   await speak();
-  service.tell('ptt-floor-busy', { room: 'harbour', socket_id: session.state.socketId, floor_generation: 5 });
+  service.tell('ptt-floor-busy', { room: 'harbour', socket_id: session.line.socketId, floor_generation: 5 });
   service.tell('ptt-floor-denied', { reason_code: 'ptt_not_allowed', socket_id: 'ada' });
-  expect([session.microphone.wantsToBeHeard, floor().status]).toEqual([true, 'granted']);
+  expect([session.stay.microphone.wantsToBeHeard, floor().status]).toEqual([true, 'granted']);
   service.tell('ptt-floor-busy', { ...ada, floor_generation: 6 });
-  expect(session.microphone.wantsToBeHeard).toBe(false);
+  expect(session.stay.microphone.wantsToBeHeard).toBe(false);
 });
 
 it.each(['ada', 'socket-0'])('frees the floor when the line of %s breaks, who had it', async (socket_id) => {
   const { service, session, floor } = await onTheChannel();
-  session.state.rememberSocket('socket-0');
+  session.line.rememberSocket('socket-0');
   service.tell('user-pushed-ptt-button', { ...ada, socket_id });
   service.tell('ptt-floor-released', { ...ada, socket_id, state: 'disconnected' });
   expect(floor().status).toBe('released');
@@ -94,7 +94,7 @@ it('opens no microphone because of an event', async () => {
 it('takes no news of an own talk that is over', async () => {
   const { service, session, floor, speak } = await onTheChannel();
   await speak();
-  await session.floor.release();
+  await session.stay.floor.release();
   for (const event of ['user-pushed-ptt-button', 'ptt-floor-granted']) {
     service.tell(event, { socket_id: 'socket-1', floor_generation: 5 });
     expect(floor().status).toBe('released');
@@ -110,37 +110,37 @@ it('knows this person by their id, and without one by their press or their name'
   expect(isMine({ name: 'Kim', socket_id: 'another-kim' })).toBe(false);
   expect(isMine({ name: 'Kim', room: 'harbour' })).toBe(true);
   expect(isMine({ name: 'Ada', room: 'harbour' })).toBe(false);
-  session.floor.emitFloorState({ ...floor(), requestId: 'floor-1' });
+  session.stay.floor.emitFloorState({ ...floor(), requestId: 'floor-1' });
   expect(isMine({ request_id: 'floor-1' })).toBe(true);
 });
 
 it('closes the microphone when a sync says that somebody else has the floor', async () => {
   const { session, isHeard, floor, speak } = await onTheChannel();
   await speak();
-  session.floorEvents.applyFloorHolderFromState({ socket_id: 'socket-1' });
-  session.floorEvents.applyFloorHolderFromState(undefined);
-  session.floorEvents.applyFloorHolderFromState({ ...ada, floor_generation: 4 });
+  session.stay.floorEvents.applyFloorHolderFromState({ socket_id: 'socket-1' });
+  session.stay.floorEvents.applyFloorHolderFromState(undefined);
+  session.stay.floorEvents.applyFloorHolderFromState({ ...ada, floor_generation: 4 });
   expect([floor().status, isHeard()]).toEqual(['granted', true]);
-  session.floorEvents.applyFloorHolderFromState(ada);
+  session.stay.floorEvents.applyFloorHolderFromState(ada);
   expect([floor().name, isHeard()]).toEqual(['Ada', false]);
 });
 
 it('has a free floor while only an earlier connection of this person holds it', async () => {
   const { session, service, join, floor, isHeard, speak } = await onTheChannel();
   await speak();
-  const former = { name: 'Kim', socket_id: session.state.socketId, priority: 305, floor_generation: 5 };
+  const former = { name: 'Kim', socket_id: session.line.socketId, priority: 305, floor_generation: 5 };
   service.breakConnection();
   await session.connection.connect();
   await join({ floor_holder: former });
-  expect(session.state.socketId).not.toBe(former.socket_id);
+  expect(session.line.socketId).not.toBe(former.socket_id);
   expect(floor().status).toBe('idle');
-  session.floorEvents.applyFloorHolderFromState(former);
+  session.stay.floorEvents.applyFloorHolderFromState(former);
   expect(floor().status).toBe('idle');
 
   await speak();
   // The service notices only now that the old connection is no more.
   service.tell('user-released-ptt-button', { ...former, floor_generation: undefined });
-  session.floorEvents.applyFloorHolderFromState(former);
+  session.stay.floorEvents.applyFloorHolderFromState(former);
   expect([floor().status, isHeard()]).toEqual(['granted', true]);
 });
 

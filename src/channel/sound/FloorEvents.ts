@@ -4,29 +4,29 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
 import type { ProducerInfo } from '../records/channelEvents.ts';
-import { SessionPart } from '../session/SessionPart.ts';
+import { StayPart } from '../session/StayPart.ts';
 
 /** What the voice service tells of the floor: who speaks, who stopped, and what became of this person's press. */
-export class FloorEvents extends SessionPart {
+export class FloorEvents extends StayPart {
   /** The newest talk that was heard of. What tells of an older one comes too late. */
   private generation = 0;
 
   memberPushed(payload: unknown): void {
     if (!this.isNews(payload) || this.isAnEcho('granted', payload)) return;
-    const { session } = this;
+    const { stay, session } = this;
     const holderPriority = readTalkPriority(readObject(payload)?.priority);
     this.tell({ ...readFloor(payload, 'granted'), holderPriority }, payload);
-    void session.watches.watchThatWeCanHear(socketIdIn(payload));
+    void stay.watches.watchThatWeCanHear(socketIdIn(payload));
     session.metrics.latency.recordInstant('remotePressObserved');
-    session.events.pushPtt.next(this.memberIn(payload));
+    stay.events.pushPtt.next(this.memberIn(payload));
   }
 
   memberReleased(payload: unknown): void {
     if (!this.isNews(payload) || this.isAnEcho('released', payload)) return;
-    const { session } = this;
+    const { stay, session } = this;
     this.tell(readFloor(payload, 'released'), payload);
     session.metrics.latency.recordInstant('remoteReleaseObserved');
-    session.events.releasePtt.next(this.memberIn(payload));
+    stay.events.releasePtt.next(this.memberIn(payload));
   }
 
   floorGranted(payload: unknown): void {
@@ -36,13 +36,13 @@ export class FloorEvents extends SessionPart {
   /** Nobody is in their own way: some services tell everybody that somebody else was refused the floor. */
   floorBusy(payload: unknown): void {
     const { holderSocketId } = readFloor(payload, 'busy');
-    if (!this.state.isOwnSocket(holderSocketId)) this.floorIs('busy', payload);
+    if (!this.line.isOwnSocket(holderSocketId)) this.floorIs('busy', payload);
   }
 
   /** That somebody else may not talk is no refusal of theirs. */
   floorDenied(payload: unknown): void {
     const told = readFloor(payload, 'denied');
-    const isAnothers = told.holderSocketId !== null && !this.state.isOwnSocket(told.holderSocketId);
+    const isAnothers = told.holderSocketId !== null && !this.line.isOwnSocket(told.holderSocketId);
     if (!isAnothers || !PttFloorControlState.refusedTheRightToTalk(told)) this.floorIs('denied', payload);
   }
 
@@ -52,10 +52,10 @@ export class FloorEvents extends SessionPart {
 
   /** Somebody who ranks higher speaks now. Some services tell everybody, and them too. */
   floorTaken(payload: unknown): void {
-    const { microphone } = this.session;
+    const { microphone } = this.stay;
     const wasHeard = microphone.wantsToBeHeard;
     const { holderSocketId, name } = readFloor(payload, 'granted');
-    if (this.state.isOwnSocket(holderSocketId) && name === this.state.displayName) return;
+    if (this.line.isOwnSocket(holderSocketId) && name === this.line.displayName) return;
     this.floorIs('released', payload);
     if (!wasHeard || microphone.wantsToBeHeard) return;
     AppNotifications.instance.warning(floorTakenWords(payload), { whenLocked: true });
@@ -65,25 +65,25 @@ export class FloorEvents extends SessionPart {
   standingChanged(payload: unknown): void {
     const { my_priority } = readObject(payload) ?? {};
     if (my_priority === undefined || my_priority === null) return;
-    this.state.myPriority = readTalkPriority(my_priority);
-    this.session.floor.emitFloorState(this.state.currentFloorState);
+    this.line.myPriority = readTalkPriority(my_priority);
+    this.stay.floor.emitFloorState(this.state.currentFloorState);
   }
 
   /** Who has the floor by what the service says when it is asked for everything. */
   applyFloorHolderFromState(holder: unknown): void {
-    const { state, session } = this;
+    const { line, state, stay } = this;
     const { status, local, holderSocketId } = state.currentFloorState;
-    const held = floorHeldBy(holder, state.mediaRoom, 'floor_held_on_sync');
-    if (held && state.isOwnSocket(held.holderSocketId)) {
-      void session.floor.releaseAgain();
+    const held = floorHeldBy(holder, state.wantedRoom, 'floor_held_on_sync');
+    if (held && line.isOwnSocket(held.holderSocketId)) {
+      void stay.floor.releaseAgain();
     } else if (held) {
       const isKnown = status === 'busy' && held.holderSocketId === holderSocketId;
       if (isKnown || !this.floorEventIsCurrent(holder)) return;
       // If this person spoke, they lost the floor without hearing of it.
       this.silence(held);
-      session.floor.emitFloorState(held);
+      stay.floor.emitFloorState(held);
     } else if (status !== 'idle' && !(local && (status === 'requesting' || status === 'granted'))) {
-      if (!session.floor.hasJustFailed) session.floor.emitFloorState(PttFloorControlState.idle);
+      if (!stay.floor.hasJustFailed) stay.floor.emitFloorState(PttFloorControlState.idle);
     }
   }
 
@@ -101,12 +101,12 @@ export class FloorEvents extends SessionPart {
 
   /** Another channel counts its talks otherwise: its numbers are not to be remembered. */
   private isNews(payload: unknown): boolean {
-    return this.session.roster.acceptRoomScopedPayload(payload) && this.floorEventIsCurrent(payload);
+    return this.stay.roster.acceptRoomScopedPayload(payload) && this.floorEventIsCurrent(payload);
   }
 
   /** Some services tell a person of their own presses too, when those may be long over. */
   private isAnEcho(status: 'granted' | 'released', payload: unknown): boolean {
-    const { floor, roster } = this.session;
+    const { floor, roster } = this.stay;
     const told = roster.namedFromRoster(readFloor(payload, status), payload);
     if (told.status !== status || !this.isMine(told)) return false;
     if (floor.showsATimeout) return true;
@@ -114,31 +114,32 @@ export class FloorEvents extends SessionPart {
   }
 
   private floorIs(status: PttFloorStatus, payload: unknown): void {
-    const { session } = this;
-    if (!session.roster.acceptRoomScopedPayload(payload)) return;
+    const { stay } = this;
+    if (!stay.roster.acceptRoomScopedPayload(payload)) return;
     const told = readFloor(payload, status);
     // Granted or not: only the answer to their own press opens somebody's microphone.
     if (status !== 'granted') this.silence(told);
     const floor = this.tell(told, payload);
-    if (floor.status === 'denied') session.floor.noteRefusal(floor.reasonCode ?? 'ptt_floor_denied');
+    if (floor.status === 'denied') stay.floor.noteRefusal(floor.reasonCode ?? 'ptt_floor_denied');
   }
 
   /** What becomes of somebody else's floor ends a talk, but no call for help. */
   private silence(told: PttFloorControlState): void {
     const isAnothers = (told.holderSocketId ?? told.name) !== null && !this.isMine(told);
-    if (!this.session.sos.isOn || !isAnothers) this.session.microphone.stopRecord();
+    if (!this.session.sos.isOn || !isAnothers) this.stay.microphone.stopRecord();
   }
 
   private tell(told: PttFloorControlState, payload: unknown): PttFloorControlState {
-    const named = this.session.roster.namedFromRoster(told, payload);
+    const named = this.stay.roster.namedFromRoster(told, payload);
     const floor = { ...named, local: this.isMine(named) };
-    this.session.floor.emitFloorState(floor);
+    this.stay.floor.emitFloorState(floor);
     return floor;
   }
 
   private isMine({ holderSocketId, requestId, name, room }: PttFloorControlState): boolean {
-    const { currentFloorState, displayName, roomName } = this.state;
-    if (holderSocketId) return this.state.isOwnSocket(holderSocketId);
+    const { displayName, roomName } = this.line;
+    const { currentFloorState } = this.state;
+    if (holderSocketId) return this.line.isOwnSocket(holderSocketId);
     if (requestId && requestId === currentFloorState.requestId) return true;
     return displayName !== '' && displayName === name?.trim() && (!room || !roomName || room === roomName);
   }
@@ -147,7 +148,7 @@ export class FloorEvents extends SessionPart {
     const json = readObject(payload);
     const inner = readObject(json?.payload);
     const textOf = (key: string) => textForm(json?.[key]).trim() || textForm(inner?.[key]).trim();
-    return { room: textOf('room'), name: textOf('name') || this.session.roster.nameOf(socketIdIn(payload)) };
+    return { room: textOf('room'), name: textOf('name') || this.stay.roster.nameOf(socketIdIn(payload)) };
   }
 }
 
@@ -164,7 +165,11 @@ export function readTalkPriority(value: unknown): number {
 }
 
 /** The floor of a channel on which somebody is in the middle of a sentence. */
-export function floorHeldBy(holder: unknown, room: string, reasonCode: string): PttFloorControlState | null {
+export function floorHeldBy(
+  holder: unknown,
+  room: string | null,
+  reasonCode: string,
+): PttFloorControlState | null {
   const json = readObject(holder);
   const holderSocketId = textForm(json?.socket_id).trim();
   if (!json || !holderSocketId) return null;

@@ -20,8 +20,8 @@ async function onTheChannel() {
   return {
     ...all,
     floors,
-    push: () => session.floor.push('', ''),
-    release: () => session.floor.release(),
+    push: () => session.stay.floor.push('', ''),
+    release: () => session.stay.floor.release(),
   };
 }
 
@@ -72,7 +72,7 @@ it('asks for nothing that this device knows to be impossible', async () => {
   await store.removeKey('room_name');
   await push();
   session.connection.drop();
-  await session.floor.push('harbour', 'Kim');
+  await session.stay.floor.push('harbour', 'Kim');
   expect(floors).toEqual(['my denied', 'my denied', 'reconnecting']);
   expect(service.all(press)).toEqual([]);
 });
@@ -173,7 +173,7 @@ describe('a press is given back', () => {
     ['was never answered', () => pass(11)],
     [
       'waits while a sync names another speaker',
-      ({ session }) => session.floorEvents.applyFloorHolderFromState({ socket_id: 'ada', name: 'Ada' }),
+      ({ session }) => session.stay.floorEvents.applyFloorHolderFromState({ socket_id: 'ada', name: 'Ada' }),
     ],
     [
       'is not allowed any more',
@@ -201,10 +201,10 @@ it('keeps saying that a press timed out, whatever the service says late', async 
   await letGo();
   service.tell('ptt-floor-granted', { socket_id: 'socket-1' });
   service.tell(release, { socket_id: 'socket-1' });
-  session.floorEvents.applyFloorHolderFromState(undefined);
+  session.stay.floorEvents.applyFloorHolderFromState(undefined);
   expect(floors).toEqual(['my requesting', 'my timeout']);
   await pass(6);
-  session.floorEvents.applyFloorHolderFromState(undefined);
+  session.stay.floorEvents.applyFloorHolderFromState(undefined);
   expect(floors.at(-1)).toBe('idle');
 });
 
@@ -277,7 +277,7 @@ describe('without a microphone', () => {
       new Promise<never>((_, reject) => {
         giveUp = reject;
       });
-    session.microphone.dropCapture();
+    session.stay.microphone.dropCapture();
     if (fault === 'the microphone never opens') getUserMedia.mockImplementationOnce(opening);
     else {
       const isAnswered = fault === 'the service never takes the voice';
@@ -290,7 +290,7 @@ describe('without a microphone', () => {
     expect(events.voiceWay.value).toBe(isRefused ? 'refused' : 'opening');
     expect(service.all(release)).toMatchObject([{ floor_id: 'floor-a' }]);
     await letGo();
-    session.floorEvents.applyFloorHolderFromState(undefined);
+    session.stay.floorEvents.applyFloorHolderFromState(undefined);
     expect(floors.at(-1)).toBe('my denied');
 
     giveUp();
@@ -304,7 +304,7 @@ describe('without a microphone', () => {
   it('nobody is whispered to', async () => {
     const { service, session, events, unplug } = await unplugged();
     unplug();
-    session.whispers.pttWhispering('ada');
+    session.stay.whispers.pttWhispering('ada');
     await pass(1);
     expect([service.all('ptt-whispering'), events.whisperingTo.value]).toEqual([[], null]);
   });

@@ -4,15 +4,17 @@ import { TheAnswerComesFirst } from '../../ui/TheAnswerComesFirst.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { type AskedFor, PttFloorControlState } from '../PttFloorControlState.ts';
 import { noAnswer } from '../session/Requests.ts';
-import { SessionPart } from '../session/SessionPart.ts';
+import { StayPart } from '../session/StayPart.ts';
 import { PressGenerations } from './PressGenerations.ts';
 import { transmitDecision } from './transmitDecision.ts';
 
 /** Long enough to read that a press came to nothing. */
 const timeToRead = 5000;
 
+let lastRequestId = 0;
+
 /** What was asked of the service for a press. Whether the button is still down, `TalkPresses` knows. */
-interface FloorRequest {
+export interface FloorRequest {
   readonly asked: AskedFor;
   readonly generation: number;
   readonly since: number;
@@ -21,13 +23,10 @@ interface FloorRequest {
 }
 
 /** Asks for the floor when the talk button goes down, and gives it back when it comes up. */
-export class FloorRequests extends SessionPart {
+export class FloorRequests extends StayPart {
   private readonly generations = new PressGenerations();
   /** Sent and not given back yet: for all that this device knows, it holds the floor. */
   private request: FloorRequest | null = null;
-  /** The last request that was granted, and those since that were not refused. A release must name the right one. */
-  private mayHold: readonly FloorRequest[] = [];
-  private lastRequestId = 0;
   private failedAt = -Infinity;
 
   /** The last press was never answered. Giving it back, and whatever the service says to that, is no news. */
@@ -44,32 +43,32 @@ export class FloorRequests extends SessionPart {
 
   /** This person has talked, and does no more. */
   get hasLetGo(): boolean {
-    return this.request === null && this.mayHold.length > 0 && !this.session.sos.isOn;
+    return this.request === null && this.line.mayHold.length > 0 && !this.session.sos.isOn;
   }
 
   /** Whether a release of this person's, as the service tells of it, is older than the press that is on. */
   isPressedAgainSince({ requestId, holderSocketId }: PttFloorControlState): boolean {
     if (!this.request) return false;
-    if (holderSocketId !== null && holderSocketId !== this.state.socket?.id) return true;
+    if (holderSocketId !== null && holderSocketId !== this.line.socket?.id) return true;
     if (requestId !== null) return requestId !== this.request.asked.requestId;
     return this.state.currentFloorState.status === 'requesting';
   }
 
   /** Ends when the press has been answered or refused. */
   async push(givenRoom: string, givenName: string): Promise<void> {
-    const { state, session } = this;
+    const { line, state, stay, session } = this;
     const { status, local } = state.currentFloorState;
     VoiceTrace.event('floor.pressed', { floor_status: status, floor_is_mine: local });
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) {
       return VoiceTrace.event('floor.press_refused', { why: 'feature_denied' });
     }
-    const room = givenRoom.trim() || state.roomName;
-    const name = givenName.trim() || state.displayName;
+    const room = givenRoom.trim() || line.roomName;
+    const name = givenName.trim() || line.displayName;
     if (!room || !name) return this.refuse('missing_joined_channel', room, name);
     const { allowed, reason } = transmitDecision(session.store, room);
     if (!allowed) return this.refuse(reason, room, name);
-    if (!state.isConnected || session.recovery.isSoundLost) {
-      const why = state.isConnected ? 'media_closed' : 'socket_not_connected';
+    if (!line.isConnected || stay.recovery.isSoundLost) {
+      const why = line.isConnected ? 'media_closed' : 'socket_not_connected';
       this.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
       return this.noteRefusal(why);
     }
@@ -77,22 +76,22 @@ export class FloorRequests extends SessionPart {
     if (this.request && local && (status === 'requesting' || status === 'granted')) {
       return VoiceTrace.event('floor.press_refused', { why: `already_${status}` });
     }
-    if (session.media.noVoiceGoesOut && !state.isCallSession && !session.sos.isHeard) {
+    if (stay.media.noVoiceGoesOut && !line.isCallSession && !session.sos.isHeard) {
       this.emitFloorState(PttFloorControlState.withoutAVoice({ name, room }));
-      void session.microphone.ensureVoiceCaptureReady();
+      void stay.microphone.ensureVoiceCaptureReady();
       return this.noteRefusal('voice_not_sent');
     }
-    await this.ask({ name, requestId: this.newRequestId(), room });
+    await this.ask({ name, requestId: newRequestId(), room });
   }
 
   /** Ends when the release has been answered. Whatever has changed since the press, it is given back. */
   async release(): Promise<void> {
-    const { session, state, request } = this;
+    const { request, state, stay, session } = this;
     const { status, local } = state.currentFloorState;
     // Without a press nothing becomes outdated: the release before may still wait for its answer.
     const generation = request && this.generations.pressed();
     this.request = null;
-    session.microphone.stopRecord();
+    stay.microphone.stopRecord();
     if (!request) {
       return VoiceTrace.event('floor.release_withheld', { floor_status: status, floor_is_mine: local });
     }
@@ -113,11 +112,11 @@ export class FloorRequests extends SessionPart {
 
   /** The service takes this person for the speaker. If they aren't, it missed a release, and nobody else can speak. */
   async releaseAgain(): Promise<void> {
-    const { state, session } = this;
-    if (this.request || session.sos.isOn || session.microphone.wantsToBeHeard) return;
+    const { state, stay, session } = this;
+    if (this.request || session.sos.isOn || stay.microphone.wantsToBeHeard) return;
     const before = state.currentFloorState;
-    VoiceTrace.event('floor.release_sent_again', { presses: this.mayHold.length });
-    const answers = await Promise.all(this.mayHold.map((request) => this.giveBack(request)));
+    VoiceTrace.event('floor.release_sent_again', { presses: this.line.mayHold.length });
+    const answers = await Promise.all(this.line.mayHold.map((request) => this.giveBack(request)));
     if (!answers.includes(noAnswer) && before === state.currentFloorState && !this.hasJustFailed) {
       this.emitFloorState(PttFloorControlState.idle);
     }
@@ -132,7 +131,7 @@ export class FloorRequests extends SessionPart {
   }
 
   /** The sound ends, and every talk with it. The service may leave the floor with somebody who only joins anew. */
-  forgetPress(): void {
+  soundEnds(): void {
     const { request } = this;
     const { local, status, name, room } = this.state.currentFloorState;
     this.generations.pressed();
@@ -144,15 +143,14 @@ export class FloorRequests extends SessionPart {
 
   /** Tells everybody how the floor stands now. */
   emitFloorState(told: PttFloorControlState): void {
-    const { state, session } = this;
+    const { line, state, stay } = this;
     // Without sound nobody is heard here, and nobody can be told that the floor is free.
-    const isUnheard =
-      session.recovery.isSoundLost && told.status !== 'denied' && told.status !== 'reconnecting';
+    const isUnheard = stay.recovery.isSoundLost && told.status !== 'denied' && told.status !== 'reconnecting';
     const floor = isUnheard
-      ? PttFloorControlState.reconnecting(state.displayName, 'media_closed', told.room)
-      : (PttFloorControlState.isFree(told) && session.alerts.ownFloor) || told;
-    state.currentFloorState = { ...floor, myPriority: state.myPriority ?? floor.myPriority };
-    session.events.floorControl.next(state.currentFloorState);
+      ? PttFloorControlState.reconnecting(line.displayName, 'media_closed', told.room)
+      : (PttFloorControlState.isFree(told) && stay.alerts.ownFloor) || told;
+    state.currentFloorState = { ...floor, myPriority: line.myPriority ?? floor.myPriority };
+    stay.events.floorControl.next(state.currentFloorState);
   }
 
   noteRefusal(reasonCode: string, channelScopePresent = true): void {
@@ -166,11 +164,11 @@ export class FloorRequests extends SessionPart {
 
   /** A floor that nobody is heard on only keeps the others from speaking. */
   private giveUp(because: (asked: AskedFor) => PttFloorControlState): void {
-    const { request, state, session } = this;
-    if (!request || state.isCallSession || session.sos.isHeard) return;
+    const { request, line, state, stay, session } = this;
+    if (!request || line.isCallSession || session.sos.isHeard) return;
     this.generations.pressed();
     this.request = null;
-    session.microphone.stopRecord();
+    stay.microphone.stopRecord();
     void this.giveBack(request);
     this.failedAt = performance.now();
     if (state.currentFloorState.local) this.emitFloorState(because(request.asked));
@@ -183,11 +181,12 @@ export class FloorRequests extends SessionPart {
   }
 
   private async ask(asked: AskedFor): Promise<void> {
-    const { requests, microphone, metrics } = this.session;
+    const { microphone } = this.stay;
+    const { requests, metrics } = this.session;
     const since = metrics.latency.markStart();
     const request: FloorRequest = { asked, generation: this.generations.pressed(), since, floorId: null };
     this.request = request;
-    this.mayHold = [...this.mayHold, request];
+    this.line.mayHold = [...this.line.mayHold, request];
     TheAnswerComesFirst.isAwaited();
     this.emitFloorState(PttFloorControlState.requesting(asked));
     const { requestId: request_id, room } = asked;
@@ -203,7 +202,7 @@ export class FloorRequests extends SessionPart {
   }
 
   private answered(request: FloorRequest, answer: unknown): void {
-    const { session, generations } = this;
+    const { generations, stay, session } = this;
     const { requestId: request_id } = request.asked;
     const timed_out = answer === noAnswer;
     const said = timed_out ? null : textForm(answer);
@@ -211,8 +210,9 @@ export class FloorRequests extends SessionPart {
     const floor = floorAfterPress(answer, request.asked);
     const isGranted = floor.status === 'granted';
     if (isGranted) request.floorId = textForm(readObject(answer)?.floor_id).trim() || null;
-    if (isGranted) this.mayHold = this.mayHold.slice(Math.max(this.mayHold.indexOf(request), 0));
-    else if (!timed_out) this.mayHold = this.mayHold.filter((one) => one !== request);
+    if (isGranted)
+      this.line.mayHold = this.line.mayHold.slice(Math.max(this.line.mayHold.indexOf(request), 0));
+    else if (!timed_out) this.line.mayHold = this.line.mayHold.filter((one) => one !== request);
 
     const does = generations.whatTheAnswerMayDo(isGranted, request.generation);
     if (does !== 'actOnIt') {
@@ -227,10 +227,10 @@ export class FloorRequests extends SessionPart {
       generations.pressed();
       this.failedAt = performance.now();
     } else if (!isGranted) this.request = null;
-    session.floorEvents.floorEventIsCurrent(answer);
+    stay.floorEvents.floorEventIsCurrent(answer);
     if (needsTheChannel(answer)) this.comeBackToTheChannel(answer);
-    if (isGranted) session.microphone.startRecord();
-    else session.microphone.stopRecord();
+    if (isGranted) stay.microphone.startRecord();
+    else stay.microphone.stopRecord();
     this.emitFloorState(floor);
     TheAnswerComesFirst.isThere();
     session.metrics.latency.recordElapsed('press', request.since, isGranted);
@@ -243,19 +243,19 @@ export class FloorRequests extends SessionPart {
   }
 
   private comeBackToTheChannel(answer: unknown): void {
-    const { lifecycle, rebuilding } = this.session;
+    const { lifecycle, rebuilding } = this.stay;
     const { phase } = lifecycle;
     VoiceTrace.event('floor.press_needs_the_channel', { error: textForm(readObject(answer)?.error), phase });
     if (lifecycle.isProgressing || phase === 'leaving') return;
     lifecycle.move('recovering', 'press', 'the service says this device is not in the channel');
     rebuilding.rejoinAfterMediaLoss();
   }
+}
 
-  /** Microseconds, as services expect them. The clock may stand still between two presses. */
-  private newRequestId(): string {
-    this.lastRequestId = Math.max(this.lastRequestId + 1, Date.now() * 1000);
-    return `floor-${this.lastRequestId}`;
-  }
+/** Microseconds, as services expect them. The clock may stand still between two presses. */
+function newRequestId(): string {
+  lastRequestId = Math.max(lastRequestId + 1, Date.now() * 1000);
+  return `floor-${lastRequestId}`;
 }
 
 function payloadOf({ asked, floorId }: FloorRequest, action: 'press' | 'release') {

@@ -29,7 +29,7 @@ describe('a way that breaks', () => {
 
   it('may come back by itself', async () => {
     const { session, joins } = await onTheChannel();
-    const { sendTransport } = session.state;
+    const { sendTransport } = session.stay.state;
     if (sendTransport) becomes(sendTransport, 'disconnected');
     await pass(5);
     if (sendTransport) becomes(sendTransport, 'connected');
@@ -42,18 +42,19 @@ describe('a way that breaks', () => {
     ['failed', 0],
   ] as const)('is made anew when it stays %s', async (state, after) => {
     const { session, floors, joins, service } = await onTheChannel();
-    const { sendTransport, recvTransport } = session.state;
+    const { sendTransport, recvTransport } = session.stay.state;
     if (sendTransport) becomes(sendTransport, state);
     if (recvTransport) becomes(recvTransport, state);
     await pass(after + 0.1);
     expect(floors).toEqual([`media_transport_${state}`]);
     await pass(5);
-    expect([joins(), service.connects.length, session.lifecycle.phase]).toEqual([2, 2, 'ready']);
+    expect([joins(), service.connects.length, session.stay.lifecycle.phase]).toEqual([2, 2, 'ready']);
   });
 
   it('is made anew again when the next one breaks at once, but not before 20 seconds are over', async () => {
     const { session, joins } = await onTheChannel();
-    const breaks = () => session.state.sendTransport && becomes(session.state.sendTransport, 'failed');
+    const breaks = () =>
+      session.stay.state.sendTransport && becomes(session.stay.state.sendTransport, 'failed');
     breaks();
     await pass(10);
     breaks();
@@ -65,7 +66,7 @@ describe('a way that breaks', () => {
 
   it('is nothing to the next channel', async () => {
     const { session, join, joins } = await onTheChannel();
-    const { sendTransport } = session.state;
+    const { sendTransport } = session.stay.state;
     if (sendTransport) becomes(sendTransport, 'disconnected');
     session.joining.leaveChannel();
     await join();
@@ -84,19 +85,19 @@ it('joins anew when the service does not connect the sound', async () => {
   await join();
   await pass(10);
   expect(service.all('ptt-join-request')).toHaveLength(2);
-  expect([session.lifecycle.phase, session.state.producer?.closed]).toEqual(['ready', false]);
+  expect([session.stay.lifecycle.phase, session.stay.state.producer?.closed]).toEqual(['ready', false]);
 });
 
 it('lets people talk over a network that is slow to bring them the others', async () => {
   const { service, session, events, join } = await voiceSession();
   service.answers['ptt-connect-transport'] = ({ transportId }) => {
-    const { sendTransport: mine } = session.state;
+    const { sendTransport: mine } = session.stay.state;
     if (mine && mine.id === transportId) queueMicrotask(() => becomes(mine, 'connected'));
     return { result: true };
   };
   await join({ existingProducers: [{ producer: 'ada-1', socket_id: 'ada' }] });
   await pass(10);
-  const { recvTransport } = session.state;
+  const { recvTransport } = session.stay.state;
   expect([recvTransport?.connectionState, events.voiceWay.value]).toEqual(['connecting', 'open']);
 });
 
@@ -104,7 +105,7 @@ it('leaves nothing running after a call', async () => {
   const { session, join, isHeard } = await voiceSession();
   session.admission.useCallAdmission('call-token', 'wss://voice.example/rtc/signaling');
   await join();
-  session.microphone.startRecord();
+  session.stay.microphone.startRecord();
   expect(isHeard()).toBe(true);
   session.joining.disconnect();
   await pass(30);
@@ -129,9 +130,9 @@ it.each([
     const before = { ...service.answers };
     service.answers[event] = () => answer;
     await join();
-    await session.floor.push('', '');
+    await session.stay.floor.push('', '');
     await pass(6);
-    expect([events.voiceWay.value, session.microphone.wantsToBeHeard]).toEqual([way, false]);
+    expect([events.voiceWay.value, session.stay.microphone.wantsToBeHeard]).toEqual([way, false]);
     const count = (what: string) => service.all(`user-${what}-ptt-button`).length;
     expect(count('released')).toBe(count('pushed'));
 
@@ -143,8 +144,8 @@ it.each([
     await session.sos.sosStart();
     expect([session.sos.isHeard, says()?.title]).toEqual([true, 'No voice goes out']);
     service.answers = before;
-    if (session.state.sendTransport) becomes(session.state.sendTransport, 'connected');
+    if (session.stay.state.sendTransport) becomes(session.stay.state.sendTransport, 'connected');
     await pass(4);
-    expect([session.microphone.wantsToBeHeard, says()?.title]).toEqual([true, 'Speak Now']);
+    expect([session.stay.microphone.wantsToBeHeard, says()?.title]).toEqual([true, 'Speak Now']);
   },
 );

@@ -3,7 +3,7 @@ import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { noAnswer } from '../session/Requests.ts';
-import { SessionPart } from '../session/SessionPart.ts';
+import { StayPart } from '../session/StayPart.ts';
 import { readIceServers, readRtpCapabilities, readTransportOptions } from './mediaParameters.ts';
 import type { VoiceWay } from './VoiceWay.ts';
 
@@ -13,8 +13,7 @@ const waitsToBeHeardFor = 8 * seconds;
 const connectsWithin = 5 * seconds;
 
 /** The ways of the sound: the device that speaks the router's codecs, one transport out and one in. */
-export class MediaSession extends SessionPart {
-  private iceServers: readonly RTCIceServer[] = [];
+export class MediaSession extends StayPart {
   /** When a broken transport made everything begin anew, by a clock that can't be set. */
   private rebuiltAt = -Infinity;
   /** Both outlast a rejoin: that the service answers it says nothing of the sound. */
@@ -34,13 +33,13 @@ export class MediaSession extends SessionPart {
   /** The server's; when none of them can be used, the former ones stay. */
   rememberIceServers(iceServers: unknown): void {
     const usable = readIceServers(iceServers);
-    if (usable.length > 0) this.iceServers = usable;
+    if (usable.length > 0) this.line.iceServers = usable;
   }
 
   async createDevice(routerCapabilities: unknown): Promise<void> {
     const { state } = this;
     const { mediaGeneration } = state;
-    const { joinGeneration: attempt } = this.session.lifecycle;
+    const { joinGeneration: attempt } = this.stay.lifecycle;
     const routerRtpCapabilities = readRtpCapabilities(routerCapabilities);
     if (!routerRtpCapabilities) throw new Error('The service did not say what its router speaks.');
     const device = await this.session.newDevice();
@@ -61,7 +60,7 @@ export class MediaSession extends SessionPart {
         transportId: transport.id,
         kind,
         rtpParameters,
-        room: state.mediaRoom,
+        room: state.wantedRoom,
         is_share: false,
       });
       const id = textForm(readObject(answer)?.id);
@@ -97,14 +96,14 @@ export class MediaSession extends SessionPart {
 
   /** Ends everything that makes sound on a channel. The microphone may stay open for the next session. */
   closeChannelMediaState(stopLocalStream: boolean): void {
-    const { state, session } = this;
+    const { state, stay } = this;
     state.mediaGeneration += 1;
     this.endWhispers();
-    session.floor.forgetPress();
-    session.floorEvents.startOver();
-    session.sync.stopChannelSync();
-    session.microphone.leaveChannel(stopLocalStream);
-    session.speakers.closeConsumers();
+    stay.floor.soundEnds();
+    stay.floorEvents.startOver();
+    stay.sync.stopChannelSync();
+    stay.microphone.leaveChannel(stopLocalStream);
+    stay.speakers.closeConsumers();
     state.sendTransport?.close();
     state.recvTransport?.close();
     state.sendTransport = null;
@@ -127,22 +126,15 @@ export class MediaSession extends SessionPart {
     this.tellTheWay();
   }
 
-  /** The person has left the channel. The next one begins without a past. */
-  forgetTrouble(): void {
-    this.isBlocked = false;
-    this.isRefused = false;
-    this.tellTheWay();
-  }
-
   /** After anything that may have changed it. A talk or a whisper that nobody can hear ends. */
   tellTheWay(): void {
-    const { way, session } = this;
-    if (way === session.events.voiceWay.value) return;
+    const { way, stay } = this;
+    if (way === stay.events.voiceWay.value) return;
     if (this.noVoiceGoesOut) {
-      session.floor.voiceDoesNotGoOut();
-      session.whispers.nobodyHears('ptt.noVoice');
+      stay.floor.voiceDoesNotGoOut();
+      stay.whispers.nobodyHears('ptt.noVoice');
     }
-    session.events.voiceWay.next(way);
+    stay.events.voiceWay.next(way);
   }
 
   resetMediaSession(): void {
@@ -156,13 +148,13 @@ export class MediaSession extends SessionPart {
     if (this.isBlocked) return 'blocked';
     if (this.isRefused) return 'refused';
     if (!sendTransport) return 'closed';
-    const isOpen = sendTransport.connectionState === 'connected' && this.session.microphone.producerIsLive;
+    const isOpen = sendTransport.connectionState === 'connected' && this.stay.microphone.producerIsLive;
     return isOpen ? 'open' : 'opening';
   }
 
   private endWhispers(): void {
-    const { state, session } = this;
-    const { whisperingTo, whisperEnded } = session.events;
+    const { state, stay } = this;
+    const { whisperingTo, whisperEnded } = stay.events;
     state.whispering = false;
     state.focusedProducers = null;
     if (whisperingTo.value !== null) whisperingTo.next(null);
@@ -174,21 +166,21 @@ export class MediaSession extends SessionPart {
   private withIceServers(options: unknown): TransportOptions {
     const transport = readTransportOptions(options);
     if (!transport) throw new Error('The service did not say where the sound goes.');
-    return { ...transport, iceServers: [...this.iceServers] };
+    return { ...transport, iceServers: [...this.line.iceServers] };
   }
 
   private follow(transport: Transport, whenUp: string): void {
-    const { state, session } = this;
+    const { state, stay, session } = this;
     transport.on('connect', async ({ dtlsParameters }, done, refused) => {
       const answer = await session.requests.socketRequestResponseWithTimeout('ptt-connect-transport', {
         transportId: transport.id,
         dtlsParameters,
-        room: state.mediaRoom,
+        room: state.wantedRoom,
       });
       if (answer !== noAnswer && readObject(answer)?.ok !== false) return done();
       refused(new Error('The service does not connect the sound.'));
       // Its other end may be connected all the same, and would refuse another attempt.
-      if (!transport.closed) session.rebuilding.transportWasRefused();
+      if (!transport.closed) stay.rebuilding.transportWasRefused();
     });
     let lookAgain: ReturnType<typeof setTimeout> | undefined;
     transport.on('connectionstatechange', (said) => {
@@ -219,15 +211,15 @@ export class MediaSession extends SessionPart {
   }
 
   private stayedBroken(transport: Transport, said: string): void {
-    const { state, session } = this;
-    if (transport.closed || !state.hasActiveJoinSession) return;
-    session.recovery.soundIsLost(`media_transport_${said}`);
-    session.floor.forgetPress();
-    if (!state.isCallSession) session.microphone.stopRecord();
+    const { line, state, stay } = this;
+    if (transport.closed || !state.isWanted) return;
+    stay.recovery.soundIsLost(`media_transport_${said}`);
+    stay.floor.soundEnds();
+    if (!line.isCallSession) stay.microphone.stopRecord();
     const rebuild = () => {
       if (transport.closed) return;
       this.rebuiltAt = performance.now();
-      session.rebuilding.rebuildSessionFromScratch();
+      stay.rebuilding.rebuildSessionFromScratch();
     };
     // What breaks at once is not made anew at once.
     const pause = this.rebuiltAt + 20 * seconds - performance.now();

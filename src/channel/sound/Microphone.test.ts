@@ -14,9 +14,9 @@ it('is ready and silent on a channel, and closed with it', async () => {
   expect(service.all('ptt-create-producer')).toMatchObject([
     { room: 'harbour', kind: 'audio', is_share: false },
   ]);
-  expect([session.lifecycle.phase, device.openMicrophones(), isHeard()]).toEqual(['ready', 1, false]);
+  expect([session.stay.lifecycle.phase, device.openMicrophones(), isHeard()]).toEqual(['ready', 1, false]);
 
-  session.microphone.startRecord();
+  session.stay.microphone.startRecord();
   expect(isHeard()).toBe(true);
   session.joining.leaveChannel();
   await join();
@@ -40,10 +40,10 @@ it('leaves in peace whoever has not allowed the microphone, and lets them listen
   device.status.mockResolvedValue('denied');
   const { session, join } = await voiceSession();
   await join();
-  expect(session.lifecycle.phase).toBe('ready');
+  expect(session.stay.lifecycle.phase).toBe('ready');
   await pass(120);
   expect(device.getUserMedia).not.toHaveBeenCalled();
-  expect(session.lifecycle.phase).toBe('ready');
+  expect(session.stay.lifecycle.phase).toBe('ready');
 });
 
 describe('a voice that is let through before there is a way for it', () => {
@@ -51,7 +51,7 @@ describe('a voice that is let through before there is a way for it', () => {
     const all = await voiceSession();
     all.service.answers['ptt-create-producer'] = () => silence;
     await all.join();
-    all.session.microphone.startRecord();
+    all.session.stay.microphone.startRecord();
     expect(all.isHeard()).toBe(false);
     return { ...all, open: () => all.service.held[0]?.({ id: 'mine' }) };
   }
@@ -65,7 +65,7 @@ describe('a voice that is let through before there is a way for it', () => {
 
   it('stays unheard when it was stopped meanwhile', async () => {
     const { session, isHeard, open } = await withoutAWay();
-    session.microphone.stopRecord();
+    session.stay.microphone.stopRecord();
     expect(device.microphones.some(({ enabled }) => enabled)).toBe(false);
     open();
     await pass(1);
@@ -79,7 +79,7 @@ describe('a voice that is let through before there is a way for it', () => {
     await join();
     open();
     await pass(1);
-    expect([session.state.producer?.id, isHeard()]).toEqual(['next', false]);
+    expect([session.stay.state.producer?.id, isHeard()]).toEqual(['next', false]);
   });
 });
 
@@ -107,7 +107,7 @@ it('stays closed when somebody has left before they allowed it', async () => {
   await join();
   let allow = (_status: 'granted') => {};
   vi.spyOn(PlatformPermissions, 'request').mockReturnValue(new Promise((answer) => (allow = answer)));
-  void session.microphone.ensureVoiceCaptureReady();
+  void session.stay.microphone.ensureVoiceCaptureReady();
   await pass(1);
   session.joining.leaveChannel();
   allow('granted');
@@ -122,7 +122,7 @@ it('is told missing while a locked phone can put no question, as in a call that 
   vi.spyOn(PlatformPermissions, 'request').mockReturnValue(new Promise((answer) => (allow = answer)));
   const { session, join, isHeard } = await voiceSession();
   await join();
-  session.microphone.startRecord();
+  session.stay.microphone.startRecord();
   await pass(1);
   expect([MicrophoneReadiness.missedWhileLocked.value, isHeard()]).toEqual([true, false]);
 
@@ -136,7 +136,7 @@ it('is told missing while a locked phone can put no question, as in a call that 
 it('is followed by another one when it is unplugged during a talk', async () => {
   const { session, isHeard, join } = await voiceSession();
   await join();
-  session.microphone.startRecord();
+  session.stay.microphone.startRecord();
   device.microphones[0]?.unplug();
   await pass(1);
   expect([device.microphones.length, device.openMicrophones(), isHeard()]).toEqual([2, 1, true]);
@@ -154,7 +154,7 @@ it('tries again when the service or the device refuses, less and less often', as
   await join();
   await pass(60);
   expect(asked).toEqual([700, 1500, 4500]);
-  expect(session.state.producer?.id).toBe('mine');
+  expect(session.stay.state.producer?.id).toBe('mine');
 });
 
 describe('before a press', () => {
@@ -162,7 +162,7 @@ describe('before a press', () => {
     const all = await voiceSession();
     await all.join();
     change();
-    await Promise.all([all.session.microphone.ensureVoiceCaptureReady(), pass(1)]);
+    await Promise.all([all.session.stay.microphone.ensureVoiceCaptureReady(), pass(1)]);
     return all;
   }
 
@@ -172,7 +172,7 @@ describe('before a press', () => {
     Object.assign(controller, { routeGeneration: 0 });
     expect([device.microphones.length, device.openMicrophones()]).toEqual([2, 1]);
     expect(service.all('ptt-create-producer')).toHaveLength(2);
-    expect(session.state.producer?.id).toBe('mine-2');
+    expect(session.stay.state.producer?.id).toBe('mine-2');
   });
 
   it('is opened anew when it was unplugged', async () => {
@@ -191,8 +191,8 @@ describe('before a press', () => {
     const { session } = await prepared(() => ask.mockClear().mockImplementation(allow));
     expect([ask.mock.calls.length, MicrophoneReadiness.missedWhileLocked.value]).toEqual([0, true]);
     locked.mockResolvedValue(false);
-    await Promise.all([session.microphone.ensureVoiceCaptureReady(), pass(1)]);
+    await Promise.all([session.stay.microphone.ensureVoiceCaptureReady(), pass(1)]);
     expect([device.openMicrophones(), MicrophoneReadiness.missedWhileLocked.value]).toEqual([1, false]);
-    expect(session.state.producer).not.toBeNull();
+    expect(session.stay.state.producer).not.toBeNull();
   });
 });

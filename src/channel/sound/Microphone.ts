@@ -4,7 +4,7 @@ import { SoundDevices } from '../../host/SoundDevices.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { playWaitingVoices } from '../../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { SessionPart } from '../session/SessionPart.ts';
+import { StayPart } from '../session/StayPart.ts';
 import { SingleFlight } from './SingleFlight.ts';
 import { switchSender } from './switchSender.ts';
 
@@ -17,7 +17,7 @@ const operation = 'produce_audio';
  * This person's voice: the microphone, and the producer that carries it to the others. Both are ready and silent from
  * the moment the channel is joined, so that a press need only let the voice through.
  */
-export class Microphone extends SessionPart {
+export class Microphone extends StayPart {
   /** Which route the microphone was opened for; less than any when it never was. */
   captureRouteGeneration = -1;
 
@@ -51,31 +51,31 @@ export class Microphone extends SessionPart {
 
   /** Lets the voice through, as soon as there is a way for it. */
   startRecord(): void {
-    const { session } = this;
+    const { stay, session } = this;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) return;
     this.transmitting = true;
     const had_live_producer = this.producerIsLive;
     // The first word comes before everything else.
     if (had_live_producer) this.resumeLocalProducer('transmit_start');
     else void this.produceAudio();
-    session.tracing.traceVoice('transmit.start', {
+    stay.tracing.traceVoice('transmit.start', {
       had_live_producer,
-      call_session: this.state.isCallSession,
+      call_session: this.line.isCallSession,
     });
-    session.tracing.startFlowSampler();
+    stay.tracing.startFlowSampler();
     session.metrics.callQuality.recordAudioTransition('local_audio_started');
-    if (had_live_producer) void session.watches.watchThatWeAreActuallyHeard();
+    if (had_live_producer) void stay.watches.watchThatWeAreActuallyHeard();
   }
 
   stopRecord(): void {
-    const { session, state } = this;
+    const { state, stay, session } = this;
     const isSilent = !this.transmitting && (state.producer?.paused ?? true);
     this.transmitting = false;
     if (!state.whispering) this.stopWaitingToBeHeard();
     if (isSilent || state.whispering) return;
-    session.tracing.stopFlowSampler();
+    stay.tracing.stopFlowSampler();
     this.pauseLocalProducer('transmit_stop');
-    session.tracing.traceVoice('transmit.stop');
+    stay.tracing.traceVoice('transmit.stop');
     session.metrics.callQuality.recordAudioTransition('local_audio_stopped');
   }
 
@@ -115,7 +115,7 @@ export class Microphone extends SessionPart {
   /** The channel is closed. The microphone may stay open for the next one. */
   leaveChannel(stopLocalStream: boolean): void {
     // A call goes on when its connection is back, without anybody pressing.
-    if (!this.state.isCallSession) this.transmitting = false;
+    if (!this.line.isCallSession) this.transmitting = false;
     this.stopWaitingToBeHeard();
     this.closeProducer();
     if (stopLocalStream) this.closeMicrophone();
@@ -140,15 +140,15 @@ export class Microphone extends SessionPart {
   /** A talk or a whisper ends with it. A call and a call for help go on, and are heard once it works again. */
   private failed(): void {
     this.tellWhetherItWorks(false);
-    this.session.floor.microphoneFailed();
-    this.session.whispers.nobodyHears('ptt.noMicrophone');
+    this.stay.floor.microphoneFailed();
+    this.stay.whispers.nobodyHears('ptt.noMicrophone');
   }
 
   /** A device that hangs and a service that doesn't take the voice report nothing, and nobody hears either. */
   private waitToBeHeard(): void {
     this.unheard ??= setTimeout(() => {
       this.unheard = undefined;
-      const { media } = this.session;
+      const { media } = this.stay;
       if (!this.wantsToBeHeard || this.producerIsLive || media.noVoiceGoesOut) return;
       // An open microphone is not to blame.
       if (this.localVoiceIsLive) media.voiceWasTaken(false);
@@ -169,7 +169,7 @@ export class Microphone extends SessionPart {
   /** Unplugged, or forbidden. Whoever speaks is heard on if there is another one. */
   private async ended(): Promise<void> {
     const stream = this.state.localStream;
-    await this.session.watches.reopenTheMicrophone();
+    await this.stay.watches.reopenTheMicrophone();
     if (stream !== this.state.localStream) return;
     // Too soon after the last time. Without a producer, the watchdog tries again.
     this.dropCapture();
@@ -179,7 +179,7 @@ export class Microphone extends SessionPart {
   private closeProducer(): void {
     this.state.producer?.close();
     this.state.producer = null;
-    this.session.media.tellTheWay();
+    this.stay.media.tellTheWay();
   }
 
   private closeMicrophone(): void {
@@ -199,11 +199,11 @@ export class Microphone extends SessionPart {
   }
 
   private async openTheMicrophone(): Promise<void> {
-    const { state, session } = this;
+    const { state, stay } = this;
     // The person may have left while they were asked for it.
     if (!state.sendTransport) return;
     if (this.voiceIsUsable) return VoiceTrace.event('capture.kept');
-    session.tracing.traceVoice('capture.opening');
+    stay.tracing.traceVoice('capture.opening');
     if (state.localStream) this.dropCapture();
     const { mediaGeneration } = state;
     const { routeGeneration } = AudioRouteController.instance;
@@ -220,17 +220,17 @@ export class Microphone extends SessionPart {
       this.track?.addEventListener('ended', () => {
         if (stream === state.localStream) void this.ended();
       });
-      session.answer.joinSetupMovedOn('producerPreparing', 'capture opened');
-      session.tracing.traceVoice('capture.opened', { route_at_capture: routeGeneration });
+      stay.answer.joinSetupMovedOn('producerPreparing', 'capture opened');
+      stay.tracing.traceVoice('capture.opened', { route_at_capture: routeGeneration });
       void playWaitingVoices();
     } catch (error) {
-      session.tracing.traceVoice('capture.failed', { error: String(error) });
+      stay.tracing.traceVoice('capture.failed', { error: String(error) });
       if (mediaGeneration === state.mediaGeneration) this.failed();
     }
   }
 
   private async keepProducing(generation: number): Promise<void> {
-    const { state, session } = this;
+    const { state, stay, session } = this;
     const { guardrails } = session;
     const isGone = () => generation !== state.mediaGeneration || !state.sendTransport;
     // Asking is up to the caller, which knows what for.
@@ -249,7 +249,7 @@ export class Microphone extends SessionPart {
       }
       if (isProduced) {
         guardrails.recordMediaSuccess(operation);
-        return void session.tracing.traceVoiceFlow('produce.succeeded');
+        return void stay.tracing.traceVoiceFlow('produce.succeeded');
       }
       guardrails.recordMediaFailure(operation);
     }
@@ -257,8 +257,8 @@ export class Microphone extends SessionPart {
   }
 
   private async produce(attempt: number, isGone: () => boolean): Promise<boolean> {
-    const { state, session } = this;
-    session.answer.joinSetupMovedOn('producerPreparing', 'handing the microphone over');
+    const { state, stay } = this;
+    stay.answer.joinSetupMovedOn('producerPreparing', 'handing the microphone over');
     if (!this.voiceIsUsable) await this.startLocalVoice();
     const { track } = this;
     const { sendTransport } = state;
@@ -280,13 +280,13 @@ export class Microphone extends SessionPart {
     } catch (error) {
       VoiceTrace.event('produce.threw', { attempt, error: String(error) });
       // Once may be bad luck, and the next attempt follows at once.
-      if (attempt > 0 && !isGone()) session.media.voiceWasTaken(false);
+      if (attempt > 0 && !isGone()) stay.media.voiceWasTaken(false);
       return false;
     }
   }
 
   private producerArrived(producer: Producer): void {
-    const { media, tracing, watches } = this.session;
+    const { media, tracing, watches } = this.stay;
     this.state.producer = producer;
     this.stopWaitingToBeHeard();
     if (this.localVoiceIsLive) this.tellWhetherItWorks(true);

@@ -14,7 +14,7 @@ async function onTheChannel(existingProducers: readonly object[] = []) {
   await all.join({ existingProducers });
   return {
     ...all,
-    heard: () => [...session.state.consumers].filter(([, { track }]) => track.enabled).map(([id]) => id),
+    heard: () => [...session.stay.state.consumers].filter(([, { track }]) => track.enabled).map(([id]) => id),
     asked: () => service.all('ptt-create-consumer').map(({ producerId }) => producerId),
     appear: ({ producer, ...more }: typeof ada) =>
       service.tell('ptt-new-producer', { ...more, producerId: producer, room: 'harbour' }),
@@ -69,7 +69,7 @@ describe('a voice that does not come', () => {
     service.answers['ptt-create-consumer'] = () => ({ error: 'stream_ended' });
     appear(ada);
     await pass(60);
-    expect([asked(), session.state.roomProducers]).toEqual([['ada-1'], []]);
+    expect([asked(), session.stay.state.roomProducers]).toEqual([['ada-1'], []]);
   });
 
   it.each<[string, (all: Awaited<ReturnType<typeof onTheChannel>>) => void]>([
@@ -91,8 +91,8 @@ describe('a voice that does not come', () => {
 
 it('lets only the whisperer through, and nobody while the person has cut the sound off', async () => {
   const { session, service, heard, appear } = await onTheChannel([ada, ben]);
-  const { speakers, output } = session;
-  speakers.focusOnProducer(' ada-1 ');
+  const { output, stay } = session;
+  stay.speakers.focusOnProducer(' ada-1 ');
   appear({ producer: 'cem-1', socket_id: 'cem', name: 'Cem' });
   await pass(1);
   expect(heard()).toEqual(['ada-1']);
@@ -116,7 +116,7 @@ it('lets only the whisperer through, and nobody while the person has cut the sou
 it('lets whoever calls for help through a whisper', async () => {
   const { session, service, heard } = await onTheChannel([ada, ben]);
   session.output.start();
-  session.speakers.focusOnProducer('ada-1');
+  session.stay.speakers.focusOnProducer('ada-1');
   service.tell('ptt-start-sos', ben);
   expect(heard()).toEqual(['ada-1', 'ben-1']);
   service.tell('ptt-end-sos', ben);

@@ -4,13 +4,13 @@ import { textForm } from '../../network/contractReaders.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
-import { SessionPart } from '../session/SessionPart.ts';
+import { StayPart } from '../session/StayPart.ts';
 import { readRtpParameters } from './mediaParameters.ts';
 
 const attempts = 6;
 
 /** The others' voices: fetches each one, plays it, and lets it go. */
-export class RemoteSpeakers extends SessionPart {
+export class RemoteSpeakers extends StayPart {
   /** The voices that are being fetched. A fetch that finds another mark than its own is not wanted any more. */
   private readonly fetching = new Map<string, symbol>();
 
@@ -52,15 +52,15 @@ export class RemoteSpeakers extends SessionPart {
   }
 
   producerAppeared(payload: unknown): void {
-    const { state, session } = this;
+    const { state, stay } = this;
     const producer = RoomProducer.fromJson(payload);
-    if (!producer || !session.roster.acceptRoomScopedPayload(payload)) return;
+    if (!producer || !stay.roster.acceptRoomScopedPayload(payload)) return;
     state.roomProducers = [...state.roomProducers, producer];
     this.consume(producer.producerId ?? '');
   }
 
   producerClosed(payload: unknown): void {
-    this.forget(producerIn(payload));
+    this.ended(producerIn(payload));
   }
 
   stopListening(payload: unknown): void {
@@ -69,13 +69,13 @@ export class RemoteSpeakers extends SessionPart {
 
   listenStatusArrived(payload: unknown): void {
     const status = readObject(payload);
-    this.session.roster.update(textForm(status?.socket_id ?? status?.socketId), {
+    this.stay.roster.update(textForm(status?.socket_id ?? status?.socketId), {
       audioMuted: status?.audio_muted === true,
       whisperClosed: status?.whisper_closed === true,
     });
   }
 
-  private forget(producerId: string): void {
+  private ended(producerId: string): void {
     const { state } = this;
     state.roomProducers = state.roomProducers.filter((one) => one.producerId !== producerId);
     this.drop(producerId);
@@ -87,14 +87,14 @@ export class RemoteSpeakers extends SessionPart {
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
       // On a call the other one is speaking already: the first attempt waits for nothing.
-      const pause = this.state.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt;
+      const pause = this.line.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt;
       if (pause + delay > 0) await new Promise((resolve) => setTimeout(resolve, pause + delay));
       if (!isWanted()) return;
       // Between two sessions there is no service to ask, which is no fault of the connection.
       if (!this.state.recvTransport) continue;
       const answer = await this.requestConsumer(producerId);
       if (!isWanted()) return;
-      if (answer?.error === 'stream_ended') return this.forget(producerId);
+      if (answer?.error === 'stream_ended') return this.ended(producerId);
       const consumer = await this.receive(producerId, answer);
       if (consumer && isWanted()) {
         guardrails.recordMediaSuccess(operation);
@@ -103,7 +103,7 @@ export class RemoteSpeakers extends SessionPart {
       consumer?.close();
       if (!isWanted()) return;
       guardrails.recordMediaFailure(operation);
-      const { mediaRoom: room } = this.state;
+      const { wantedRoom: room } = this.state;
       const closing = requests.socketRequestWithTimeout('ptt-close-consumer', { producerId, room });
       // It names the voice, not the attempt: overtaken by the next one, it would close that.
       if (answer) await closing;
@@ -111,7 +111,7 @@ export class RemoteSpeakers extends SessionPart {
   }
 
   private async requestConsumer(producerId: string): Promise<Record<string, unknown> | null> {
-    const { device, recvTransport, mediaRoom: room } = this.state;
+    const { device, recvTransport, wantedRoom: room } = this.state;
     if (!device || !recvTransport) return null;
     const { recvRtpCapabilities: rtpCapabilities } = device;
     const payload = { producerId, transportId: recvTransport.id, rtpCapabilities, room };
@@ -137,9 +137,9 @@ export class RemoteSpeakers extends SessionPart {
   }
 
   private attach(consumer: Consumer): void {
-    const { state, session } = this;
+    const { line, state, session } = this;
     const { id: consumer_id, producerId, paused } = consumer;
-    const socket_id = state.socket?.id ?? null;
+    const socket_id = line.socket?.id ?? null;
     VoiceTrace.event('consumer.attached', { consumer_id, producer_id: producerId, paused, socket_id });
     state.consumers.set(producerId, consumer);
     session.output.play(consumer);

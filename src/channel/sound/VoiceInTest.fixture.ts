@@ -105,7 +105,7 @@ export async function voiceSession() {
   let producers = 0;
   Object.assign(service.answers, {
     'ptt-connect-transport': ({ transportId }: { transportId: string }) => {
-      const { sendTransport, recvTransport } = session.state;
+      const { sendTransport, recvTransport } = session.stay.state;
       const transport = transportId === sendTransport?.id ? sendTransport : recvTransport;
       queueMicrotask(() => transport && becomes(transport, 'connected'));
       return { result: true };
@@ -123,7 +123,7 @@ export async function voiceSession() {
     ...all,
     /** Whether anybody could hear this person now. */
     isHeard: () => {
-      const { producer, localStream } = session.state;
+      const { producer, localStream } = session.stay.state;
       const [track] = localStream?.getAudioTracks() ?? [];
       return !!producer && !producer.closed && !producer.paused && !!track?.enabled;
     },

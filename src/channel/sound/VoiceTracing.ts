@@ -1,14 +1,14 @@
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoiceFlow, VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { SessionPart } from '../session/SessionPart.ts';
+import { StayPart } from '../session/StayPart.ts';
 
 /** Traces with everything about this person's own voice that a fault may hang on. */
-export class VoiceTracing extends SessionPart {
+export class VoiceTracing extends StayPart {
   private sampler: ReturnType<typeof setInterval> | undefined;
 
   traceVoice(what: string, fields: Readonly<Record<string, unknown>> = {}): void {
-    const { state, session } = this;
-    const { microphone } = session;
+    const { line, state } = this;
+    const { microphone } = this.stay;
     const [track] = state.localStream?.getAudioTracks() ?? [];
     VoiceTrace.event(what, {
       route_generation: AudioRouteController.instance.routeGeneration,
@@ -27,7 +27,7 @@ export class VoiceTracing extends SessionPart {
       send_transport: state.sendTransport?.id ?? null,
       media_generation: state.mediaGeneration,
       room: state.currentRoom,
-      socket_id: state.socket?.id ?? null,
+      socket_id: line.socket?.id ?? null,
       ...fields,
     });
   }
@@ -50,7 +50,7 @@ export class VoiceTracing extends SessionPart {
     clearInterval(this.sampler);
     void this.traceVoiceFlow('flow.at_press');
     this.sampler = setInterval(() => {
-      if (this.session.microphone.wantsToBeHeard) void this.traceVoiceFlow('flow.while_speaking');
+      if (this.stay.microphone.wantsToBeHeard) void this.traceVoiceFlow('flow.while_speaking');
       else clearInterval(this.sampler);
     }, 1000);
   }

@@ -18,7 +18,7 @@ async function onTheChannel() {
     ...all,
     /** From now on so much comes of a voice, and no more. */
     moves(voice: 'ada' | 'mine', bytes: number) {
-      const { consumers, producer } = session.state;
+      const { consumers, producer } = session.stay.state;
       const now = Date.now();
       const [one, type] =
         voice === 'mine' ? [producer, 'outbound-rtp'] : [consumers.get('ada-1'), 'inbound-rtp'];
@@ -58,7 +58,7 @@ describe('a speaker who is not heard', () => {
       await pass(4);
     }
     expect(service.all('ptt-close-consumer')).toHaveLength(1);
-    expect(session.state.consumers.size).toBe(1);
+    expect(session.stay.state.consumers.size).toBe(1);
   });
 
   it('is not fetched on the next channel', async () => {
@@ -80,7 +80,7 @@ it.each([
 ])('%s', async (_what, bytes, opened) => {
   const { session, moves, isHeard } = await onTheChannel();
   moves('mine', bytes);
-  await session.floor.push('', '');
+  await session.stay.floor.push('', '');
   await pass(4);
   expect([device.microphones.length, isHeard()]).toEqual([opened, true]);
 });
@@ -90,16 +90,16 @@ it('opens no other microphone while the way for the voice is only opening', asyn
   service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
   service.answers['ptt-connect-transport'] = () => ({ result: true });
   await join();
-  await session.floor.push('', '');
+  await session.stay.floor.push('', '');
   await pass(3);
-  expect([device.microphones.length, session.microphone.wantsToBeHeard]).toEqual([1, true]);
+  expect([device.microphones.length, session.stay.microphone.wantsToBeHeard]).toEqual([1, true]);
 });
 
 it('makes a voice anew that got lost on the channel', async () => {
   const { session } = await onTheChannel();
-  session.microphone.dropCapture();
+  session.stay.microphone.dropCapture();
   await pass(11);
-  expect([session.lifecycle.phase, session.state.producer?.closed]).toEqual(['ready', false]);
+  expect([session.stay.lifecycle.phase, session.stay.state.producer?.closed]).toEqual(['ready', false]);
 });
 
 it('calls a connection weak because of a hole for a few seconds, however often somebody asks', async () => {
@@ -111,7 +111,7 @@ it('calls a connection weak because of a hole for a few seconds, however often s
       ['2', { type: 'outbound-rtp', id: '2', packetsSent: sound.sent }],
       ['3', { type: 'remote-inbound-rtp', id: '3', localId: '2', packetsLost: sound.lost }],
     ]) as unknown as RTCStatsReport;
-  for (const transport of [session.state.sendTransport, session.state.recvTransport]) {
+  for (const transport of [session.stay.state.sendTransport, session.stay.state.recvTransport]) {
     if (transport) vi.spyOn(transport, 'getStats').mockImplementation(async () => report());
   }
   const told: string[] = [];
@@ -119,7 +119,7 @@ it('calls a connection weak because of a hole for a few seconds, however often s
     sound.sent += 50;
     if (second === 12) sound.lost += 500;
     await pass(1);
-    if (second % 2 === 0) await session.watches.readLink();
+    if (second % 2 === 0) await session.stay.watches.readLink();
     told.push(events.myLink.value.quality);
   }
   expect(told.lastIndexOf('bad')).toBeGreaterThan(10);
@@ -128,7 +128,7 @@ it('calls a connection weak because of a hole for a few seconds, however often s
 
 it('tells the others the worse of both ways, and takes what they tell', async () => {
   const { session, service, events } = await onTheChannel();
-  const { sendTransport, recvTransport } = session.state;
+  const { sendTransport, recvTransport } = session.stay.state;
   const link = (roundTripTime: number) =>
     new Map<string, object>([
       ['1', { type: 'candidate-pair', selected: true, protocol: 'udp' }],
@@ -142,8 +142,8 @@ it('tells the others the worse of both ways, and takes what they tell', async ()
   expect(events.myLink.value.quality).toBe('weak');
 
   service.tell('ptt-link-quality', { socket_id: 'ada', quality: 'bad', protocol: 'tcp' });
-  expect(session.state.participants).toMatchObject([{ linkQuality: 'bad', linkProtocol: 'tcp' }]);
-  const reading = session.watches.readLink();
+  expect(session.stay.state.participants).toMatchObject([{ linkQuality: 'bad', linkProtocol: 'tcp' }]);
+  const reading = session.stay.watches.readLink();
   session.joining.leaveChannel();
   await reading;
   expect(events.myLink.value).toMatchObject({ quality: 'good', connected: false });

@@ -1,11 +1,12 @@
 import type { Consumer, Producer, Transport } from 'mediasoup-client/types';
+import { interval, type Subscription } from 'rxjs';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { LinkQuality, LinkReading, LinkRoad, LinkWatch } from '../../network/LinkWatch.ts';
 import { RecentPackets } from '../../network/RecentPackets.ts';
 import { type VoiceFlow, VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { SessionPart } from '../session/SessionPart.ts';
+import { StayPart } from '../session/StayPart.ts';
 
 const seconds = 1000;
 /** Between two looks. Less than that is no voice, only what belongs to the connection. */
@@ -14,17 +15,17 @@ const leastBytes = 200;
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Notices when a channel that looks well carries no sound, and repairs what is missing. */
-export class VoiceWatches extends SessionPart {
+export class VoiceWatches extends StayPart {
   private hearing = 0;
   private beingHeard = 0;
-  private linkTimer: ReturnType<typeof setInterval> | undefined;
+  private reports: Subscription | undefined;
   private readonly packets = new WeakMap<Transport, RecentPackets>();
   private readonly lastRepair = { ear: -Infinity, microphone: -Infinity, sendPath: -Infinity };
 
   /** Somebody began to speak. Their voice may still be on its way. */
   async watchThatWeCanHear(speakerSocketId: string): Promise<void> {
-    const { state, session } = this;
-    if (!speakerSocketId || speakerSocketId === state.socket?.id || session.output.channelAudioMuted) return;
+    const { line, state, session } = this;
+    if (!speakerSocketId || speakerSocketId === line.socket?.id || session.output.channelAudioMuted) return;
     const watch = ++this.hearing;
     for (let attempt = 0; attempt < 5; attempt++) {
       if (attempt > 0) await wait(900);
@@ -38,33 +39,28 @@ export class VoiceWatches extends SessionPart {
   }
 
   async watchThatWeAreActuallyHeard(): Promise<void> {
-    const { state, session } = this;
+    const { state, stay } = this;
     const watch = ++this.beingHeard;
     // Nothing moves before, and a new microphone would only come later.
-    await session.media.whenReadyToBeHeard();
+    await stay.media.whenReadyToBeHeard();
     const { producer } = state;
     if (!producer) return VoiceTrace.event('heard_watch.no_producer');
     const before = await flowOf(producer);
-    session.tracing.traceVoice('heard_watch.before', { flow: before });
+    stay.tracing.traceVoice('heard_watch.before', { flow: before });
     if (!before) return VoiceTrace.event('heard_watch.unreadable');
     await wait(1600);
-    const isOver = watch !== this.beingHeard || !session.microphone.wantsToBeHeard;
+    const isOver = watch !== this.beingHeard || !stay.microphone.wantsToBeHeard;
     if (isOver || producer !== state.producer) return;
     const after = await flowOf(producer);
     const moved = movedBetween(before, after);
-    session.tracing.traceVoice('heard_watch.judged', { flow: after, moved });
+    stay.tracing.traceVoice('heard_watch.judged', { flow: after, moved });
     if (moved !== null && moved <= leastBytes) await this.reopenTheMicrophone();
   }
 
   /** Reads this person's own connection every five seconds and tells the others. */
   watchMyLink(): void {
-    clearInterval(this.linkTimer);
-    this.linkTimer = setInterval(() => void this.reportMyLink(), 5 * seconds);
-  }
-
-  stopWatchingMyLink(): void {
-    clearInterval(this.linkTimer);
-    this.session.events.myLink.next(LinkReading.unknown);
+    this.reports ??= interval(5 * seconds).subscribe(() => void this.reportMyLink());
+    this.stay.add(this.reports);
   }
 
   /** The worse one of the two ways. */
@@ -77,16 +73,16 @@ export class VoiceWatches extends SessionPart {
       transports.length > 0 ? { ...LinkReading.unknown, quality: 'bad' } : LinkReading.unknown;
     const [first = unreadable, ...others] = readings;
     const link = others.reduce((worst, one) => (isWorse(one, worst) ? one : worst), first);
-    if (mediaGeneration === this.state.mediaGeneration) this.session.events.myLink.next(link);
+    if (mediaGeneration === this.state.mediaGeneration) this.stay.events.myLink.next(link);
     return link;
   }
 
   /** Called again and again while a session stands. */
   async repairWhateverIsMissing(): Promise<void> {
     const { state, session } = this;
-    const { lifecycle, microphone } = session;
+    const { lifecycle, microphone } = this.stay;
     const isMissing = () =>
-      state.hasActiveJoinSession &&
+      state.isWanted &&
       !lifecycle.isJoining &&
       lifecycle.phase !== 'leaving' &&
       !microphone.producerIsLive &&
@@ -101,7 +97,7 @@ export class VoiceWatches extends SessionPart {
   }
 
   linkReportArrived(payload: unknown): void {
-    const { roster, events } = this.session;
+    const { roster, events } = this.stay;
     const report = readObject(payload);
     const socketId = textForm(report?.socket_id ?? report?.socketId);
     if (!socketId) return;
@@ -115,8 +111,8 @@ export class VoiceWatches extends SessionPart {
   /** The next producer lets the voice through by itself, if it is still wanted. */
   async reopenTheMicrophone(): Promise<void> {
     if (!this.mayRepair('microphone', 15)) return;
-    this.session.microphone.dropCapture();
-    await this.session.microphone.produceAudio();
+    this.stay.microphone.dropCapture();
+    await this.stay.microphone.produceAudio();
   }
 
   private async judgeTheEar(consumer: Consumer, speakerSocketId: string, watch: number): Promise<void> {
@@ -136,22 +132,22 @@ export class VoiceWatches extends SessionPart {
 
   private async reopenTheEar(producerId: string): Promise<void> {
     if (!this.mayRepair('ear', 20)) return;
-    const { state, session } = this;
-    session.speakers.drop(producerId);
-    const payload = { producerId, room: state.mediaRoom };
+    const { state, stay, session } = this;
+    stay.speakers.drop(producerId);
+    const payload = { producerId, room: state.wantedRoom };
     await session.requests.socketRequestWithTimeout('ptt-close-consumer', payload);
     // They may have gone meanwhile, or this person.
     if (!state.roomProducers.some((one) => one.producerId === producerId)) return;
-    session.speakers.consume(producerId);
+    stay.speakers.consume(producerId);
     await wait(5 * seconds);
-    if (!state.consumers.has(producerId)) await session.sync.syncChannelState('voice_not_arriving');
+    if (!state.consumers.has(producerId)) await stay.sync.syncChannelState('voice_not_arriving');
   }
 
   private async reportMyLink(): Promise<void> {
-    const { state, session } = this;
-    if (!state.socket || !state.hasActiveJoinSession) return;
+    const { line, state, session } = this;
+    if (!line.socket || !state.isWanted) return;
     const { quality, road, connected } = await this.readLink();
-    const { roomName: room, displayName: name } = state;
+    const { roomName: room, displayName: name } = line;
     if (!connected || !room) return;
     const payload = { room, quality, protocol: LinkRoad.toWire(road), name };
     void session.requests.socketRequestWithTimeout('ptt-link-quality', payload);

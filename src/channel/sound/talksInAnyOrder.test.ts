@@ -31,14 +31,15 @@ async function somebody(seed: number) {
   const { oneIn, oneOf } = chances(seed);
   const all = await voiceSession();
   const { service, session, events, store } = all;
-  const { state, floor, whispers, sos } = session;
+  const { line, joining, sos } = session;
+  const stay = () => session.stay;
   const permissions = { can_listen: true, can_speak: true, can_whisper: true, can_send_sos: true };
   const channels = [{ channel_id: 'harbour', name: 'Harbour', permissions }];
   await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
 
   /** By which press this person has the floor, and over which connection. Without that, the floor is free again. */
   let talk: { readonly request: unknown; readonly connection: unknown } | null = null;
-  const connection = () => (state.isConnected ? service.sockets.at(-1) : null);
+  const connection = () => (line.isConnected ? service.sockets.at(-1) : null);
   const slowly = () => wait(oneOf([0, 0, 0.001, 0.04, 0.3, 2, 12]));
   Object.assign(service.answers, {
     async 'user-pushed-ptt-button'({ request_id: request }: { request_id: string }) {
@@ -72,8 +73,8 @@ async function somebody(seed: number) {
     },
   });
 
-  const push = vi.fn(floor.push.bind(floor));
-  const release = vi.fn(floor.release.bind(floor));
+  const push = vi.fn((...asked: [string, string]) => stay().floor.push(...asked));
+  const release = vi.fn(() => stay().floor.release());
   const presses = new TalkPresses(
     {
       ...noSocketRepository,
@@ -87,7 +88,7 @@ async function somebody(seed: number) {
   events.joinedRoom.subscribe(() => presses.startOver());
 
   const tell = (event: string, more: object = {}) =>
-    state.isConnected && service.tell(event, { socket_id: 'ada', name: 'Ada', priority: 305, ...more });
+    line.isConnected && service.tell(event, { socket_id: 'ada', name: 'Ada', priority: 305, ...more });
   const allow = (status: 'granted' | 'denied') =>
     device.status.mockImplementation(async () => {
       await slowly();
@@ -117,10 +118,10 @@ async function somebody(seed: number) {
     theyStop: () => tell('user-released-ptt-button'),
     rightLost() {
       talk = null;
-      tell('ptt-floor-denied', { reason_code: 'ptt_not_allowed', socket_id: state.socket?.id });
+      tell('ptt-floor-denied', { reason_code: 'ptt_not_allowed', socket_id: line.socket?.id });
     },
-    whisper: () => whispers.pttWhispering('ada'),
-    whisperEnds: () => whispers.endPttWhispering(),
+    whisper: () => stay().whispers.pttWhispering('ada'),
+    whisperEnds: () => stay().whispers.endPttWhispering(),
     callForHelp() {
       presses.end();
       void sos.sosStart();
@@ -128,20 +129,21 @@ async function somebody(seed: number) {
     helpIsThere: () => void sos.sosEnd(),
     theyCallForHelp: () => tell('ptt-start-sos'),
     theyAreSafe: () => tell('ptt-end-sos'),
-    connectionBreaks: () => state.isConnected && service.breakConnection(),
+    connectionBreaks: () => line.isConnected && service.breakConnection(),
     soundIsLost: () => tell('ptt-error', { rejoin_required: true }),
     streamIsLost: () => tell('ptt-error', { rejoin_required: true, code: 'no_stream' }),
     transport() {
+      const { state } = stay();
       const transport = oneOf([state.sendTransport, state.recvTransport]);
       if (transport) becomes(transport, oneOf(['disconnected', 'failed', 'connected']));
     },
-    look: () => void session.rebuilding.ensureChannelSession(),
+    look: () => void stay().rebuilding.ensureChannelSession(),
     leave() {
       presses.startOver();
       void store.removeKey('room_name');
-      session.joining.leaveChannel();
+      joining.leaveChannel();
     },
-    join: () => state.isConnected && void session.joining.joinRoom('harbour', 'Kim'),
+    join: () => line.isConnected && void joining.joinRoom('harbour', 'Kim'),
     unplug: () => device.microphones.at(-1)?.unplug(),
     otherRoute() {
       AudioRouteController.instance.routeGeneration += 1;
@@ -159,7 +161,7 @@ async function somebody(seed: number) {
     oneIn,
     oneOf,
     hasTheFloor: () => talk !== null && talk.connection === connection(),
-    wantsToBeHeard: () => isDown || state.whispering || all.session.sos.isOn,
+    wantsToBeHeard: () => isDown || stay().state.whispering || all.session.sos.isOn,
   };
 }
 
@@ -192,7 +194,7 @@ it(`closes the microphone and frees the floor, in ${orders} orders of whatever m
     for (const isSlow of [device.status, device.getUserMedia]) isSlow.mockReset();
     await pass(60);
     holds('the end', { ...sound(), hasTheFloor: all.hasTheFloor() }, { ...silent, hasTheFloor: false });
-    if (session.state.rejoinRoom) {
+    if (session.stay.state.wantedRoom) {
       service.answers['user-pushed-ptt-button'] = () => ({ status: 'granted' });
       await happens('down', 1);
       holds('the next talk', isHeard(), true);

@@ -201,7 +201,7 @@ it('opens on the channel, whispers to one person at a time, and stops when that 
   answers();
   await channel.store.setStringValue('room_name', 'harbour');
   await open({ onMessage: undefined });
-  const { roster, state } = channel.session;
+  const { roster, state } = channel.session.stay;
   state.wantedRoom = 'harbour';
   act(() => {
     for (const user_id of [1, 2, 3]) roster.memberJoined({ socket_id: `s${user_id}`, user_id });
@@ -222,7 +222,7 @@ it('keeps the whisper button in its place until the finger has lifted from it', 
   answers();
   await channel.store.setStringValue('room_name', 'harbour');
   await open();
-  const { roster, state } = channel.session;
+  const { roster, state } = channel.session.stay;
   state.wantedRoom = 'harbour';
   const isAt = (whisper_closed: boolean) =>
     act(() => roster.memberJoined({ socket_id: 's2', user_id: 2, whisper_closed }));

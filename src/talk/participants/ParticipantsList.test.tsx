@@ -22,15 +22,15 @@ it('draws only the row that has news, and says nothing of a channel that was lef
   getIt.lazySingleton(SharedPrefsStorageService, () => store);
   getIt.lazySingleton(ParticipantsBloc, () => new ParticipantsBloc({ ...noSocketRepository, ...events }));
   const { container } = render(<ParticipantsList />);
-  session.state.wantedRoom = 'harbour';
+  session.stay.state.wantedRoom = 'harbour';
   act(() => {
-    for (const name of ['Ada', 'Ben', 'Eve']) session.roster.memberJoined({ socket_id: name, name });
+    for (const name of ['Ada', 'Ben', 'Eve']) session.stay.roster.memberJoined({ socket_id: name, name });
   });
   expect(screen.getAllByRole('listitem')).toHaveLength(3);
 
   // Each face hands its press what it was drawn with.
   const drawn = vi.spyOn(ButtonHold.prototype, 'take');
-  act(() => session.watches.linkReportArrived({ socket_id: 'Ben', quality: 'poor' }));
+  act(() => session.stay.watches.linkReportArrived({ socket_id: 'Ben', quality: 'poor' }));
   expect(drawn).toHaveBeenCalledOnce();
 
   act(() => session.joining.closeSocketForSwitch());

@@ -1,0 +1,45 @@
+import type { Consumer, Device, Producer, Transport } from 'mediasoup-client/types';
+import { PttFloorControlState } from '../PttFloorControlState.ts';
+import type { Participant } from '../records/Participant.ts';
+import type { ReceiveUsersLocations } from '../records/ReceiveUsersLocations.ts';
+import type { RoomProducer } from '../records/RoomProducer.ts';
+import type { SosModel } from '../records/SosModel.ts';
+
+/** What the parts of a stay know together. What only one of them needs, it keeps to itself. */
+export class StayState {
+  /** The channel that the person asked for; a lost session comes back to it. Null before that, and once they are off it. */
+  wantedRoom: string | null = null;
+  /** The same while the session stands; null when none does. */
+  currentRoom: string | null = null;
+  /** The session broke off and is to be made again. */
+  reconnecting = false;
+
+  participants: readonly Participant[] = [];
+  roomProducers: readonly RoomProducer[] = [];
+  activeSos: readonly SosModel[] = [];
+  locations: readonly ReceiveUsersLocations[] = [];
+
+  device: Device | null = null;
+  sendTransport: Transport | null = null;
+  recvTransport: Transport | null = null;
+  /** The microphone, and its way to the others. */
+  localStream: MediaStream | null = null;
+  producer: Producer | null = null;
+  /** The others' voices, by the id of their producer. */
+  readonly consumers = new Map<string, Consumer>();
+  /** Goes up whenever the sound of the channel is closed. Whatever began before that stops. */
+  mediaGeneration = 0;
+
+  currentFloorState: PttFloorControlState = PttFloorControlState.idle;
+
+  whispering = false;
+  /** The socket id of the member who whispers to this person. */
+  whisperedBy: string | null = null;
+  /** During a whisper, the only voices that are heard; null when everybody is. */
+  focusedProducers: ReadonlySet<string> | null = null;
+
+  /** There is a channel that the person is on, or wants to be. Without one, nothing is ever made again. */
+  get isWanted(): boolean {
+    return this.wantedRoom !== null;
+  }
+}
