@@ -137,7 +137,9 @@ export class FloorRequests extends StayPart {
     this.generations.pressed();
     this.request = null;
     if (request) void this.giveBack(request);
-    if (!local || (status !== 'requesting' && status !== 'granted')) return;
+    const isTheirs = local && (status === 'requesting' || status === 'granted');
+    // Whoever has left doesn't come back.
+    if (!isTheirs || !this.state.isWanted) return;
     this.emitFloorState(PttFloorControlState.reconnecting(name, 'media_closed', room));
   }
 
