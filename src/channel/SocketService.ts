@@ -14,14 +14,16 @@ import { type SessionOwner, type SessionSurroundings, VoiceSession } from './ses
 import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecorder.ts';
 
 /**
- * The app's side of the voice service: one for the talk channel, and another one for each call. It tells what happens
- * as a `SessionEvents`, and lasts as long as its followers; each account has its own `VoiceSession` beneath it. Small parts do the work. They share a `SessionState` and reach each other through the session:
+ * The app's side of the voice service: one for the talk channel, and another one for each call. It lasts as long as its
+ * followers, whom it tells what happens. Beneath it, each thing is an object that ends with what it belongs to:
  *
- * - connection: `Admission`, `Connection`, `Requests`, `Notices`, and `signalingEvents`, the table of what comes in;
- * - channel: `Joining`, `JoinAnswer`, `VoiceLifecycle`, `ChannelSync`; `Recovery`, `Rebuilding` and
- *   `NetworkTransitions` bring it back;
- * - people: `Roster`, `ChannelMessages`, `Whispers`, `SosCalls`, `SosPlace`, `SosAlerts`, `LocationSharing`;
- * - sound, in `channel/sound`: `MediaSession`, `Microphone`, `FloorRequests`, `FloorEvents`, `RemoteSpeakers` and others.
+ * - with the account, a `VoiceSession`: its `Line` to the service, the way onto a channel (`Connection`, `Admission`,
+ *   `Joining`), the person's own call for help (`SosCalls`, `SosPlace`), and how everybody is heard (`ChannelOutput`);
+ * - with the channel, a `ChannelStay`: its set-up (`JoinAnswer`, `VoiceLifecycle`), its repair (`Recovery`,
+ *   `Rebuilding`, `ChannelSync`), its people (`Roster`, `ChannelMessages`, `Whispers`, `SosAlerts`, `LocationSharing`),
+ *   and the sound in `channel/sound` (`MediaSession`, `Microphone`, `FloorRequests`, `RemoteSpeakers` and others).
+ *
+ * Those of an account extend `SessionPart`, those of a channel `StayPart`.
  */
 export class SocketService extends SessionEvents implements SessionOwner {
   rtcAdmissionRequester: RtcAdmissionRequester | null = null;

@@ -21,8 +21,8 @@ import type { VoiceSession } from './VoiceSession.ts';
 import { Whispers } from './Whispers.ts';
 
 /**
- * A person's time on one channel: from their wish to be there, over every break, until they are off it. The next channel
- * gets another one, so nothing has to be emptied. On no channel there is one without a room.
+ * A person's time on one channel: from their wish to be there, over every break, until they are off it. The next
+ * channel gets another one, so nothing has to be emptied. On no channel there is one without a room.
  */
 export class ChannelStay {
   readonly session: VoiceSession;

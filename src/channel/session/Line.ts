@@ -25,7 +25,7 @@ export class Line {
   /** This person has muted themselves. */
   isMute: boolean;
   lastPosition: PositionFix | null = null;
-  /** The last request for a floor that was granted, and those since that were not refused. A release names the right one. */
+  /** The last request that was granted, and those since that were not refused. A release must name the right one. */
   mayHold: readonly FloorRequest[] = [];
 
   private readonly ownSocketIds = new Set<string>();

@@ -5,7 +5,7 @@ import { OwnSos } from '../sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../sos/SosEventSubmissionState.ts';
 import { StayEvents } from './StayEvents.ts';
 
-/** Everything that a session tells, on one channel after another. Once it is closed, what still comes reaches nobody. */
+/** Everything that a session tells, on one channel after another. Once it is closed, it reaches no listener. */
 export class SessionEvents extends StayEvents {
   /** The connection was lost or closed. */
   readonly disconnected = new Subject<void>();

@@ -7,7 +7,7 @@ import type { SosModel } from '../records/SosModel.ts';
 
 /** What the parts of a stay know together. What only one of them needs, it keeps to itself. */
 export class StayState {
-  /** The channel that the person asked for; a lost session comes back to it. Null before that, and once they are off it. */
+  /** The channel that the person asked for; a lost session comes back to it. Null before, and once they are off it. */
   wantedRoom: string | null = null;
   /** The same while the session stands; null when none does. */
   currentRoom: string | null = null;
