@@ -1,11 +1,11 @@
 import { distinctUntilChanged, identity, mergeMap, type Observable, throttleTime } from 'rxjs';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
+import { distanceMetres } from '../host/greatCircle.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
 import { type PositionWish, readPosition, watchPosition } from '../host/readPosition.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
-import { distanceMetres } from './greatCircle.ts';
 
 export type LocationReadiness = 'ready' | 'switchedOff' | 'refused' | 'refusedForGood' | 'alreadyAsking';
 

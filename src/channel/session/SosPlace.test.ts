@@ -80,6 +80,18 @@ it.each([
   },
 );
 
+it('follows whoever is driven away where only masts are in reach', async () => {
+  const { sos, told } = await onTheChannel();
+  device.now = { ...here, accuracy: 5 };
+  await sos.sosStart();
+  await pass(301);
+  device.moveTo(rough);
+  await pass(11);
+  device.moveTo({ ...rough, latitude: 47.3 });
+  await pass(11);
+  expect(told()).toEqual([47, 47.3]);
+});
+
 it('follows whoever walks on once their place was exact, also when the clock is set back', async () => {
   const { sos, told } = await onTheChannel();
   device.now = { ...here, accuracy: 5 };

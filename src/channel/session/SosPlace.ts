@@ -16,6 +16,7 @@ import {
   timer,
 } from 'rxjs';
 import { appCameBack } from '../../host/appLifecycle.ts';
+import { distanceMetres } from '../../host/greatCircle.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import {
   askToReadPosition,
@@ -38,7 +39,6 @@ export class SosPlace extends SessionPart {
   private readonly found = new Subject<PositionFix>();
 
   start(): void {
-    const { location } = this.stay;
     const { events } = this.session;
     const places = events.ownSos.pipe(
       map(OwnSos.isOut),
@@ -48,7 +48,7 @@ export class SosPlace extends SessionPart {
     this.session.add(
       places.subscribe((place) => {
         events.ownSosPlace.next(place);
-        if (place) location.tellForSos(place);
+        if (place) this.stay.location.tellForSos(place);
       }),
     );
   }
@@ -79,12 +79,18 @@ export class SosPlace extends SessionPart {
   }
 }
 
-/** Whoever can walk is elsewhere after a while. Whoever can't is still where they were known to be. */
+/** Whoever can walk is elsewhere after a while. Whoever can't is where they were known to be, unless they are driven. */
 function isClearlyBetter(fix: PositionFix, told: PositionFix): boolean {
   // Either way: the device's clock may have been set back since.
   const walked = (walkedInASecond * Math.abs(fix.at.getTime() - told.at.getTime())) / seconds;
   const isRougher = !PositionFix.isExact(fix) && fix.accuracyMetres > told.accuracyMetres;
-  return !isRougher && fix.accuracyMetres * 2 <= told.accuracyMetres + walked;
+  return isFarFrom(fix, told) || (!isRougher && fix.accuracyMetres * 2 <= told.accuracyMetres + walked);
+}
+
+/** However rough both are. A mast may be wrong by more than it says. */
+function isFarFrom(fix: PositionFix, told: PositionFix): boolean {
+  const metres = distanceMetres(told.latitude, told.longitude, fix.latitude, fix.longitude);
+  return metres > 2 * (told.accuracyMetres + fix.accuracyMetres);
 }
 
 /** What can be had within seconds. A place from before is better than none. */

@@ -1,5 +1,5 @@
+import { bearingDegrees, distanceMetres, normaliseDegrees } from '../../host/greatCircle.ts';
 import type { PositionFix } from '../../host/PositionFix.ts';
-import { bearingDegrees, distanceMetres, normaliseDegrees } from '../../places/greatCircle.ts';
 import type { TargetPosition } from './FinderTarget.ts';
 
 /** How far a colleague's position can be trusted. `nothing`: theirs or the own one is missing. */

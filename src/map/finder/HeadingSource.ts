@@ -1,6 +1,6 @@
 import { interval, map, merge, type Observable, Subject, type Subscription, withLatestFrom } from 'rxjs';
 import { compassChannel, type SensorSample, type Vector } from '../../host/channels/compassChannel.ts';
-import { normaliseDegrees } from '../../places/greatCircle.ts';
+import { normaliseDegrees } from '../../host/greatCircle.ts';
 import { headingFromVectors } from './headingFromVectors.ts';
 
 export interface HeadingReading {

@@ -1,9 +1,9 @@
 import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
+import { distanceMetres } from '../../host/greatCircle.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
-import { distanceMetres } from '../../places/greatCircle.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { FinderNotAllowed, FinderService } from './FinderService.ts';
 import type { FinderTarget } from './FinderTarget.ts';

@@ -1,5 +1,5 @@
 import type { Vector } from '../../host/channels/compassChannel.ts';
-import { normaliseDegrees } from '../../places/greatCircle.ts';
+import { normaliseDegrees } from '../../host/greatCircle.ts';
 
 /** Where the device's upper edge points, in any tilt: degrees clockwise from magnetic north. */
 export function headingFromVectors([mx, my, mz]: Vector, [gx, gy, gz]: Vector): number | null {

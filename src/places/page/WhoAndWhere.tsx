@@ -2,6 +2,7 @@ import CloseIcon from '~icons/material-symbols/close-rounded';
 import ArrowIcon from '~icons/material-symbols/navigation-rounded';
 import OpenIcon from '~icons/material-symbols/open-in-new-rounded';
 import { PersonPicture } from '../../account/pictures/PersonPicture.tsx';
+import { bearingDegrees, distanceMetres } from '../../host/greatCircle.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
 import { ServerClock } from '../../network/ServerClock.ts';
@@ -12,7 +13,6 @@ import { useSecondsLeft } from '../../ui/useSecondsLeft.ts';
 import { ageOf, lateAfter, ownPlaceIsOld } from '../cards/livePlaceWords.ts';
 import { distanceLabel } from '../distanceLabel.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
-import { bearingDegrees, distanceMetres } from '../greatCircle.ts';
 import type { DirectionsState } from './Directions.ts';
 import styles from './PlaceScreen.module.css';
 

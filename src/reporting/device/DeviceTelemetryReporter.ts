@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
+import { distanceMetres } from '../../host/greatCircle.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { DeviceTelemetryCollector, type TelemetryRecord } from './DeviceTelemetryCollector.ts';
@@ -55,14 +56,6 @@ export class DeviceTelemetryReporter {
   }
 }
 
-/** Along the great circle. */
 function metresBetween(from: TelemetryRecord, to: TelemetryRecord): number {
-  const radians = (degrees: number) => (degrees * Math.PI) / 180;
-  const haversine = (degrees: number) => Math.sin(radians(degrees) / 2) ** 2;
-  const a =
-    haversine(to.latitude - from.latitude) +
-    Math.cos(radians(from.latitude)) *
-      Math.cos(radians(to.latitude)) *
-      haversine(to.longitude - from.longitude);
-  return 12_742_000 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a));
+  return distanceMetres(from.latitude, from.longitude, to.latitude, to.longitude);
 }
