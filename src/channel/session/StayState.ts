@@ -37,6 +37,10 @@ export class StayState {
   whisperedBy: string | null = null;
   /** During a whisper, the only voices that are heard; null when everybody is. */
   focusedProducers: ReadonlySet<string> | null = null;
+  /** As long as none of them plays, everybody is heard all the same. */
+  focusNeedsAVoice = false;
+  /** The socket id of a blocked member who whispers. */
+  shutOutMember: string | null = null;
 
   /** There is a channel that the person is on, or wants to be. Without one, nothing is ever made again. */
   get isWanted(): boolean {

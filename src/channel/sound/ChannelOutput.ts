@@ -12,8 +12,6 @@ export class ChannelOutput extends SessionPart {
   private readonly players = new Map<string, VoicePlayer>();
   private voicesVolume = 1;
   private isHushed = false;
-  private focusNeedsAVoice = false;
-  private shutOutMember: string | null = null;
 
   /** Follows what the person cuts off. */
   start(): void {
@@ -63,7 +61,7 @@ export class ChannelOutput extends SessionPart {
 
   /** During a whisper, only these voices are heard. With `whileThere`, everybody is as long as none of them plays. */
   hearOnly(producerIds: Iterable<string>, { whileThere = false } = {}): void {
-    this.focusNeedsAVoice = whileThere;
+    this.state.focusNeedsAVoice = whileThere;
     this.state.focusedProducers = new Set(producerIds);
     this.letThrough();
   }
@@ -76,7 +74,7 @@ export class ChannelOutput extends SessionPart {
 
   /** The member with this socket id is not heard, until another or none is named. */
   shutOut(socketId: string | null): void {
-    this.shutOutMember = socketId;
+    this.state.shutOutMember = socketId;
     this.letThrough();
   }
 
@@ -92,7 +90,6 @@ export class ChannelOutput extends SessionPart {
   }
 
   stopAllRemoteAudio(): void {
-    this.shutOutMember = null;
     for (const producerId of [...this.players.keys()]) this.stopRemoteAudio(producerId);
   }
 
@@ -103,16 +100,17 @@ export class ChannelOutput extends SessionPart {
 
   /** Whoever calls for help is heard in a whisper too. */
   private letThrough(): void {
-    const { consumers, focusedProducers, roomProducers, activeSos } = this.state;
+    const { consumers, focusedProducers, focusNeedsAVoice, roomProducers, activeSos, shutOutMember } =
+      this.state;
     const whoseIs = (producerId: string) =>
       roomProducers.find((one) => one.producerId === producerId)?.socketId ?? null;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
     const isThere = [...(focusedProducers ?? [])].some((producerId) => consumers.has(producerId));
-    const focus = isThere || !this.focusNeedsAVoice ? focusedProducers : null;
+    const focus = isThere || !focusNeedsAVoice ? focusedProducers : null;
     for (const [producerId, { track }] of consumers) {
       const speaker = whoseIs(producerId);
       const isForHelp = activeSos.some(({ socketId }) => socketId === speaker);
-      const isShutOut = speaker !== null && speaker === this.shutOutMember;
+      const isShutOut = speaker !== null && speaker === shutOutMember;
       track.enabled = isOpen && !isShutOut && (!focus || focus.has(producerId) || isForHelp);
     }
   }

@@ -94,7 +94,7 @@ export class FloorEvents extends StayPart {
     return accepted !== null;
   }
 
-  /** Each channel counts its own talks. */
+  /** After a join, the service may count the talks anew. */
   startOver(): void {
     this.generation = 0;
   }

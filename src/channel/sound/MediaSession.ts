@@ -157,6 +157,7 @@ export class MediaSession extends StayPart {
     const { whisperingTo, whisperEnded } = stay.events;
     state.whispering = false;
     state.focusedProducers = null;
+    state.shutOutMember = null;
     if (whisperingTo.value !== null) whisperingTo.next(null);
     if (state.whisperedBy === null) return;
     state.whisperedBy = null;
