@@ -109,18 +109,18 @@ it.each<[string, Floor, boolean, string, string | null]>([
   expect(model.floor.value.line).toBe(line);
 });
 
-it('says that a guest speaks, as soon as the directory names them', () => {
+it('calls whoever speaks as the directory does by now, and says that they are a guest', () => {
   const guest = Participant.fromJson({ socket_id: 's-guest', user_id: 90, name: 'Ada' });
   participants.state.next({ ...nobodyHere, participants: guest ? [guest] : [] });
   session.floor.next({ ...PttFloorControlState.idle, ...ada, holderSocketId: 's-guest' });
   expect(model.floor.value.line).toBe('Ada is speaking...');
-  DirectoryNames.instance.rememberAll([{ id: 90, name: 'Ada', handle: '', role: 'Guest' }]);
+  DirectoryNames.instance.rememberAll([{ id: 90, name: 'Ada L.', handle: '', role: 'Guest' }]);
   onTestFinished(() => DirectoryNames.instance.clear());
   lastDirectory.next(null);
-  expect(model.floor.value.line).toBe('Ada (Guest) is speaking...');
-  expect(model.button.value.blockedMessage).toMatch(/^Ada \(Guest\) is speaking/);
+  expect(model.floor.value.line).toBe('Ada L. (Guest) is speaking...');
+  expect(model.button.value.blockedMessage).toMatch(/^Ada L\. \(Guest\) is speaking/);
   hearWhisper({ ...whisper, socketId: 's-guest' });
-  expect(model.floor.value.line).toBe('Ben (Guest) is whispering to you...');
+  expect(model.floor.value.line).toBe('Ada L. (Guest) is whispering to you...');
   participants.state.next(nobodyHere);
 });
 

@@ -151,9 +151,9 @@ export class TalkButtonModel {
   }
 }
 
-/** The same, with "Guest" beside the name where the directory says so. */
+/** Under the name that they have now: some services keep the one with which somebody came. */
 function named<T extends { readonly name: string | null }>(voice: T, whose: Participant | undefined): T {
-  const name = DirectoryNames.instance.withRole(whose?.userId ?? null, voice.name ?? '');
+  const name = DirectoryNames.instance.nameOr(voice.name ?? '', whose?.userId ?? null);
   return name === (voice.name ?? '') ? voice : { ...voice, name };
 }
 

@@ -100,7 +100,7 @@ export class ChannelAnnouncements {
 }
 
 function handWasRaised({ name, socketId }: HandStatusMessage, userId: number | null): void {
-  const who = DirectoryNames.instance.withRole(userId, name?.trim() ?? '') || 'Someone';
+  const who = DirectoryNames.instance.label(userId, name);
   AudioPlayerHelper.playHandRaised();
   toasts.info(`${who} raised their hand`, { icon: BackHand, dedupeKey: `hand:${socketId || who}` });
 }

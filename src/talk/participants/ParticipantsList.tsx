@@ -27,7 +27,7 @@ import styles from './ParticipantsList.module.css';
 export function ParticipantsList() {
   const now = useValue(getIt.get(ParticipantsBloc).state);
   const { participants, micStatus, handStatus, whisperStatus, whisperingTo } = now;
-  // It says who is a guest.
+  // It says what everybody is called now, and who is a guest.
   useValue(DirectoryNames.instance.changes);
   // Who may whisper is read anew when the rights change.
   usePermissions();
@@ -50,7 +50,7 @@ export function ParticipantsList() {
           <Row
             key={id || place}
             member={member}
-            name={DirectoryNames.instance.withRole(member.userId, member.name ?? '')}
+            name={DirectoryNames.instance.nameOr(member.name ?? '', member.userId)}
             isMe={id === mine}
             isTarget={id !== '' && id === whisperingTo}
             mayWhisper={mayWhisper}
