@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
-import { arriveAt, eventually, isIn, openTab, sees, signIn } from './steps.ts';
+import { manifestPath } from '../server/organisation/manifest.ts';
+import { arriveAt, eventually, isIn, openTab, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
 import { hold, talkButton } from './talking.ts';
@@ -127,9 +128,12 @@ it('keeps the radio for months: off a channel, on it and without a network, with
     await eventually(() => server.signaling.rooms.get('11')?.talk?.member.name).toBe('Amara Okafor');
     await lift();
   };
+  server.requests.length = 0;
   await arriveAt(page, server);
   await signIn(page, 'amara');
   await isIn(page, 'Amara Okafor');
+  // By "Next", and by the app itself. Between the two clocks, an answer would count for nothing.
+  await eventually(() => server.requestsTo(manifestPath).length).toBe(2);
   await pass(20);
   await eventually(daysLeft).toBe(30);
   await openTab(page, 'Chat');
@@ -142,12 +146,7 @@ it('keeps the radio for months: off a channel, on it and without a network, with
   });
 
   await openTab(page, 'Talk');
-  // After so long, the app first has to hear again what they may do.
-  await eventually(async () => {
-    const join = page.getByRole('button', { name: 'Join a channel to start talking' });
-    if (await join.isVisible()) await join.click();
-    return talkButton(page).isVisible();
-  }).toBe(true);
+  await press(page, 'Join a channel to start talking');
   await canTalk();
   await pass(20);
   await eventually(daysLeft).toBe(30);

@@ -4,6 +4,7 @@ import '../ui/texts/homeTexts.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
+import { SessionKeeper } from '../account/session/SessionKeeper.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
 import type { Turn } from '../calls/interruptions/turnOf.ts';
 import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
@@ -181,6 +182,19 @@ it('joins the channel on the dial and leaves it again', async () => {
   expect(shown()).toBe('Harbour, notOnAChannel');
   await tuning.connect('c3');
   expect(shown()).toBe('Gate, onTheChannel');
+});
+
+it('asks again what somebody may do who comes back after weeks, before it refuses them', async () => {
+  await store.setStringValue('active_server_id', 'harbour');
+  const asked = vi.spyOn(SessionKeeper.instance, 'refreshPolicy').mockImplementation(async () => {
+    await store.setStringValue('active_server_id', 'local_mock');
+  });
+  list.next(loaded(harbour));
+  await tuning.connect();
+  expect([shown(), told()]).toEqual(['Harbour, onTheChannel', []]);
+  tuning.disconnect();
+  await tuning.connect();
+  expect(asked).toHaveBeenCalledTimes(1);
 });
 
 it('joins the channel that the dial shows, and the next account finds its own there', async () => {

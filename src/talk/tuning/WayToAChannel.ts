@@ -4,6 +4,7 @@ import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { whyAFeatureIsRefused } from '../../account/rights/whyAFeatureIsRefused.ts';
+import { SessionKeeper } from '../../account/session/SessionKeeper.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { OneVoicePath } from '../../calls/OneVoicePath.ts';
 import { OngoingCall } from '../../calls/OngoingCall.ts';
@@ -21,6 +22,7 @@ import { mayUseTheMicrophone } from '../mayUseTheMicrophone.ts';
 import type { TunedChannel } from './TunedChannel.ts';
 
 const joinTakesAtMost = 12_000;
+const rightsTakeAtMost = 5_000;
 /** The service must have noticed that the old connection is gone. */
 const switchTakes = 900;
 
@@ -140,7 +142,11 @@ export class WayToAChannel {
     const isWanted = () => way === this.way;
     const { store, session, remote, permissions } = tuned.services;
     if (!tuned.name) return tuned.refuse(t('ptt.chooseChannel'), WarningIcon);
-    const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('webrtcPtt');
+    const mayTalk = () => CustomerFeaturePolicySnapshot.fromPrefs(store).decision('webrtcPtt');
+    // Whoever comes back after weeks is not refused for what the app has only yet to hear again.
+    if (!mayTalk().allowed) await quietly(() => SessionKeeper.instance.refreshPolicy(), rightsTakeAtMost);
+    if (!isWanted()) return false;
+    const decision = mayTalk();
     if (!decision.allowed) return tuned.refuse(whyAFeatureIsRefused('webrtcPtt', decision), LockIcon);
     if (!(await this.mayTakeTheVoiceFromACall()) || !isWanted()) return false;
 
