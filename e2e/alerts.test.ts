@@ -37,6 +37,8 @@ it('announces each thing once, in front and in the background, and makes up for 
     .click();
   systemWrites(server, 'amara', 'Leave the valley.', { emergency_alert: { id: 1, status: 'active' } });
   await card('Leave the valley.').waitFor();
+  // The directory names whoever calls for help.
+  await eventually(() => server.requestsTo('/members')).not.toEqual([]);
   const jonas = await MemberInTest.join(server, 'jonas');
   await jonas.ask('ptt-start-sos', { request_id: 'his' });
   await card('needs help').waitFor();
