@@ -84,6 +84,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['e2e/**/*.test.ts'],
+          // The files of a worker share what they import, and its browser. Each makes its own server and windows.
+          isolate: false,
           testTimeout: 120_000,
           hookTimeout: 120_000,
           // Real browsers, real sound and a machine that does other things too: only what fails each time is a fault.

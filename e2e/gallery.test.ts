@@ -1,26 +1,46 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import react from '@vitejs/plugin-react';
 import axe from 'axe-core';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { createServer, type ViteDevServer } from 'vite';
+import icons from 'unplugin-icons/vite';
+import { build, type PreviewServer, preview } from 'vite';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { headlessChromium } from '../tools/chromium.ts';
 
-let developers: ViteDevServer;
+let outDir: string;
+let server: PreviewServer;
 let browser: Browser;
 
+// Each window would ask the developers' server for its hundreds of files anew.
 beforeAll(async () => {
-  developers = await createServer({ logLevel: 'error', server: { port: 0, hmr: false } });
-  await developers.listen();
+  outDir = await mkdtemp(join(tmpdir(), 'corvane-gallery-'));
+  await build({
+    configFile: false,
+    logLevel: 'error',
+    plugins: [react(), icons({ compiler: 'jsx', jsx: 'react' })],
+    worker: { format: 'es' },
+    build: {
+      outDir,
+      minify: false,
+      chunkSizeWarningLimit: 5_000,
+      rolldownOptions: { input: 'gallery.html' },
+    },
+  });
+  server = await preview({ configFile: false, build: { outDir }, preview: { port: 0 } });
   browser = await chromium.launch(await headlessChromium(''));
 });
 afterAll(async () => {
   await browser?.close();
-  await developers?.close();
+  await server?.close();
+  await rm(outDir, { recursive: true, force: true });
 });
 
 async function openGallery(theme: string, width = 390): Promise<Page> {
   const page = await browser.newPage({ viewport: { width, height: 844 }, reducedMotion: 'reduce' });
-  await page.goto(`${developers.resolvedUrls?.local[0]}gallery.html?theme=${theme}`);
-  await page.getByRole('heading', { name: 'AppLoadingIndicator' }).waitFor({ timeout: 60_000 });
+  await page.goto(`${server.resolvedUrls?.local[0]}gallery.html?theme=${theme}`);
+  await page.getByRole('heading', { name: 'AppLoadingIndicator' }).waitFor();
   // Colours may still be on their way to those of the theme.
   await page.waitForFunction(() => !document.getAnimations().some((one) => one instanceof CSSTransition));
   return page;

@@ -11,6 +11,17 @@ export const phone = { width: 390, height: 844 };
 /** For tests that need the service worker. To keep the app for later is a fourth of all that a window does. */
 export const keepsTheApp = { serviceWorkers: 'allow' } as const;
 
+/** One for all files that a worker runs: each new one costs two seconds. It ends with the worker. */
+let browser: Browser | undefined;
+process.once('SIGTERM', () => process.exit());
+
+async function startBrowser(certificateKeyHash: string): Promise<Browser> {
+  const settings = await headlessChromium(certificateKeyHash);
+  // To optimise WebAssembly for a window that lives for seconds is a sixth of all that it does.
+  settings.args.push('--js-flags=--liftoff-only');
+  return chromium.launch(settings);
+}
+
 /**
  * A practice server with the built app and a browser, for all tests of a file. After each test its windows close, and
  * it fails if the app left an error to itself, or a password or a token in the console, in an address or in the store,
@@ -18,7 +29,6 @@ export const keepsTheApp = { serviceWorkers: 'allow' } as const;
  */
 export function practice(options: PracticeServerOptions = {}) {
   let server: PracticeServer | undefined;
-  let browser: Browser | undefined;
   const printed: string[] = [];
   const addresses: string[] = [];
   const uncaught: string[] = [];
@@ -26,10 +36,7 @@ export function practice(options: PracticeServerOptions = {}) {
 
   beforeAll(async () => {
     server = await PracticeServer.start({ port: 0, ...options });
-    const settings = await headlessChromium(server.identity.certificateKeyHash);
-    // To optimise WebAssembly for a window that lives for seconds is a sixth of all that it does.
-    settings.args.push('--js-flags=--liftoff-only');
-    browser = await chromium.launch(settings);
+    if (!browser?.isConnected()) browser = await startBrowser(server.identity.certificateKeyHash);
   });
   // A call or an invitation of the try that failed would be in the way of the next one.
   beforeEach(async ({ task }) => {
@@ -37,10 +44,7 @@ export function practice(options: PracticeServerOptions = {}) {
     await server.stop();
     server = await PracticeServer.start({ ...options, port: Number(new URL(server.origin).port) });
   });
-  afterAll(async () => {
-    await browser?.close();
-    await server?.stop();
-  });
+  afterAll(() => server?.stop());
   afterEach(async () => {
     const stored: string[] = [];
     for (const context of browser?.contexts() ?? []) {
