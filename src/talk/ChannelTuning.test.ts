@@ -19,6 +19,7 @@ import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
+import { ServerClock } from '../network/ServerClock.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -569,6 +570,15 @@ it.each<[string, () => Promise<unknown>]>([
       list.next(loaded(gate));
       await tuning.connect();
       session.ownSos.next({ kind: 'sending' });
+    },
+  ],
+  [
+    'hears from a server that is only slow to let them in',
+    async () => {
+      session.connectSocket = () => session.tell({ kind: 'SocketConnecting' });
+      list.next(loaded(gate));
+      await tuning.connect();
+      setTimeout(() => ServerClock.heard(), 9_000);
     },
   ],
 ])('is brought to the channel as after a break, who %s', async (_who, setOut) => {

@@ -15,6 +15,7 @@ import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
+import { ServerClock } from '../../network/ServerClock.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioModeReset } from '../AudioModeReset.ts';
@@ -23,6 +24,8 @@ import type { TunedChannel } from './TunedChannel.ts';
 
 const joinTakesAtMost = 12_000;
 const rightsTakeAtMost = 5_000;
+/** On a line that works, something is answered every few seconds. */
+const longestSilence = 6_000;
 /** The service must have noticed that the old connection is gone. */
 const switchTakes = 900;
 
@@ -180,8 +183,14 @@ export class WayToAChannel {
   }
 
   private takesTooLong(way: Way): void {
-    if (this.mustGetThere(way)) this.tuned.services.session.lookForTheChannel();
-    else this.giveUp(t('ptt.notJoined'));
+    const { session } = this.tuned.services;
+    // A server that answers all else is only slow to let them in, and a second try would wait as long.
+    const isOnlySlow =
+      session.state.value.kind === 'SocketConnecting' && ServerClock.silentFor() < longestSilence;
+    if (isOnlySlow || this.mustGetThere(way)) {
+      this.take(null);
+      session.lookForTheChannel();
+    } else this.giveUp(t('ptt.notJoined'));
   }
 
   private giveUp(why: string): void {
