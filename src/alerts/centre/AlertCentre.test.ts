@@ -10,6 +10,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { appVersion } from '../../host/appVersion.ts';
 import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -48,6 +49,7 @@ async function start() {
 const aChannel = () => ({
   sosStarted: new Subject<readonly SosModel[]>(),
   sosEnded: new Subject<readonly SosModel[]>(),
+  callerLost: new Subject<SosModel>(),
   joinedRoom: new Subject<void>(),
   colleaguesSos: [] as SosModel[],
   participants: [] as Participant[],
@@ -307,4 +309,17 @@ it("withdraws an earlier run's SOS of which the channel tells nothing, and says 
   };
   expect(await comesBackTo('mei')).toEqual(['', 0]);
   expect(await comesBackTo()).toEqual(['card', 0]);
+});
+
+it('says of a caller who went in a break who that was, guests as guests', async () => {
+  const { centre } = await start();
+  const channel = aChannel();
+  alertOfSosOnTheChannel(channel, centre);
+  DirectoryNames.instance.rememberAll([{ id: 9, name: 'Leila', handle: '', role: 'Guest' }]);
+  DirectoryNames.instance.metOnTheChannel(
+    [Participant.fromJson({ socket_id: 'l', user_id: 9 })].flatMap((one) => one ?? []),
+  );
+  channel.callerLost.next({ name: 'Leila', socketId: 'l', room: '1', latitude: null, longitude: null });
+  const [words] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
+  expect(words).toMatch(/^Leila \(Guest\) called for help/);
 });

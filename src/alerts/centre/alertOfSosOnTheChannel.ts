@@ -22,7 +22,7 @@ const toldOfAllWithin = 5_500;
 export function alertOfSosOnTheChannel(
   channel: Pick<
     SocketRepository,
-    'sosStarted' | 'sosEnded' | 'joinedRoom' | 'colleaguesSos' | 'participants'
+    'sosStarted' | 'sosEnded' | 'callerLost' | 'joinedRoom' | 'colleaguesSos' | 'participants'
   >,
   centre: AlertCentre,
 ): Subscription {
@@ -44,20 +44,21 @@ export function alertOfSosOnTheChannel(
     for (const alert of running) centre.raise(alert);
     if (ended.length > 0) void settleTheNotification();
   });
+  following.add(channel.callerLost.subscribe((call) => sayThatTheyMayNeedHelp(callerOf(call).name)));
   const isHere = (wakeId: string) =>
     channel.participants.some(({ socketId }) => wakeId === `${wakeIdStart}${socketId}`);
   following.add(
     channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(async () => {
       const left = await settleTheNotification();
       // No end was heard. Some services leave it to the callers' apps to tell who comes, and theirs may have no line.
-      if (left && running.length === 0 && !isHere(left)) sayThatSomebodyMayNeedHelp();
+      if (left && running.length === 0 && !isHere(left)) sayThatTheyMayNeedHelp('');
     }),
   );
   return following;
 }
 
-function sayThatSomebodyMayNeedHelp(): void {
-  const words = t('sos.goneInABreak', { name: t('ptt.someone') });
+function sayThatTheyMayNeedHelp(name: string): void {
+  const words = t('sos.goneInABreak', { name: name || t('ptt.someone') });
   AppNotifications.instance.warning(words, { duration: 20_000, whenLocked: true, waitsForThem: true });
 }
 

@@ -1,8 +1,6 @@
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
-import { appLifecycle } from '../../host/appLifecycle.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 
@@ -22,7 +20,8 @@ it('silences whoever speaks for the calls of others, and follows them to their e
   service.tell('ptt-start-sos', ada);
   expect([isOpen(), alerts()]).toEqual([false, ['Ada']]);
   const floor = () => session.stay.state.currentFloorState;
-  expect(floor()).toMatchObject({ status: 'busy', name: 'Ada', reasonCode: 'sos_priority_active' });
+  const hers = { status: 'busy', name: 'Ada', holderSocketId: 'ada', reasonCode: 'sos_priority_active' };
+  expect(floor()).toMatchObject(hers);
   service.tell('ptt-start-sos', ben);
   service.tell('ptt-end-sos', ben);
   expect(floor()).toMatchObject({ status: 'busy', name: 'Ada' });
@@ -64,16 +63,15 @@ it('takes no call of a channel that was left', async () => {
 it.each<[string, object, number | null, string[]]>([
   ['stays while its caller is there', { existingPeers: [ada] }, null, ['Ada']],
   ['stays while they are there by another connection', { existingPeers: [{ name: 'Ada' }] }, null, ['Ada']],
+  ['goes where only a namesake is there', { existingPeers: [{ name: 'Ada', account_id: 8 }] }, null, []],
   ['stays when it is told again at once, though its caller has gone', {}, 0, ['Ada']],
   ['stays when it is told again soon', {}, 3_500, ['Ada']],
   ['goes with a word when nobody knows of it any more', {}, null, []],
 ])("after a break, another's call for help %s", async (_what, answer, toldAgainAfter, left) => {
-  const { service, alerts } = await onAChannelWithSos(pass);
-  AppNotifications.instance.clear();
-  onTestFinished(AppNotifications.instance.hostIsPresent());
-  // The phone is in the pocket, and nobody looks for a minute.
-  appLifecycle.next('hidden');
-  onTestFinished(() => appLifecycle.next('resumed'));
+  const { service, events, alerts } = await onAChannelWithSos(pass);
+  const lost: string[] = [];
+  events.callerLost.subscribe(({ name }) => lost.push(name));
+  service.tell('new-participant-joined', { ...ada, account_id: 7 });
   service.tell('ptt-start-sos', ada);
   service.answers['ptt-join-request'] = ({ room }) => {
     queueMicrotask(() => {
@@ -85,13 +83,7 @@ it.each<[string, object, number | null, string[]]>([
   };
   service.breakConnection();
   await pass(15);
-  expect(alerts()).toEqual(left);
-  await pass(60);
-  appLifecycle.next('resumed');
-  const told = AppNotifications.instance.showing.value.filter(({ message }) =>
-    message.startsWith('Ada called'),
-  );
-  expect(told).toHaveLength(1 - left.length);
+  expect([alerts(), lost]).toEqual([left, left.length > 0 ? [] : ['Ada']]);
 });
 
 it('takes the end of a call that goes by another connection since a break', async () => {

@@ -1,6 +1,4 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
-import { t } from '../../ui/texts/PttLocalizations.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { Participant } from '../records/Participant.ts';
 import { SosModel } from '../records/SosModel.ts';
@@ -155,16 +153,13 @@ export class SosAlerts extends StayPart {
   /** A caller who is on the channel may still need help. No end was heard, so no alert goes without a word. */
   private dropTheLost(): void {
     const { isConnected } = this.line;
-    const { currentFloorState, participants } = this.state;
+    const { stay } = this;
     // The next join looks again.
-    if (!isConnected || currentFloorState.status === 'reconnecting') return;
+    if (!isConnected || this.state.currentFloorState.status === 'reconnecting') return;
     for (const alert of this.ofColleagues) {
-      const { room, name, socketId } = alert;
-      const isThere = participants.some((one) => one.socketId === socketId || one.name === name);
-      if (isThere || this.isCertain(alert)) continue;
-      this.ended({ room, name, socket_id: socketId });
-      const words = t('sos.goneInABreak', { name: name.trim() || t('ptt.someone') });
-      AppNotifications.instance.warning(words, { duration: 20_000, whenLocked: true, waitsForThem: true });
+      if (this.isThereAgain(alert) || this.isCertain(alert)) continue;
+      this.ended(SosModel.toJson(alert));
+      stay.events.callerLost.next(alert);
     }
   }
 
@@ -184,6 +179,16 @@ export class SosAlerts extends StayPart {
     return this.memberWith(socketId) !== undefined;
   }
 
+  /** By whatever connection. Two people may have one name. */
+  private isThereAgain(alert: SosModel): boolean {
+    const caller = this.told.get(alert.socketId)?.caller;
+    return this.state.participants.some(({ socketId, userId, name }) => {
+      if (socketId === alert.socketId) return true;
+      const areKnown = typeof caller?.userId === 'number' && userId !== null;
+      return areKnown ? userId === caller?.userId : name === alert.name;
+    });
+  }
+
   private memberWith(socketId: string): Participant | undefined {
     return this.state.participants.find((one) => one.socketId === socketId);
   }
@@ -199,6 +204,7 @@ export class SosAlerts extends StayPart {
       name,
       requestId: this.requestIdOf(socketId),
       reasonCode: forAnSos,
+      holderSocketId: socketId,
     };
   }
 }

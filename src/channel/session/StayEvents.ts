@@ -44,6 +44,8 @@ export class StayEvents {
   /** Everybody's SOS that is running, after one began or ended. */
   readonly sosStarted = new Subject<readonly SosModel[]>();
   readonly sosEnded = new Subject<readonly SosModel[]>();
+  /** Somebody who called for help has gone during a break, and whether that is over, nobody knows. */
+  readonly callerLost = new Subject<SosModel>();
   readonly participantsUpdates = new Subject<readonly Participant[]>();
   /** What members have told of their hands, microphones and whispers counts no longer. */
   readonly marksForgotten = new Subject<void>();
