@@ -75,6 +75,8 @@ export default defineConfig({
           include: ['{src,server,tools}/**/*.test.{ts,tsx}'],
           // Not threads: those share Web Locks and broadcast channels, so test files would meet as windows of one app.
           pool: 'forks',
+          isolate: false,
+          setupFiles: ['tools/freshStart.ts'],
           testTimeout: 30_000,
           hookTimeout: 30_000,
         },

@@ -49,7 +49,8 @@ export class PersonPictureStore {
   }
 
   somebodyChangedTheirPicture(userId: number): void {
-    this.movedTo(userId, Date.now());
+    // Also for the second change within a millisecond.
+    this.movedTo(userId, Math.max(Date.now(), this.stampFor(userId) + 1));
   }
 
   /** Somebody's picture changed then, as the server tells in passing. */

@@ -1,0 +1,28 @@
+import axios from 'axios';
+import { afterAll, vi } from 'vitest';
+
+/**
+ * The files of unit tests take turns in one process, for a new one costs more than most of them. Each gets its modules
+ * anew, and finds nothing that the last one changed or has still running.
+ */
+vi.resetModules();
+
+const usual = { ...axios.defaults };
+const { setTimeout, setInterval } = globalThis;
+const timers = new Set<unknown>();
+const noted = (start: (...args: never[]) => unknown) =>
+  Object.assign((...args: never[]) => {
+    const timer = start(...args);
+    timers.add(timer);
+    return timer;
+  }, start);
+Object.assign(globalThis, { setTimeout: noted(setTimeout), setInterval: noted(setInterval) });
+
+afterAll(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+  Object.assign(axios.defaults, usual);
+  Object.assign(globalThis, { setTimeout, setInterval });
+  for (const timer of timers) clearTimeout(timer as NodeJS.Timeout);
+});
