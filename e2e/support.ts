@@ -13,7 +13,6 @@ export const keepsTheApp = { serviceWorkers: 'allow' } as const;
 
 /** One for all files that a worker runs: each new one costs two seconds. It ends with the worker. */
 let browser: Browser | undefined;
-process.once('SIGTERM', () => process.exit());
 
 async function startBrowser(certificateKeyHash: string): Promise<Browser> {
   const settings = await headlessChromium(certificateKeyHash);
