@@ -25,6 +25,8 @@ export interface SocketRepository extends ChannelEvents {
   >;
   /** The calls for help that run on the channel, but for this person's. */
   readonly colleaguesSos: readonly SosModel[];
+  /** This person calls for help from another device, and is looked for there. */
+  readonly isMyPlaceElsewhere: boolean;
 
   /** Gets the admission that opens the voice service for a channel. `connect` needs one. */
   requestRtcAdmission(channelId: string): Promise<void>;

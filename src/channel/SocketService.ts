@@ -85,6 +85,11 @@ export class SocketService extends SessionEvents implements SessionOwner {
     return this.session.stay.alerts.ofColleagues;
   }
 
+  /** This person calls for help from another device. */
+  get isMyPlaceElsewhere(): boolean {
+    return this.session.stay.alerts.isMyPlaceElsewhere;
+  }
+
   get sos(): SosCalls {
     return this.session.sos;
   }

@@ -10,6 +10,7 @@ export const noSocketRepository: SocketRepository = {
   participants: [],
   currentFloorState: PttFloorControlState.idle,
   colleaguesSos: [],
+  isMyPlaceElsewhere: false,
   async requestRtcAdmission() {},
   async connect() {},
   async joinRoom() {},

@@ -15,6 +15,7 @@ import { NetworkChangeWatch } from '../network/NetworkChangeWatch.ts';
 import { ClientAuditActionReporter } from '../reporting/ClientAuditActionReporter.ts';
 import { ComingAndGoing } from '../reporting/ComingAndGoing.ts';
 import { CustomerSosEventReporter } from '../reporting/CustomerSosEventReporter.ts';
+import { telemetryHooks } from '../reporting/device/DeviceTelemetryReporter.ts';
 import { getIt } from '../services.ts';
 import { ChannelListBloc } from './bloc/ChannelListBloc.ts';
 import { MapBloc } from './bloc/MapBloc.ts';
@@ -51,6 +52,7 @@ export const channel: SubjectStart = {
   register(store) {
     registerChannelServices(store);
     handedToTheAccount.fill({ startLiveLink: () => AccountLiveLink.instance.start() });
+    telemetryHooks.fill({ isMyPlaceElsewhere: () => getIt.get(SocketRepository).isMyPlaceElsewhere });
     // The reporters lie below the channel, which therefore fetches them itself.
     sessionHooks.fill({
       recordAction: (action) => ClientAuditActionReporter.record(action),

@@ -56,10 +56,8 @@ export class LocationSharing extends StayPart {
   }
 
   private async send({ latitude, longitude }: PositionFix, isPaced: boolean): Promise<void> {
-    const { alerts } = this.stay;
-    const { notices, guardrails, requests, sos } = this.session;
-    // The service knows one place a person: whoever comes to help would look for them here.
-    if (alerts.isFromMyOtherDevice && !sos.isOn) return;
+    const { notices, guardrails, requests } = this.session;
+    if (this.stay.alerts.isMyPlaceElsewhere) return;
     const { allowed, reason, intervalSeconds } = await this.decide();
     if (!allowed) return notices.emitGuardrailNotice(reason, t('ptt.locationRefused'));
     const pace = guardrails.locationDecision(intervalSeconds * 1000);

@@ -58,8 +58,13 @@ export class SosAlerts extends StayPart {
     });
   }
 
+  /** The service knows one place a person: whoever comes to help them there must not look for them here. */
+  get isMyPlaceElsewhere(): boolean {
+    return !this.session.sos.isOn && this.isFromMyOtherDevice;
+  }
+
   /** While that device has no line, some services take the one that comes for it. */
-  get isFromMyOtherDevice(): boolean {
+  private get isFromMyOtherDevice(): boolean {
     const here = this.state.activeSos.find((one) => this.line.isOwnSocket(one.socketId));
     const requestId = here ? this.requestIdOf(here.socketId) : null;
     const isAnothers = requestId !== null && requestId !== this.session.sos.requestId;

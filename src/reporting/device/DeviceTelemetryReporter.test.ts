@@ -5,7 +5,7 @@ import { noAccountHooks } from '../../account/session/noAccountHooks.fixture.ts'
 import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
 import { getIt } from '../../services.ts';
 import { reportingDevice } from '../reportingDevice.fixture.ts';
-import { DeviceTelemetryReporter } from './DeviceTelemetryReporter.ts';
+import { DeviceTelemetryReporter, telemetryHooks } from './DeviceTelemetryReporter.ts';
 
 it('sends after 25 metres or two minutes since the last record that was taken, and never asks', async () => {
   const location = new LocationInTest();
@@ -14,6 +14,8 @@ it('sends after 25 metres or two minutes since the last record that was taken, a
   const remote = new CustomerAuthRemoteDataSource(makeUpdateDio(store), store, noAccountHooks);
   getIt.lazySingleton(CustomerAuthRemoteDataSource, () => remote);
   const reporter = new DeviceTelemetryReporter();
+  let callsElsewhere = false;
+  telemetryHooks.fill({ isMyPlaceElsewhere: () => callsElsewhere });
   const at = (metresNorth: number, seconds = 0) => {
     pass(seconds);
     location.now = { latitude: 46 + metresNorth / 111_195, longitude: 8 };
@@ -29,4 +31,10 @@ it('sends after 25 metres or two minutes since the last record that was taken, a
   expect(await at(25.1, 0.1)).toBe(false);
   server.answer = () => ({});
   expect(await at(25.1)).toBe(true);
+
+  // Their SOS from another device would be looked for here.
+  callsElsewhere = true;
+  expect(await at(900)).toBe(false);
+  callsElsewhere = false;
+  expect(await at(900)).toBe(true);
 });

@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { CustomerAuthRemoteDataSource } from '../../account/session/CustomerAuthRemoteDataSource.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
+import { Hooks } from '../../Hooks.ts';
 import { distanceMetres } from '../../host/greatCircle.ts';
 import { getIt } from '../../services.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -9,6 +10,12 @@ import { DeviceTelemetryCollector, type TelemetryRecord } from './DeviceTelemetr
 const looksEvery = 30_000;
 const standingStillFor = 120_000;
 const movedMetres = 25;
+
+/** The channel lies above it, and knows this. */
+export const telemetryHooks = new Hooks<{
+  /** The person calls for help from another device, and must not be looked for here. */
+  isMyPlaceElsewhere(): boolean;
+}>({ isMyPlaceElsewhere: null });
 
 /** Tells the organisation's server where the device is and how it does: when it has moved, or now and then. */
 export class DeviceTelemetryReporter {
@@ -31,6 +38,7 @@ export class DeviceTelemetryReporter {
 
   /** Whether the server took a record. Never fails. */
   async reportOnce(): Promise<boolean> {
+    const { isMyPlaceElsewhere } = telemetryHooks.all;
     if (this.busy) return false;
     this.busy = true;
     try {
@@ -38,7 +46,7 @@ export class DeviceTelemetryReporter {
       const scopeId = CustomerAccountScope.activeScopeId(store);
       const record = (await isSignedIn(store)) && (await DeviceTelemetryCollector.collect());
       if (!record || CustomerAccountScope.activeScopeId(store) !== scopeId) return false;
-      if (!this.worthSending(record, scopeId)) return false;
+      if (isMyPlaceElsewhere() || !this.worthSending(record, scopeId)) return false;
       const taken = await getIt.get(CustomerAuthRemoteDataSource).reportLocationTelemetry(record);
       if (taken) this.lastSent = { record, at: Date.now(), scopeId };
       return taken;
