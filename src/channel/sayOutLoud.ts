@@ -2,10 +2,12 @@ import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { PttLocalizations, t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 
-interface SpokenCue {
+export interface SpokenCue {
   /** Goes before everything else that waits to be read. */
   readonly isSos: boolean;
   readonly languageTag: string;
+  /** It stays true for a while, and can be said once somebody else has finished. */
+  readonly mayWait?: boolean;
 }
 
 type SpeakCue = (text: string, cue: SpokenCue) => Promise<unknown>;
@@ -19,20 +21,20 @@ export function speakCuesWith(speak: SpeakCue | null): void {
 
 /** For somebody who isn't looking at the screen. It never fails. */
 export function sayOutLoud(key: TextKey, languageTag?: string): Promise<void> {
-  return say(t(key), key.startsWith('sos.'), languageTag);
+  return say(t(key), { isSos: key.startsWith('sos.'), ...(languageTag && { languageTag }) });
 }
 
 export const sayWhoCalls = (name: string): Promise<void> => say(t('call.beside', { name }));
 
 /** What stands on the screen in the same words. */
-export function sayToWhoeverDoesNotLook(words: string): void {
-  if (!somebodyLooks()) void say(words);
+export function sayToWhoeverDoesNotLook(words: string, how: Pick<SpokenCue, 'mayWait'> = {}): void {
+  if (!somebodyLooks()) void say(words, how);
 }
 
-async function say(words: string, isSos = false, languageTag?: string): Promise<void> {
-  const spoken = PttLocalizations.of().language === 'fa' ? 'fa-IR' : 'en-US';
+async function say(words: string, how: Partial<SpokenCue> = {}): Promise<void> {
+  const languageTag = how.languageTag ?? (PttLocalizations.of().language === 'fa' ? 'fa-IR' : 'en-US');
   try {
-    await speakCue?.(words, { isSos, languageTag: languageTag ?? spoken });
+    await speakCue?.(words, { isSos: false, ...how, languageTag });
   } catch {
     // The screen shows it too.
   }

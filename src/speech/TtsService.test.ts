@@ -23,7 +23,7 @@ const says = {
   critical: () => here.arrives('critical', { priority: 'critical' }),
   order: () => here.arrives('order', order),
   emergency: () => here.arrives('emergency', emergency),
-  sos: () => here.tts.speakCue('sos', true, 'en-US'),
+  sos: () => here.tts.speakCue('sos', { isSos: true, languageTag: 'en-US' }),
 };
 type What = keyof typeof says;
 
@@ -78,8 +78,9 @@ describe('taking turns', () => {
     expect(here.heard).toEqual(['sos', 'order', 'critical', 'high', 'normal']);
   });
 
-  it('says the newest of an SOS in place of what waits, and of a press what is true now', async () => {
-    const cue = (words: string, isSos = true) => void here.tts.speakCue(words, isSos, 'en-US');
+  it('says the newest of an SOS in place of what waits, of a press what is true now, and later where they are taken', async () => {
+    const cue = (words: string, isSos = true, mayWait = false) =>
+      void here.tts.speakCue(words, { isSos, mayWait, languageTag: 'en-US' });
     for (const words of ['raised', 'taken back', 'raised', 'taken back', 'raised']) {
       cue(words);
       await pass(100);
@@ -90,9 +91,11 @@ describe('taking turns', () => {
     here.air.hold('a', 'sos');
     cue('You may not talk now.', false);
     await pass(3000);
+    cue('You go back to Harbour.', false, true);
+    await pass(10_000);
     here.air.hold('a', null);
     await pass(3000);
-    expect(here.heard).toHaveLength(2);
+    expect(here.heard.splice(2)).toEqual(['You go back to Harbour.']);
     cue('You may not talk now.', false);
     cue('You may not talk now.', false);
     await pass(3000);

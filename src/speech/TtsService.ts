@@ -1,5 +1,6 @@
 import type { Subscription } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import type { SpokenCue } from '../channel/sayOutLoud.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
 import { isGoingOn } from '../messages/EmergencyAlertMark.ts';
 import { DoNotDisturb } from '../notifications/DoNotDisturb.ts';
@@ -158,10 +159,10 @@ export class TtsService {
    * A few words for somebody who isn't looking at the screen, at once or not at all. Those of their SOS go before
    * everything else and may wait, until there is something newer to say of it.
    */
-  async speakCue(words: string, isSos: boolean, languageTag: string): Promise<void> {
-    const item = SpeechItem.of(cueItem(words, isSos, languageTag, this.arrival()));
+  async speakCue(words: string, cue: SpokenCue): Promise<void> {
+    const item = SpeechItem.of(cueItem(words, cue, this.arrival()));
     if (!words.trim() || this.queue.holds(item.key)) return;
-    if (isSos) void this.queue.dropWhatWaitsOf('sos');
+    if (cue.isSos) void this.queue.dropWhatWaitsOf('sos');
     await this.queue.add(item);
   }
 

@@ -1,3 +1,4 @@
+import type { SpokenCue } from '../channel/sayOutLoud.ts';
 import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
 import type { MessagePriority } from '../messages/MessagePriority.ts';
 import { isOrder } from '../messages/MessageTopic.ts';
@@ -68,8 +69,7 @@ export function byHandItem(text: string, language: string | null, { now, order }
 /** What it says of a press or a call is true now. Of their own SOS, they must hear. */
 export function cueItem(
   text: string,
-  isSos: boolean,
-  voice: string,
+  { isSos, languageTag: voice, mayWait }: SpokenCue,
   { now, order }: Arrival,
 ): SpeechItemFields {
   return {
@@ -77,7 +77,7 @@ export function cueItem(
     text,
     level: isSos ? 'sos' : 'critical',
     kind: 'cue',
-    expires: after(now, isSos ? 20 : 2),
+    expires: after(now, isSos ? 20 : mayWait ? 60 : 2),
     voice,
   };
 }

@@ -24,7 +24,7 @@ export const speech: SubjectStart = {
           knowsDeleted: (id) => ChatCache.of(AccountVisit.current.value).knowsDeleted(id),
         }),
     );
-    speakCuesWith((words, cue) => tts().speakCue(words, cue.isSos, cue.languageTag));
+    speakCuesWith((words, cue) => tts().speakCue(words, cue));
     sessionHooks.fill({
       readAloud: (source, text) => void tts().speakNotification({ source, text }),
       holdSpeech: (name, kind) => air.hold(name, kind),

@@ -333,7 +333,10 @@ it('looks after the channel whichever page is open', async () => {
   service.guardrailNotice.next({ text: 'The connection is poor.', quality: 'lowConnectivity' });
   expect(warning).toHaveBeenCalledExactlyOnceWith('The connection is poor.', expect.anything());
   await sayOutLoud('ptt.mayNotTalkNow');
-  expect(speakCue).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('talk'), false, 'en-US');
+  expect(speakCue).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('talk'), {
+    isSos: false,
+    languageTag: 'en-US',
+  });
 });
 
 it.each([

@@ -72,7 +72,7 @@ it('falls silent when the app opens, which goes on with the repetition that was 
 it('does not wait long for a page that was closed in the middle of a sentence', async () => {
   await store.setStringValue('speech_visitor_lease', `copy-1|${Date.now()}`);
   app.tts.becomeTheApp();
-  void app.tts.speakCue('SOS', true, 'en-US');
+  void app.tts.speakCue('SOS', { isSos: true, languageTag: 'en-US' });
   await pass(1100);
   expect(app.heard).toEqual([]);
   await pass(200);
