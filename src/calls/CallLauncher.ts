@@ -1,5 +1,6 @@
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -44,7 +45,11 @@ interface Launch {
 export const CallLauncher = {
   confirmAndCall: (name: string, userId: number): Promise<void> =>
     launch({
-      confirm: () => callQuestions.place(name, noCallsOnAChannel(AccountVisit.current.value).has(userId)),
+      confirm: () =>
+        callQuestions.place(
+          DirectoryNames.instance.nameOr(name, userId),
+          noCallsOnAChannel(AccountVisit.current.value).has(userId),
+        ),
       start: (calls) => calls.start(userId),
       whom: [userId],
       failure: 'call.place.failed',

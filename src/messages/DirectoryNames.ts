@@ -66,6 +66,11 @@ export class DirectoryNames {
     return this.nameOf(userId) ?? given;
   }
 
+  /** Of whoever is on the channel over this connection, or was. */
+  nameOver(socketId: string | null, given: string): string {
+    return this.nameOr(given, this.whoseConnection(socketId ?? ''));
+  }
+
   /** Never empty. */
   label(userId: number | null, fallback: string | null): string {
     return this.nameOr(fallback?.trim() || 'Someone', userId);

@@ -2,14 +2,16 @@ import { type Subscription, skip } from 'rxjs';
 import MessageIcon from '~icons/material-symbols/chat-rounded';
 import type { MessageBloc } from '../channel/bloc/MessageBloc.ts';
 import { notice } from '../messages/alerts/phrasings.ts';
+import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
 
 /** What somebody writes to the channel from now on is shown once, in passing. */
 export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty'>): Subscription {
   return messages.state.pipe(skip(1)).subscribe((state) => {
     if (state.kind !== 'SocketMessagesUpdated') return;
-    const { name, message } = state.newest;
-    const words = [name, message].filter(Boolean).join(': ');
+    const { name, socketId, message } = state.newest;
+    const who = DirectoryNames.instance.nameOver(socketId, name ?? '');
+    const words = [who, message].filter(Boolean).join(': ');
     ToastUtils.showCustomPositionedToast(words, MessageIcon, notice('wake.message'));
     messages.empty();
   });

@@ -1,12 +1,14 @@
 import { Subject } from 'rxjs';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
 import { noSocketRepository } from '../../channel/noSocketRepository.fixture.ts';
+import { Participant } from '../../channel/records/Participant.ts';
 import type { PrivatePttMessage } from '../../channel/records/PrivatePttMessage.ts';
 import type { PttMessage } from '../../channel/records/PttMessage.ts';
 import { sessionInTest } from '../../channel/session/SessionInTest.fixture.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChannelChat, type ChatPartner } from './ChannelChat.ts';
 
@@ -81,4 +83,14 @@ it('shows only what passed between the two on this channel, also after the conne
   await store.setStringValue('room_name', 'pilots');
   chat.takeMessages();
   expect(shown()).toEqual(['On another channel']);
+});
+
+it('says of a guest that they are one, and warns of a reserved name', async () => {
+  const { chat, messages } = await open(null);
+  const names = DirectoryNames.instance;
+  onTestFinished(() => names.clear());
+  names.rememberAll([{ id: 4, name: 'System Bot', handle: '', role: 'Guest' }]);
+  names.metOnTheChannel([Participant.fromJson({ socket_id: 'kim', user_id: 4 }) ?? expect.fail()]);
+  messages.next({ socketId: 'kim', name: 'System Bot', room: 'harbour', message: 'Hello' });
+  expect(chat.lines.value).toMatchObject([{ name: 'System Bot (Guest)', posesAsTheSystem: true }]);
 });

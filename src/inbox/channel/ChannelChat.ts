@@ -4,6 +4,7 @@ import { activeChannel } from '../../channel/activeChannel.ts';
 import type { MessageBloc } from '../../channel/bloc/MessageBloc.ts';
 import type { Participant } from '../../channel/records/Participant.ts';
 import type { PttMessage } from '../../channel/records/PttMessage.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -19,6 +20,7 @@ export interface ChatLine {
   readonly name: string;
   readonly text: string;
   readonly mine: boolean;
+  readonly posesAsTheSystem: boolean;
 }
 
 /** Plain texts over the channel's connection: with everybody there, or with one of them. */
@@ -83,11 +85,15 @@ export class ChannelChat {
     this.lines.next(
       all
         .filter((one) => one.room === room)
-        .map(({ name, message, socketId }) => ({
-          name: name ?? '',
-          text: message ?? '',
-          mine: holder.isOwn(socketId),
-        })),
+        .map(({ name, message, socketId }) => {
+          const mine = holder.isOwn(socketId);
+          return {
+            name: DirectoryNames.instance.nameOver(socketId, name ?? ''),
+            text: message ?? '',
+            mine,
+            posesAsTheSystem: !mine && Cli008ChatWorkflowGuard.isProtectedIdentity(name),
+          };
+        }),
     );
   }
 

@@ -2,10 +2,8 @@ import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { chatTextDirection } from '../../messages/chatTextDirection.ts';
 import type { ChatLine } from './ChannelChat.ts';
 import styles from './ChatLineBubble.module.css';
-import { Cli008ChatWorkflowGuard } from './Cli008ChatWorkflowGuard.ts';
 
-export function ChatLineBubble({ mine, name, text }: ChatLine) {
-  const posesAsTheSystem = !mine && Cli008ChatWorkflowGuard.isProtectedIdentity(name);
+export function ChatLineBubble({ mine, name, text, posesAsTheSystem }: ChatLine) {
   return (
     <div className={styles.bubble} data-mine={mine || undefined}>
       <span className={styles.name}>

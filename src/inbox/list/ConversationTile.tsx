@@ -29,7 +29,7 @@ export const ConversationTile = memo(function ConversationTile(props: Conversati
   const { conversation, time, selected, tab } = props;
   const { unread, lastMessageFromMe: isMine, lastMessageRead: isRead } = conversation;
   const isSystem = fromSystem(conversation);
-  // The last message may be somebody's card.
+  // It says who is a guest, and the last message may be somebody's card.
   useValue(DirectoryNames.instance.changes);
   const preview = lastMessagePreview(conversation);
   const title = conversationTitle(conversation);

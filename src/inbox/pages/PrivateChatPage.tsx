@@ -13,6 +13,7 @@ import { AskForHelpButton } from '../../conversation/help/AskForHelpButton.tsx';
 import { openChatInformation } from '../../conversation/information/openChatInformation.tsx';
 import { ChatThreadView } from '../../conversation/thread/ChatThreadView.tsx';
 import { useChatThread } from '../../conversation/thread/useChatThread.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { PeerCard } from '../../messages/PeerCard.ts';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { InlineSearchField } from '../../ui/elements/InlineSearchField.tsx';
@@ -20,6 +21,7 @@ import { showActionMenu } from '../../ui/elements/showActionMenu.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { useIsOffline } from '../../ui/useIsOffline.ts';
+import { useValue } from '../../ui/useValue.ts';
 import { writeAReport } from '../../userReports/writeAReport.tsx';
 import { askHowToEmpty } from '../askHowToEmpty.tsx';
 import { showChatSafetySheet } from '../ChatSafetySheet.tsx';
@@ -52,7 +54,8 @@ export function PrivateChatPage(props: PrivateChatPageProps) {
   const rights = usePermissions();
   const card = usePeerCard(userId);
   // A manager may give a colleague another name while the page is open.
-  const name = card?.displayName.trim() || props.name;
+  useValue(DirectoryNames.instance.changes);
+  const name = DirectoryNames.instance.nameOr(card?.displayName.trim() || props.name, userId);
   const avatarUrl = card && avatarUrlOf(card);
   const thread = useChatThread(
     {

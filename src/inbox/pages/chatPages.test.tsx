@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { answered, threadsInTest } from '../../conversation/thread/threadsInTest.fixture.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { readPeerCard } from '../../messages/PeerCard.ts';
 import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
@@ -149,6 +150,15 @@ it('shows who is online, and closes a private chat only once the server has empt
   await act(async () => empty.run());
   expect(clear).toHaveBeenLastCalledWith(2, false);
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('says of a guest that they are one, also by the name of a member', async () => {
+  const { show, privately } = await chatPages();
+  const guest = readPeerCard({ user_id: 2, display_name: 'Jonas', role: 'Guest' }) ?? expect.fail();
+  vi.spyOn(CustomerChatService.prototype, 'peerProfile').mockResolvedValue({ kind: 'ok', value: guest });
+  onTestFinished(() => DirectoryNames.instance.clear());
+  await show(privately(2));
+  expect(screen.queryByRole('heading', { name: 'Jonas (Guest)' })).not.toBeNull();
 });
 
 it("offers no profile for the system's messages, and no emptying of another side", async () => {

@@ -2,6 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { BlockedUsers } from '../../chat/BlockedUsers.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { type PeerCard, rememberStanding } from '../../messages/PeerCard.ts';
 import { PeerProfileCache } from '../../people/PeerProfileCache.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -61,6 +62,7 @@ export class PublicProfile {
   private show(card: PeerCard): void {
     PeerProfileCache.of(this.visit).write(String(this.userId), card);
     rememberStanding(card);
+    DirectoryNames.instance.rememberAll([{ ...card, id: card.userId, name: card.displayName }]);
     this.set({ card });
   }
 

@@ -1,5 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
+import { DirectoryNames } from '../DirectoryNames.ts';
 import { AppAlert } from './AppAlert.ts';
 
 const read = (event: object) => AppAlert.tryParse({ title: 'Title', body: 'Body', ...event });
@@ -75,6 +76,14 @@ it.each([
 ])('tells what a newer server says in its own words: %j', (say, title, body) => {
   expect(read({ data: { say } })).toMatchObject({ title, body });
   expect(read({ say, data: { say: { key: 'account.many' } } })).toMatchObject({ title, body });
+});
+
+it('says of a guest that they are one', () => {
+  DirectoryNames.instance.rememberAll([{ id: 4, name: 'Ana', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const say = { key: 'sos.inChat', name: 'Ana' };
+  const titles = [4, 5].map((actor_user_id) => read({ say, actor_user_id })?.title);
+  expect(titles).toEqual(['Ana (Guest) needs help', 'Ana needs help']);
 });
 
 it.each([

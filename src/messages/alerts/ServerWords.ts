@@ -1,5 +1,6 @@
 import { readObject } from '../../host/readers.ts';
-import type { JsonObject } from '../../network/contractReaders.ts';
+import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
+import { DirectoryNames } from '../DirectoryNames.ts';
 import { nameTheServerSent, whoSentIt } from '../whoSentIt.ts';
 import { fromSay } from './fromSay.ts';
 import { fromTheOldWords } from './fromTheOldWords.ts';
@@ -13,8 +14,10 @@ export const ServerWords = {
     const nameAt = (key: string) => nameTheServerSent(key in data ? data[key] : event[key]);
     const automaticSender = whoSentIt(nameAt('author'), notice('system.title'), nameAt('system_name'));
     const say = readObject(event.say ?? data.say);
+    const sender = parseInteger(textForm(event.actor_user_id));
+    const name = DirectoryNames.instance.withRole(sender, textForm(say?.name));
     return (
-      (say && fromSay(say, written.body, automaticSender)) ??
+      (say && fromSay({ ...say, name }, written.body, automaticSender)) ??
       fromTheOldWords(kind, written, automaticSender) ??
       written
     );

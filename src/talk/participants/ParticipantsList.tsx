@@ -67,13 +67,13 @@ export function ParticipantsList() {
 
 interface ParticipantAvatarProps {
   member: Participant;
+  name: string;
   isMe: boolean;
   isTarget: boolean;
   mayWhisper: boolean;
 }
 
 interface RowProps extends ParticipantAvatarProps {
-  name: string;
   mayChat: boolean;
   isMuted: boolean;
   takesWhispers: boolean;
@@ -81,16 +81,16 @@ interface RowProps extends ParticipantAvatarProps {
 }
 
 /** Hundreds of people report on their links every few seconds: news of one of them draws only that one. */
-const Row = memo(function Row({ name, mayChat, isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
+const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...face }: RowProps) {
   return (
     <li className={styles.member}>
       <ParticipantAvatar {...face} />
-      <span className={styles.name}>{name}</span>
+      <span className={styles.name}>{face.name}</span>
       {mayChat && !face.isMe && (
         <IconButton
           label={t('ptt.privateChat')}
           icon={<ChatIcon aria-hidden="true" />}
-          onClick={() => void Pages.goTo('/chat', { state: face.member })}
+          onClick={() => void Pages.goTo('/chat', { state: { ...face.member, name: face.name } })}
         />
       )}
       {isMuted && <MutedIcon role="img" aria-label={t('ptt.floorStatus.muted')} />}
@@ -104,7 +104,7 @@ const Row = memo(function Row({ name, mayChat, isMuted, takesWhispers, hasHandUp
   );
 });
 
-function ParticipantAvatar({ member, isMe, isTarget, mayWhisper }: ParticipantAvatarProps) {
+function ParticipantAvatar({ member, name, isMe, isTarget, mayWhisper }: ParticipantAvatarProps) {
   const people = getIt.get(ParticipantsBloc);
   const inputs = {
     enabled: !isMe && mayWhisper,
@@ -137,7 +137,7 @@ function ParticipantAvatar({ member, isMe, isTarget, mayWhisper }: ParticipantAv
       type="button"
       className={styles.face}
       data-target={isTarget || undefined}
-      aria-label={t('ptt.whisperTo', { name: member.name?.trim() || t('ptt.someone') })}
+      aria-label={t('ptt.whisperTo', { name: name.trim() || t('ptt.someone') })}
       aria-disabled={!inputs.enabled}
       {...held}
     >
