@@ -2,6 +2,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { reads, writes } from '../../server/chat/verbs.fixture.ts';
 import { wakeAnswer } from '../../server/wake/wakeEvents.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
+import { CallWatchService } from '../calls/CallWatchService.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
 import { noSocketRepository } from '../channel/noSocketRepository.fixture.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
@@ -16,7 +17,9 @@ import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { alertsInTest } from './AlertsInTest.fixture.ts';
 import { AlertCentre } from './centre/AlertCentre.ts';
 import { NewMessageWatch } from './live/NewMessageWatch.ts';
+import { announceWhatWasMissed } from './missed/announceWhatWasMissed.ts';
 import { Reachability } from './reachability/Reachability.ts';
+import { WakeServiceClient } from './wake/WakeServiceClient.ts';
 
 type Where = Parameters<typeof writes>[2];
 
@@ -40,6 +43,7 @@ async function start() {
   await watch.look();
   return {
     server,
+    store,
     visit,
     notifications,
     switchTo,
@@ -168,6 +172,30 @@ it('tells of what was written before a call for help in the same conversation', 
   await before.alertComes();
   putAway();
   expect(await told()).toEqual(['notification']);
+});
+
+it('leaves what no toast has told to the page in the background when the app is killed', async () => {
+  const { store, writes, look, cardsGo, told } = await start();
+  const client = new WakeServiceClient(store);
+  await announceWhatWasMissed(client);
+  await writes('amara', 'team').alertComes();
+  await look();
+  expect(await told()).toEqual(['toast']);
+  cardsGo();
+  await writes('amara', { to: 'jonas' }).alertComes();
+  await writes('amara', { group: 1 }).alertComes();
+  expect(await told()).toEqual(['toast']);
+
+  // No toast can come any more.
+  for (const expected of [['notification', 'notification'], []]) {
+    await announceWhatWasMissed(client);
+    expect(await told()).toEqual(expected);
+  }
+
+  await CallWatchService.setForeground(true);
+  await writes('amara', { to: 'jonas' }).alertComes();
+  await announceWhatWasMissed(client);
+  expect(await told()).toEqual([]);
 });
 
 it("tells nothing of what was read on the person's other device", async () => {

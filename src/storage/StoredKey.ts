@@ -141,6 +141,7 @@ type PlainName =
   | 'wake_cursor'
   | 'wake_cursor_owner'
   | 'wake_floor'
+  | 'wake_left_to_toasts'
   | 'wake_yet_to_see'
   | 'whisper'
   | 'whisper_to_tell';

@@ -6,6 +6,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
 import { SaidOnce } from '../SaidOnce.ts';
+import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 
 /** What came while somebody looked, and was left to a toast: until they know of it, or put the app away before. */
 export class LeftToAToast {
@@ -19,18 +20,18 @@ export class LeftToAToast {
   }
 
   add(alert: AppAlert): void {
-    this.alerts = [...this.untold, alert];
+    this.keep([...this.untold, alert]);
   }
 
   wasSeen(alert: AppAlert): void {
-    this.alerts = this.alerts.filter((one) => one !== alert);
+    this.keep(this.alerts.filter((one) => one !== alert));
     void new SaidOnce(prefs()).mark(alert);
   }
 
   /** For whoever tells of it in another way from now on. */
   take(): readonly AppAlert[] {
     const { untold } = this;
-    this.alerts = [];
+    this.keep([]);
     return untold;
   }
 
@@ -45,6 +46,13 @@ export class LeftToAToast {
       if (conversation && isRead(conversation)) this.wasSeen(alert);
     }
     AppNotifications.instance.lookAgain();
+  }
+
+  /** Also in the store, since the app may be killed. */
+  private keep(alerts: readonly AppAlert[]): void {
+    if (this.alerts.length + alerts.length === 0) return;
+    this.alerts = alerts;
+    void new AnsweredOnce(prefs()).leaveToToasts(alerts);
   }
 
   private get untold(): readonly AppAlert[] {

@@ -1,3 +1,4 @@
+import { CallWatchService } from '../../calls/CallWatchService.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
@@ -24,6 +25,7 @@ const trace = (text: string) => traceOnDevice('CorvaneMissed', text);
  */
 export async function announceWhatWasMissed(client: WakeServiceClient): Promise<Set<number>> {
   const { answered, store } = client;
+  if (!CallWatchService.isTheAppOnScreen(store)) await answered.giveBackWhatNoToastTold();
   const events = await client.unanswered();
   trace(`the server listed ${events.length} thing(s) missed`);
   const handled = new Set<number>();

@@ -10,6 +10,7 @@ const keys = {
   floor: 'wake_floor',
   answered: 'wake_answered',
   owner: 'wake_cursor_owner',
+  leftToToasts: 'wake_left_to_toasts',
   yetToSee: 'wake_yet_to_see',
 } as const;
 const mostAnswered = 300;
@@ -112,6 +113,22 @@ export class AnsweredOnce {
     });
   }
 
+  /** What the app on screen has claimed and not told yet. */
+  leaveToToasts(alerts: readonly AppAlert[]): Promise<void> {
+    const ids = alerts.map(({ wakeId }) => parseInteger(wakeId.trim()) ?? 0).filter((id) => id >= 1);
+    return this.change(() => this.store.setStringList(keys.leftToToasts, ids.map(String)));
+  }
+
+  /** For whoever answers in the place of an app that was killed before its toasts had their time. */
+  async giveBackWhatNoToastTold(): Promise<void> {
+    await this.readFresh();
+    const left = this.isAnothers ? [] : this.store.getStringListValue(keys.leftToToasts).map(Number);
+    if (left.length === 0) return;
+    for (const id of left) await this.giveBack(id);
+    await this.putBack(Math.min(this.place, ...left.map((id) => id - 1)));
+    await this.leaveToToasts([]);
+  }
+
   async leaveToSee(alert: AppAlert): Promise<void> {
     const id = parseInteger(alert.wakeId.trim()) ?? 0;
     if (id < 1 || !AppAlert.hasACard(alert)) return;
@@ -178,7 +195,9 @@ export class AnsweredOnce {
   private async adopt(): Promise<void> {
     const { store, scopeId } = this;
     if (store.getStringValue(keys.owner) === scopeId) return;
-    const dropped = this.isAnothers ? [keys.cursor, keys.floor, keys.answered, keys.yetToSee] : [];
+    const dropped = this.isAnothers
+      ? [keys.cursor, keys.floor, keys.answered, keys.leftToToasts, keys.yetToSee]
+      : [];
     await Promise.all([store.removeKeys(dropped), store.setStringValue(keys.owner, scopeId)]);
   }
 }
