@@ -41,6 +41,9 @@ export function mayHaveArrived(result: ChatResult<unknown>): boolean {
 export const notDone = (result: ChatResult<unknown>, words: string): string =>
   mayHaveArrived(result) ? t('action.unsure') : words;
 
+/** Where a second try goes under the same key. */
+export const noAnswerCame = 'No answer came. Try again: it will not arrive twice.';
+
 /** For callers to whom all failures are the same. */
 export function valueOrNull<T>(result: ChatResult<T>): T | null {
   return result.kind === 'ok' ? result.value : null;

@@ -1,4 +1,5 @@
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
+import { noAnswerCame } from '../ChatResult.ts';
 
 /** Why an upload stopped. */
 export type AttachmentSendError =
@@ -14,6 +15,8 @@ export type AttachmentSendError =
   | 'timedOut'
   | 'tooSlow'
   | 'offline'
+  /** It may have arrived. */
+  | 'unanswered'
   | 'cancelled'
   | 'unknown';
 
@@ -66,6 +69,7 @@ const canRetry: Record<AttachmentSendError, boolean> = {
   timedOut: true,
   tooSlow: true,
   offline: true,
+  unanswered: true,
   cancelled: true,
   unknown: true,
 };
@@ -78,6 +82,7 @@ export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAtt
     empty: `This ${word} is empty.`,
     tooLarge: tooLargeToSendMessage(word, failure),
     offline: "Couldn't reach the server. Check your connection and try again.",
+    unanswered: noAnswerCame,
     tooSlow: `Your connection is too slow to upload this ${word}.`,
     timedOut: 'The upload timed out. Try again.',
     unsupportedType: 'This file type is not supported.',

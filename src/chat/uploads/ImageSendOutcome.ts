@@ -3,6 +3,8 @@ import { attachmentErrorMessage, type SizeFigures, tooLargeToSendMessage } from 
 export type ImageSendError =
   | 'tooLarge'
   | 'network'
+  /** It may have arrived. */
+  | 'unanswered'
   | 'tooSlow'
   | 'badImage'
   | 'tooFast'
@@ -41,6 +43,7 @@ export function pictureSendErrorMessage(failure: ImageSendFailure): string {
       return 'This conversation asks for a moment between messages. Wait a few seconds and send it again.';
     case 'notTheirs':
       return 'You have been moved. Your pictures did not go to the new conversation.';
+    case 'unanswered':
     case 'tooSlow':
     case 'notAllowed':
     case 'branchFull':

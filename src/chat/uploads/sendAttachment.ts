@@ -49,7 +49,7 @@ export async function sendAttachment(
     longestStill,
     to: attachment.conversation,
   });
-  if (answer.kind === 'offline' && !(await isReadable(file))) return fail('sourceGone');
+  if (answer.kind === 'unanswered' && !(await isReadable(file))) return fail('sourceGone');
   if (!('status' in answer)) return fail(answer.kind);
   if (!doneOrCreated.includes(answer.status)) return { ok: false, ...refusalIn(answer) };
   const data = readObject(answer.body.data);

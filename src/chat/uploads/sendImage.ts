@@ -33,7 +33,8 @@ const asImageError: Partial<Record<AttachmentSendError, ImageSendError>> = {
   branchFull: 'branchFull',
   serverFull: 'serverFull',
   offline: 'network',
-  timedOut: 'network',
+  unanswered: 'unanswered',
+  timedOut: 'unanswered',
   tooSlow: 'tooSlow',
 };
 

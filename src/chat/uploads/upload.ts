@@ -4,7 +4,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
-import type { Heard } from '../../network/ServerAnswer.ts';
+import { type Heard, mayHaveBeenDone } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { isInReach } from '../requests/isInReach.ts';
 import { TeamAndBranch } from '../TeamAndBranch.ts';
@@ -18,9 +18,9 @@ export interface UploadWatch {
   readonly onWait?: ((waits: boolean) => void) | undefined;
 }
 
-/** Why no answer came. */
+/** Why no answer came. `unanswered`: it may have arrived all the same. */
 export interface Unanswered {
-  readonly kind: 'offline' | 'timedOut' | 'tooSlow' | 'cancelled' | 'notTheirs' | 'unknown';
+  readonly kind: 'offline' | 'unanswered' | 'timedOut' | 'tooSlow' | 'cancelled' | 'notTheirs' | 'unknown';
 }
 
 const longestConnecting = 15_000;
@@ -70,7 +70,8 @@ export async function upload(
     if (leaving?.aborted) return { kind: 'notTheirs' };
     if (!answer) return { kind: 'cancelled' };
     // In the field a line that is lost says nothing: it is only still.
-    if (answer.kind !== 'offline' && !(onWait && answer.kind === 'timedOut')) return answer;
+    const isStill = onWait && answer.kind === 'timedOut';
+    if (answer.kind !== 'offline' && answer.kind !== 'unanswered' && !isStill) return answer;
     inReach.next(false);
     // What only waited for its turn while the line was lost has not tried yet.
     if (answer !== notBegun) tries++;
@@ -117,11 +118,15 @@ async function post(
   });
   isOver = true;
   clearTimeout(timer);
-  if ('status' in answer) return answer;
+  if ('status' in answer) return namesNoReason(answer) ? { kind: 'unanswered' } : answer;
   if (givingUp.signal.aborted) return { kind: isSending ? 'tooSlow' : 'timedOut' };
-  if (answer.kind === 'offline') return { kind: answer.why === 'timeout' ? 'timedOut' : 'offline' };
+  if (answer.kind === 'offline') return { kind: mayHaveBeenDone(answer) ? 'unanswered' : 'offline' };
   return { kind: answer.why === 'noSession' ? 'unknown' : 'cancelled' };
 }
+
+/** A server in trouble: only "too many" and "no room" say that it took nothing. */
+const namesNoReason = (answer: Heard) =>
+  answer.kind === 'busy' && answer.status !== 429 && refusalIn(answer).error === 'unknown';
 
 /** What a refused upload was told. */
 export function refusalIn({ status, body }: Heard): AttachmentFailure {

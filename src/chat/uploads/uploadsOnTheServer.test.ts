@@ -1,6 +1,6 @@
 import axios from 'axios';
 import sharp from 'sharp';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
 import { sample } from '../../../server/chat/media/samples.ts';
 import { uploadOf } from '../../../server/chat/media/uploadsKept.ts';
@@ -98,6 +98,22 @@ it('arrives once when it is sent again because its answer was lost', async () =>
     .slice(before)
     .map((message) => uploadOf(message)?.kind);
   expect(kinds).toEqual(['file', 'file', 'image', 'image']);
+});
+
+it('tells a refusal from an answer that never came, or that gives no reason', async () => {
+  vi.stubGlobal('navigator', { onLine: true });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const outcomes = [];
+  for (const befalls of [
+    { answers: 0 },
+    { code: 'service_unavailable' },
+    { code: 'customer_chat_attachment_no_room' },
+  ] as const) {
+    server.disturb('/chat/send', befalls);
+    outcomes.push(await attach());
+  }
+  const errors = outcomes.map((outcome) => !outcome.ok && outcome.error);
+  expect(errors).toEqual(['unanswered', 'unanswered', 'serverFull']);
 });
 
 it('sends a picture with its terms, and replaces it under a new address', async () => {

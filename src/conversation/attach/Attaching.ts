@@ -170,7 +170,9 @@ export class Attaching {
     const { isClosed, inFront, inputs } = this.thread;
     if (!failed || (!isClosed && inFront.value && inputs.mayRead)) return;
     const { word, icon } = lookOfAKind[failed.kind];
-    AppNotifications.instance.error(`${word} not sent. ${PendingAttachment.message(failed)}`, { icon });
+    const isUnsure = failed.failure?.error === 'unanswered';
+    const why = isUnsure ? 'may not have been sent.' : `not sent. ${PendingAttachment.message(failed)}`;
+    AppNotifications.instance.error(`${word} ${why}`, { icon });
     if (!inputs.mayRead) this.drop(failed);
   }
 }

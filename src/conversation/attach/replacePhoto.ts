@@ -1,6 +1,7 @@
 import { pictureSendErrorMessage } from '../../chat/uploads/ImageSendOutcome.ts';
 import { chooseFiles } from '../../host/files/chooseFiles.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { shrinkAndSend } from './shrinkAndSend.ts';
@@ -18,9 +19,9 @@ export async function replacePhoto(thread: ChatThread, { id }: ChatMessage): Pro
 
   const toasts = AppNotifications.instance;
   if (!outcome.ok) {
-    // Without an answer, the server may have it all the same.
     const saysWhy = outcome.error === 'tooLarge' || outcome.error === 'network';
-    toasts.error(saysWhy ? pictureSendErrorMessage(outcome) : 'Could not replace the picture');
+    const words = saysWhy ? pictureSendErrorMessage(outcome) : 'Could not replace the picture';
+    toasts.error(outcome.error === 'unanswered' ? t('action.unsure') : words);
   } else if (!thread.inputs.mayRead) toasts.success('Picture replaced');
   if (thread.inputs.mayRead) await thread.loading.refresh();
 }

@@ -1,4 +1,4 @@
-import { mayHaveArrived, valueOrNull } from '../../chat/ChatResult.ts';
+import { mayHaveArrived, noAnswerCame, valueOrNull } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
@@ -9,7 +9,7 @@ import type { PeerCard } from '../../messages/PeerCard.ts';
 import { contactCardText } from '../../messages/SharedContact.ts';
 import type { PlaceToSend } from '../../places/sheet/PlacePicker.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
-import { noAnswerCame, whyItWasNotSent } from '../composer/sendingWords.ts';
+import { whyItWasNotSent } from '../composer/sendingWords.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { turnedOff } from './AttachmentOptions.ts';
 

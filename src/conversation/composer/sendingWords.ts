@@ -1,4 +1,10 @@
-import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../../chat/ChatResult.ts';
+import {
+  type ChatFailure,
+  type ChatResult,
+  mayHaveArrived,
+  noAnswerCame,
+  notDone,
+} from '../../chat/ChatResult.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -26,9 +32,6 @@ export function whyItWasNotSent(failure: ChatFailure): string {
     ? 'Sending too quickly. Wait a moment and try again.'
     : 'That message was not sent. Try again.';
 }
-
-/** After a lost answer. A second try goes under the same key. */
-export const noAnswerCame = 'No answer came. Try again: it will not arrive twice.';
 
 export const sendingToasts = {
   duplicate: () => toasts.info('You just sent that. Try something new.', { dedupeKey: 'chat-duplicate' }),

@@ -1,11 +1,11 @@
 import Forward from '~icons/material-symbols/forward-rounded';
-import { type ChatRefusal, mayHaveArrived } from '../../../chat/ChatResult.ts';
+import { type ChatRefusal, mayHaveArrived, noAnswerCame } from '../../../chat/ChatResult.ts';
 import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
 import { isNotToBeKept } from '../../../messages/mediaOf.ts';
 import { AppNotifications, type ToastOptions } from '../../../ui/toasts/AppNotifications.ts';
-import { noAnswerCame, whyItWasNotSent } from '../../composer/sendingWords.ts';
+import { whyItWasNotSent } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { ForwardTarget } from './ForwardTarget.ts';
 

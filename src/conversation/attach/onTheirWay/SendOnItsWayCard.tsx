@@ -67,6 +67,7 @@ export function SendOnItsWayCard(props: SendOnItsWayCardProps) {
 function Tile({ picture, onSize }: { picture: PictureBeingSent; onSize: (size: Box) => void }) {
   const [isUnreadable, setUnreadable] = useState(false);
   const { label, symbol } = marks[picture.progress];
+  const isUnsure = picture.failure?.error === 'unanswered';
   return (
     <div className={styles.tile} data-progress={picture.progress}>
       {isUnreadable ? (
@@ -82,7 +83,7 @@ function Tile({ picture, onSize }: { picture: PictureBeingSent; onSize: (size: B
           onError={() => setUnreadable(true)}
         />
       )}
-      <span className={styles.mark} role="img" aria-label={label}>
+      <span className={styles.mark} role="img" aria-label={isUnsure ? 'No answer' : label}>
         {symbol}
       </span>
     </div>
@@ -103,6 +104,7 @@ function DidNotGo({ send: { pictures }, meantFor, onRetry, onDiscard }: SendOnIt
   const hopeless = pictures.every(({ failure }) => failure && !pictureSendCanRetry(failure));
   const [first] = pictures;
   let words = pictures.length === 1 ? 'Not sent' : `${pictures.length} not sent`;
+  if (pictures.some(({ failure }) => failure?.error === 'unanswered')) words = 'No answer came';
   if (hopeless && first?.failure) words = pictureSendErrorMessage(first.failure);
   else if (meantFor) words = `Meant for ${meantFor}`;
   return (

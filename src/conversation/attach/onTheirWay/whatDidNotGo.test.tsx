@@ -24,6 +24,7 @@ function upload(kind: 'file' | 'video', error: AttachmentSendError) {
 it.each([
   ['a broken picture', picture('badImage'), "That picture couldn't be read. Try a different one.", false],
   ['a picture without a line', picture('network'), 'Not sent', true],
+  ['a picture whose answer got lost', picture('unanswered'), 'No answer came', true],
   ['an empty file', upload('file', 'empty'), 'This file is empty.', false],
   [
     'a format that nobody reads',
