@@ -33,7 +33,8 @@ export interface SocketRepository extends ChannelEvents {
   connect(): Promise<void>;
   joinRoom(room: string, name: string): Promise<void>;
   leaveChannel(): void;
-  closeSocketForSwitch(): void;
+  /** Before another channel. Whoever has not chosen it takes their call for help along. */
+  closeSocketForSwitch(why: { isTheirWish: boolean }): void;
   restoreJoinedSessionSnapshot(name: string, room: string): void;
   ensureChannelSession(): Promise<void>;
 

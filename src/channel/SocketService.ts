@@ -126,8 +126,9 @@ export class SocketService extends SessionEvents implements SessionOwner {
     this.session.joining.leaveChannel();
   }
 
-  closeSocketForSwitch(): void {
-    this.session.joining.closeSocketForSwitch();
+  /** Before another channel. Whoever has not chosen it takes their call for help along. */
+  closeSocketForSwitch(why?: { isTheirWish: boolean }): void {
+    this.session.joining.closeSocketForSwitch(why);
   }
 
   disconnect(): void {

@@ -78,7 +78,8 @@ class Session {
     void store.setStringValue('room_name', room);
     this.tell({ kind: 'SocketJoinedRoom', joined: true });
   }
-  closeSocketForSwitch() {
+  closeSocketForSwitch({ isTheirWish }: { isTheirWish: boolean }) {
+    if (isTheirWish && OwnSos.isOut(this.ownSos.value)) this.ownSos.next({ kind: 'stopped' });
     this.log.push('close');
     this.tell({ kind: 'SocketConnecting' });
   }
@@ -523,7 +524,7 @@ describe('whoever has lost their channel', () => {
     expect([shown(), session.log]).toEqual(['Harbour, onTheChannel', []]);
     session.ownSos.next({ kind: then });
     await settle(takes);
-    expect(shown()).toBe('Summit, onTheChannel');
+    expect([shown(), session.ownSos.value.kind]).toEqual(['Summit, onTheChannel', then]);
   });
 
   it.each<[string, () => unknown, string, number]>([

@@ -164,13 +164,13 @@ export class SocketBloc {
     void this.session.joinRoom(room, displayName);
   }
 
-  /** The next channel needs a connection of its own. */
-  closeSocketForSwitch(): void {
+  /** The next channel needs a connection of its own. Whoever has not chosen it takes their call for help along. */
+  closeSocketForSwitch(why = { isTheirWish: true }): void {
     this.wish += 1;
     this.isConfirmed = false;
     this.presses.startOver();
     this.forget('room_name');
-    this.session.closeSocketForSwitch();
+    this.session.closeSocketForSwitch(why);
     this.tell({ kind: 'SocketConnecting' });
   }
 

@@ -35,7 +35,7 @@ export class Joining extends SessionPart {
       lifecycle.move('failed', 'joinRoom', 'the permit is for another channel');
       const why = 'channel_permit_mismatch';
       stay.floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
-      await stay.rebuilding.rebuildAfterAdmissionMismatch(name);
+      await stay.rebuilding.rebuildAfterAdmissionMismatch();
     } else if (answer ? answer.ok !== false : lifecycle.phase !== 'admissionPending') {
       // An acknowledgement may get lost. When the way in has been told, that says as much.
       session.notices.recordAuditAction({
@@ -53,7 +53,7 @@ export class Joining extends SessionPart {
   /** The connection stays: it brings the news of the account, and the way back to this channel. */
   leaveChannel(): void {
     const { session } = this;
-    session.comeOff();
+    session.comeOff({ isTheirWish: true });
     void AudioRouteController.instance.leaveChannelAudio();
     AudioPlayerHelper.setInVoiceSession(false);
     void session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
@@ -61,10 +61,10 @@ export class Joining extends SessionPart {
   }
 
   /** The service is not told: it notices, and the next channel needs another admission anyway. */
-  closeSocketForSwitch(): void {
+  closeSocketForSwitch(why = { isTheirWish: true }): void {
     this.line.networkRecoveryInFlight = false;
     this.session.connection.drop();
-    this.session.comeOff();
+    this.session.comeOff(why);
   }
 
   disconnect(): void {
@@ -91,7 +91,7 @@ export class Joining extends SessionPart {
   /** A stay has one room: whoever wants to be in another comes off this one first. */
   private stayOn(room: string): ChannelStay {
     const { wantedRoom } = this.state;
-    if (wantedRoom !== null && wantedRoom !== room) this.session.comeOff();
+    if (wantedRoom !== null && wantedRoom !== room) this.session.comeOff({ isTheirWish: false });
     this.state.wantedRoom = room;
     return this.stay;
   }

@@ -70,11 +70,9 @@ export class Rebuilding extends StayPart {
   }
 
   /** An admission is good for one channel. Another channel needs another one, and a connection made with it. */
-  async rebuildAfterAdmissionMismatch(askedName?: string): Promise<void> {
-    const { line, stay, session } = this;
+  async rebuildAfterAdmissionMismatch(): Promise<void> {
+    const { stay, session } = this;
     const isWanted = stay.recovery.untilItEnds();
-    const name = askedName?.trim();
-    if (name && !line.isCallSession) void session.store.setStringValue('display_name', name);
     await session.admission.clearRtcAdmission();
     if (!isWanted()) return;
     this.dropEverything();

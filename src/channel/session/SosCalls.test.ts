@@ -4,7 +4,7 @@ import { becomes, microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { SessionEvents } from './SessionEvents.ts';
-import { type FakeVoiceService, silence } from './SessionInTest.fixture.ts';
+import { admit, type FakeVoiceService, silence } from './SessionInTest.fixture.ts';
 import { ada, ben, onAChannelWithSos } from './SosInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import { VoiceSession } from './VoiceSession.ts';
@@ -511,7 +511,7 @@ describe('what the service says to a call for help', () => {
         [true, first],
         [false, later],
       ] as const) {
-        const { sos, service, stands, asked, isOpen } = await onTheChannel();
+        const { sos, session, service, stands, asked, isOpen } = await onTheChannel();
         if (!isFirst) await sos.sosStart();
         let times = 0;
         service.answers['ptt-start-sos'] = () => (++times === 1 ? no : { status: 'granted' });
@@ -523,6 +523,7 @@ describe('what the service says to a call for help', () => {
           becomes === 'live',
           becomes === 'notSent' && !('error' in no && no.error === 'sos_not_allowed'),
         ]);
+        expect(session.line.displayName).toBe('Kim');
       }
     },
   );
@@ -668,6 +669,38 @@ it('ends each call for help in its own channel, and never over one that is out t
   const idsOf = (type: string) =>
     reported.flatMap(([one]) => (one.type === type ? one.requestId : [])).sort();
   expect(idsOf('end')).toEqual(idsOf('start'));
+});
+
+it.each<[string, (here: Here) => unknown]>([
+  [
+    'the app takes their caller elsewhere',
+    async ({ session, store }) => {
+      await store.removeKey('room_name');
+      session.joining.closeSocketForSwitch({ isTheirWish: false });
+      await admit(store, 'gate');
+      await session.connection.connect();
+    },
+  ],
+  ['they are let onto another channel without having left', () => {}],
+])('goes on in the next channel when %s', async (_how, move) => {
+  const here = await onTheChannel();
+  const { sos, service, session, store, stands, isOpen, asked } = here;
+  const permissions = { can_listen: true, can_speak: true, can_send_sos: true };
+  const channels = ['harbour', 'gate'].map((id) => ({ channel_id: id, name: id, permissions }));
+  await store.setStringValue('customer_channel_cache', JSON.stringify({ policy_revision: 1, channels }));
+  await sos.sosStart();
+  await store.setStringValue('active_channel_id', 'gate');
+  await move(here);
+  await session.joining.joinRoom('gate', 'Kim');
+  await pass(2);
+  expect([stands, isOpen()]).toEqual([['sending', 'live', 'unconfirmed', 'live'], true]);
+  const [first, second] = service.all('ptt-start-sos');
+  expect([first?.room, second?.room, asked()]).toEqual([
+    'harbour',
+    'gate',
+    ['ptt-start-sos', 'ptt-start-sos'],
+  ]);
+  expect(sos.leavesItsAlert).toBe(false);
 });
 
 it('reports each call for help and its end, however late the service answers', async () => {

@@ -317,7 +317,7 @@ export class SosCalls extends SessionPart {
     const call = SosPriorityCallState.fromStartAck(answer);
     const notice = t('sos.notGranted');
     // They ask again when they are back.
-    if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch(request.room);
+    if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch();
     else if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
     else if (trouble && OwnSos.isOut(this.sos)) this.askAgain(asksAgainAfter);
     else if (trouble) {

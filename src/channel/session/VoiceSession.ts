@@ -101,13 +101,16 @@ export class VoiceSession {
     this.sosPlace.start();
   }
 
-  /** The person is off their channel. The new stay is there first: whoever hears of the end finds nobody around. */
-  comeOff(): void {
+  /**
+   * The person is off their channel. The new stay is there first: whoever hears of the end finds nobody around. A call
+   * for help stops only where they have chosen to leave. Else it goes out on the next channel.
+   */
+  comeOff({ isTheirWish }: { isTheirWish: boolean }): void {
     const { stay } = this;
     this.stay = this.newStay(stay.lifecycle.joinGeneration);
     this.guardrails.recordReconnectSucceeded();
     // Before the sound ends, which would count as a break.
-    this.sos.interrupted('leftChannel');
+    this.sos.interrupted(isTheirWish ? 'leftChannel' : 'inDoubt');
     stay.end();
     this.stay.floor.emitFloorState(PttFloorControlState.idle);
   }

@@ -60,7 +60,7 @@ export class WayToAChannel {
     const way: Way = { leavesAnother, isBack };
     this.take(way);
     if (leavesAnother) {
-      session.closeSocketForSwitch();
+      session.closeSocketForSwitch({ isTheirWish: !isBack });
       await pause(switchTakes);
     }
     if (way !== this.way || (await this.join(way)) || way !== this.way) return;
