@@ -36,10 +36,17 @@ export class CustomerFeaturePolicySnapshot {
 
   private readonly policy: StoredPolicy;
   private readonly now: Date;
+  private readonly isForHelp: boolean;
 
-  private constructor(policy: StoredPolicy, now: Date) {
+  private constructor(policy: StoredPolicy, now: Date, isForHelp = false) {
     this.policy = policy;
     this.now = now;
+    this.isForHelp = isForHelp;
+  }
+
+  /** Nobody is kept from calling for help by what the app has yet to hear, or heard long ago. The service knows better. */
+  get forHelp(): CustomerFeaturePolicySnapshot {
+    return new CustomerFeaturePolicySnapshot(this.policy, this.now, true);
   }
 
   static fromPrefs(store: SharedPrefsStorageService, now = new Date()): CustomerFeaturePolicySnapshot {
@@ -92,7 +99,8 @@ export class CustomerFeaturePolicySnapshot {
   decision(feature: CustomerFeature): CustomerFeatureDecision {
     const { isLocalMock, isMalformed, featureFlags } = this.policy;
     const { wireKey } = customerFeatures[feature];
-    if (isLocalMock) return allowed;
+    const isUnknown = isMalformed || !this.hasPayload || this.isExpired;
+    if (isLocalMock || (isUnknown && this.isForHelp)) return allowed;
     if (isMalformed) return refused('malformed_feature_policy');
     if (!this.hasPayload) return refused('missing_feature_policy');
     if (this.isExpired) return refused('stale_feature_policy');

@@ -24,7 +24,8 @@ export class Notices extends SessionPart {
     feature: CustomerFeature,
     noticeMessage = 'This feature is disabled by Customer policy.',
   ): boolean {
-    const { allowed, reason } = CustomerFeaturePolicySnapshot.fromPrefs(this.session.store).decision(feature);
+    const policy = CustomerFeaturePolicySnapshot.fromPrefs(this.session.store);
+    const { allowed, reason } = (this.session.sos.isOn ? policy.forHelp : policy).decision(feature);
     if (!allowed) this.emitGuardrailNotice(reason, noticeMessage);
     return allowed;
   }

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
 import { becomes, microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -13,6 +14,13 @@ const pass = timeInTest();
 microphoneInTest();
 const onTheChannel = (settings = {}) => onAChannelWithSos(pass, settings);
 type Here = Awaited<ReturnType<typeof onTheChannel>>;
+
+async function hearOfTheirRights(store: Here['store'], feature_flags: object, daysAgo = 0): Promise<void> {
+  const heardAt = new Date(Date.now() - daysAgo * 86_400_000).toISOString();
+  await store.setStringValue('customer_bootstrap_config', JSON.stringify(serverConfig({ feature_flags })));
+  await store.setStringValue('customer_bootstrap_config_cached_at', heardAt);
+  await store.setStringValue('active_server_id', 'harbour');
+}
 
 describe('an own call for help', () => {
   it('is heard at once, with the place where the person is, until they end it', async () => {
@@ -404,7 +412,7 @@ describe('an own call for help', () => {
   it('is not called heard again over a microphone that may not open any more', async () => {
     const { sos, service, store, isOpen, stands, asked } = await onTheChannel();
     await sos.sosStart();
-    await store.setStringValue('active_server_id', 'another');
+    await hearOfTheirRights(store, { webrtc_ptt: false });
     service.tell('ptt-start-sos', ada);
     service.tell('ptt-end-sos', ada);
     await pass(60);
@@ -782,6 +790,21 @@ describe('the next run of the app', () => {
     },
   );
 });
+
+it.each([
+  ['old', 15, { webrtc_ptt: true, sos: false }, 'live'],
+  ['missing', 0, {}, 'live'],
+  ['a clear no', 0, { webrtc_ptt: true, sos: false }, 'notSent'],
+])(
+  'goes out and is heard unless its refusal is certain: what is known of their rights is %s',
+  async (...known) => {
+    const [_what, daysAgo, feature_flags, becomes] = known;
+    const { sos, store, stands, isOpen } = await onTheChannel();
+    await hearOfTheirRights(store, feature_flags, daysAgo);
+    await sos.sosStart();
+    expect([stands.at(-1), isOpen()]).toEqual([becomes, becomes === 'live']);
+  },
+);
 
 it.each([
   ['missing', ' '],

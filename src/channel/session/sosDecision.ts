@@ -9,8 +9,10 @@ import { joinedChannel } from '../list/joinedChannelRights.ts';
 /** A channel that this device knows nothing of takes no SOS: somebody might wait there for help that nobody sends. */
 export function sosDecision(store: SharedPrefsStorageService): CustomerFeatureDecision {
   const channel = joinedChannel(store);
-  if (channel)
-    return CustomerFeaturePolicySnapshot.fromPrefs(store).decisionForChannel('sos', channel.permissions);
+  if (channel) {
+    const policy = CustomerFeaturePolicySnapshot.fromPrefs(store).forHelp;
+    return policy.decisionForChannel('sos', channel.permissions);
+  }
   if (!store.getStringValue('customer_channel_cache')?.trim()) return refused('missing');
   return refused(lastChannelList(store) ? 'unknown' : 'malformed');
 }

@@ -17,7 +17,7 @@ export interface SosRefusal {
 
 /** By what is stored of the person's rights. */
 export function sosRefusal(store: SharedPrefsStorageService): SosRefusal | null {
-  const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
+  const policy = CustomerFeaturePolicySnapshot.fromPrefs(store).forHelp;
   const mayTalk = true;
   if (!policy.allows('sos')) {
     const refusal = whyAFeatureIsRefused('sos', policy.decision('sos'));

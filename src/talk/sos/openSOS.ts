@@ -51,7 +51,7 @@ export function callAgain(): void {
 export const mayAskInTheBranch = (): boolean => openChat('branch') !== undefined;
 
 function whyNot(store: SharedPrefsStorageService): string | null {
-  const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).decision('sos');
+  const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).forHelp.decision('sos');
   if (!decision.allowed) return whyAFeatureIsRefused('sos', decision);
   return sosDecision(store).allowed ? null : t('ptt.refused.sosOnChannel');
 }

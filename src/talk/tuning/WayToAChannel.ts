@@ -145,7 +145,10 @@ export class WayToAChannel {
     const isWanted = () => way === this.way;
     const { store, session, remote, permissions } = tuned.services;
     if (!tuned.name) return tuned.refuse(t('ptt.chooseChannel'), WarningIcon);
-    const mayTalk = () => CustomerFeaturePolicySnapshot.fromPrefs(store).decision('webrtcPtt');
+    const mayTalk = () => {
+      const policy = CustomerFeaturePolicySnapshot.fromPrefs(store);
+      return (OwnSos.isUnderWay(session.ownSos.value) ? policy.forHelp : policy).decision('webrtcPtt');
+    };
     // Whoever comes back after weeks is not refused for what the app has only yet to hear again.
     if (!mayTalk().allowed) await quietly(() => SessionKeeper.instance.refreshPolicy(), rightsTakeAtMost);
     if (!isWanted()) return false;
