@@ -20,8 +20,13 @@ export class SecondTries {
     const isRecent = before !== undefined && Date.now() - before.at < remembersFor;
     const key = isRecent ? before.key : newKey;
     const result = await send(key);
-    if (isPassingFailure(result)) this.unanswered.set(what, { key, at: Date.now() });
+    if (isPassingFailure(result)) this.keep(what, key);
     else this.unanswered.delete(what);
     return result;
+  }
+
+  /** Also for what has arrived, where something that was sent with it has not: they are sent again together. */
+  keep(what: string, key: string): void {
+    this.unanswered.set(what, { key, at: Date.now() });
   }
 }

@@ -168,6 +168,13 @@ describe('forwarding', () => {
     expect([again === lost, another === lost]).toEqual([true, false]);
   });
 
+  it('brings nothing twice when several are tried again because one of them had no answer', async () => {
+    answers = [{ status: 200 }, { status: 502 }, { status: 200 }, { status: 200 }];
+    for (const _ of ['lost', 'again']) await forwardChosen(threadOf([]), [one, two], crew);
+    const keys = sent().map(({ body }) => body.client_key);
+    expect(keys.slice(2)).toEqual(keys.slice(0, 2));
+  });
+
   it('offers only where the account may write, and the channel only to somebody on one', async () => {
     const offered = () => forwardChoices(chat.visit)?.map(({ title }) => title);
     expect(offered()).toEqual(['One person', 'The team', 'The branch']);

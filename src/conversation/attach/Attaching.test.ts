@@ -127,7 +127,7 @@ describe('a send of pictures and videos', () => {
       return ImageSendOutcome.fail('network');
     });
     await together.send({ items: [picture(), picture()], caption: '' }, unprotected);
-    expect(toasts()).toEqual(['What you were still sending was not sent.']);
+    expect(toasts()).toEqual(['What you were still sending may not have arrived.']);
   });
 
   it('stands in for its own pictures only, while it goes', async () => {

@@ -1,5 +1,10 @@
 import Forward from '~icons/material-symbols/forward-rounded';
-import { type ChatRefusal, mayHaveArrived, noAnswerCame } from '../../../chat/ChatResult.ts';
+import {
+  type ChatRefusal,
+  isPassingFailure,
+  mayHaveArrived,
+  noAnswerCame,
+} from '../../../chat/ChatResult.ts';
 import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
@@ -46,15 +51,20 @@ async function forward(
   let sent = 0;
   let someRefused = false;
   let isUnanswered = false;
+  let isUndecided = false;
+  const tries = SecondTries.of(thread.visit);
+  const keys = new Map<string, string>();
   // A warning of one's own, or a move to another team, is nothing that the sender has asked for.
   let restriction: ChatRefusal | undefined;
   for (const message of messages) {
     const { id } = message;
     const [what, newKey] = [`forward ${id} ${keyOf(conversation)}`, `fwd-${id}-${Date.now() * 1000}`];
-    const result = await SecondTries.of(thread.visit).send(what, newKey, (key) =>
-      thread.chat.forward(conversation, id, key),
-    );
+    const result = await tries.send(what, newKey, (key) => {
+      keys.set(what, key);
+      return thread.chat.forward(conversation, id, key);
+    });
     isUnanswered ||= mayHaveArrived(result);
+    isUndecided ||= isPassingFailure(result);
     if (result.kind === 'dropped') return;
     if (result.kind === 'ok') sent++;
     if (result.kind !== 'refused') continue;
@@ -62,6 +72,7 @@ async function forward(
     someRefused ||= result.why === 'forbidden' && isNotToBeKept(message);
   }
 
+  if (isUndecided) for (const [what, key] of keys) tries.keep(what, key);
   if (sent > 0)
     tell(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { type: 'success', icon: Forward });
   if (sent < messages.length) {

@@ -4,7 +4,7 @@ export const chat = {
   channelConversation: "This channel's messages",
   writingClosed: 'You cannot write messages. Ask your manager if you need to.',
   privateClosed: 'Private chats are closed for your account. Ask your manager if you need them.',
-  notAllSent: 'What you were still sending was not sent.',
+  notAllSent: 'What you were still sending may not have arrived.',
   groupLeft: 'You are no longer in {name}.',
   groupLeftWithADraft: 'You are no longer in {name}. What you were writing there is kept.',
   livePlacesEnded: 'You no longer share where you are.',
