@@ -77,7 +77,8 @@ export const call = {
   'refused.unavailable': 'This person cannot receive calls right now.',
   'refused.badCallee': 'This person cannot be called.',
   'refused.busy': 'Finish the call you are on first.',
-  'refused.busyElsewhere': 'You are still on a call, on another device perhaps. Finish that one first.',
+  'refused.busyElsewhere':
+    'You are still on a call, on another device perhaps, or your last one still rings. Try again in a minute.',
   'refused.onAChannel': 'This person does not take calls while they are on a channel.',
   'refused.groupsOff': 'Group calling is turned off for your account.',
   'refused.needsTwo': 'Pick at least two people for a group call.',
