@@ -48,6 +48,19 @@ it('asks how a channel stands as soon as it is joined, however lately another on
   expect(asked('ptt-sync-state', 'gate')).toBe(1);
 });
 
+it('knows nothing of the people on the channel before, however late the service tells of them', async () => {
+  const { service, session } = await somebody();
+  session.joining.leaveChannel();
+  const ada = { socket_id: 'ada', name: 'Ada', room: 'harbour' };
+  service.tell('new-participant-joined', ada);
+  service.tell('user-location', { ...ada, location: { latitude: 60, longitude: 5 } });
+  service.tell('ptt-start-sos', ada);
+  await session.joining.joinRoom('gate', 'Kim');
+  await pass(1);
+  const { participants, locations, activeSos } = session.stay.state;
+  expect([participants, locations, activeSos]).toEqual([[], [], []]);
+});
+
 it('opens a microphone anew that was unplugged, also right after the same on the channel before', async () => {
   const { goTo, session, isHeard } = await somebody();
   for (const room of ['gate', 'yard']) {

@@ -12,7 +12,10 @@ import { signalingEvents } from './signalingEvents.ts';
 
 const waitsFor = 10_000;
 
-/** The one connection to the voice service: how it is made, and how it is dropped. */
+/**
+ * The connection to the voice service: how it is made, and how it is dropped. It leads to one channel, and for any other
+ * it is made anew. Until then it outlasts their leaving, since it brings the account's news as well.
+ */
 export class Connection extends SessionPart {
   private inFlight: Promise<void> | null = null;
   private generation = 0;
@@ -86,7 +89,8 @@ export class Connection extends SessionPart {
       this.stay.recovery.handleUnexpectedDisconnect();
     });
     for (const [event, handle] of Object.entries(signalingEvents)) {
-      socket.on(event, (payload) => handle(this.stay, payload));
+      // The connection outlasts the stay: what was under way when the person left is about nothing that is here.
+      socket.on(event, (payload) => this.state.isWanted && handle(this.stay, payload));
     }
     for (const name of liveEventNames) socket.on(name, (event) => this.session.liveState.handle(name, event));
   }

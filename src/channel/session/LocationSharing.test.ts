@@ -104,6 +104,17 @@ it('greets newcomers with the position, as exactly as the connection bears', asy
   expect(vi.mocked(readPosition).mock.calls).toEqual([[{ accuracy: 'medium' }], [{ accuracy: 'low' }]]);
 });
 
+it('shows nobody where a person is who has left while the device was looked for', async () => {
+  const { location, session, sent } = await onTheChannel();
+  vi.mocked(readPosition).mockImplementation(async () => {
+    session.joining.leaveChannel();
+    return { fix };
+  });
+  await location.sharePositionIfEverythingAllows();
+  await pass();
+  expect(sent()).toEqual([]);
+});
+
 it('knows where each member was last, until this person leaves', async () => {
   const { service, session, events } = await onTheChannel();
   const seen: string[] = [];

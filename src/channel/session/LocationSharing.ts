@@ -30,7 +30,8 @@ export class LocationSharing extends StayPart {
       if (!allowed) return;
       const accuracy = accuracyMetres > 50 ? 'low' : 'medium';
       const { fix } = await readPosition({ accuracy });
-      if (fix) this.sendLocation(fix);
+      // It may take long, and whoever has left shows nobody where they are.
+      if (fix && this.state.isWanted) this.sendLocation(fix);
     });
   }
 

@@ -84,8 +84,7 @@ export class Rebuilding extends StayPart {
   serviceRefused(payload: unknown): void {
     VoiceTrace.event('service.refused', { answer: LogRedaction.redact(textForm(payload)) });
     const refusal = readObject(payload);
-    // It may come late: nobody is brought back to a channel that they have left.
-    if (!refusal || !this.state.isWanted) return;
+    if (!refusal) return;
     const code = readText(refusal.code);
     if (code === 'channel_mismatch' || refusal.admission_required === true) {
       void this.rebuildAfterAdmissionMismatch();

@@ -46,8 +46,6 @@ export class Roster extends StayPart {
   }
 
   memberJoined(payload: unknown): void {
-    // It may have been under way when the person left.
-    if (!this.state.wantedRoom) return;
     this.newcomers.next();
     const member = Participant.fromJson(payload);
     if (!member) return;

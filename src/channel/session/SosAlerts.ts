@@ -101,8 +101,7 @@ export class SosAlerts extends StayPart {
   started(payload: unknown): void {
     const { line, state, stay, session } = this;
     const alert = SosModel.fromJson(payload);
-    // It may have been under way when the person left.
-    if (!alert || !state.wantedRoom) return;
+    if (!alert) return;
     const { name, socketId } = alert;
     const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
     // For somebody who came: nobody else is silenced by it.
