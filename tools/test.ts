@@ -1,4 +1,4 @@
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,77 +9,101 @@ import { messageOf } from './commands.ts';
 import { nginxFolder } from './nginx.ts';
 import { voiceWorkerPath } from './voiceWorker.ts';
 
-/** Each answers with its exit code; the first that fails is the last to run. */
-const steps: [heading: string, run: () => number | Promise<number>][] = [
-  ['What the tests need', prepare],
+interface Outcome {
+  code: number;
+  printed: string;
+}
+
+type Step = [heading: string, run: () => Promise<Outcome>];
+
+const needs: Step = ['What the tests need', prepare];
+/** They run beside each other. Each by itself would leave most processors idle. */
+const quick: Step[] = [
   ['Format and lint', () => run('biome', 'check', '--error-on-warnings', '.')],
   ['Layers', () => run('node', 'tools/checkLayers.ts')],
   ['Styles', () => run('node', 'tools/checkStyles.ts')],
   ['Types', () => run('tsc', '--noEmit')],
   ['Browser functions', () => run('node', 'tools/checkBrowser.ts')],
   ['What the app never reaches', () => run('knip', '--production', '--no-progress')],
-  ['Unit tests', () => runTests('unit')],
-  ['Build', () => buildApp().then(() => 0)],
-  // A test with its browser and its server keeps one and a half processors busy.
-  ['Browser tests', () => runTests('browser', '--maxWorkers=65%')],
+  ['Build', () => buildApp().then(() => ({ code: 0, printed: '' }))],
+  ['Unit tests', () => runTests('unit', 'pipe')],
 ];
+// One of these tests waits for a third of its time, so all processors may have one.
+const browser: Step = ['Browser tests', () => runTests('browser', 'inherit', '--maxWorkers=100%')];
 
 const total = { passed: 0, failed: 0, skipped: 0 };
 const repeated: string[] = [];
 
-if (!process.stdout.isTTY) process.env.NO_COLOR = '1';
+process.env[process.stdout.isTTY ? 'FORCE_COLOR' : 'NO_COLOR'] = '1';
 
-for (const [heading, runStep] of steps) {
-  console.log(`\n— ${heading}`);
-  const start = performance.now();
-  process.exitCode = await codeOf(runStep);
-  const seconds = ((performance.now() - start) / 1000).toFixed(1);
-  console.log(`${heading}: ${process.exitCode ? 'failed after' : 'done in'} ${seconds} s`);
-  if (process.exitCode) break;
-}
+const passed = (await take(needs)) && (await take(...quick)) && (await take(browser));
+process.exitCode = passed ? 0 : 1;
 if (repeated.length) console.log(`\nPassed only when repeated:\n${repeated.join('\n')}`);
 const skipped = total.skipped ? `, ${total.skipped} skipped` : '';
 console.log(`\ntests: ${total.passed} passed, ${total.failed} failed${skipped}`);
 
-async function codeOf(runStep: () => number | Promise<number>): Promise<number> {
-  try {
-    return await runStep();
-  } catch (error) {
-    console.error(messageOf(error));
-    return 1;
-  }
+/** True if all passed. What a step printed stands above the line that says how it ended. */
+async function take(...steps: Step[]): Promise<boolean> {
+  console.log(`\n— ${steps.map(([heading]) => heading).join(', ')}`);
+  const start = performance.now();
+  const codes = await Promise.all(
+    steps.map(async ([heading, runStep]) => {
+      const { code, printed } = await runStep().catch((error) => ({ code: 1, printed: messageOf(error) }));
+      const seconds = ((performance.now() - start) / 1000).toFixed(1);
+      if (printed.trim()) console.log(`\n${printed.trim()}`);
+      console.log(`${heading}: ${code ? 'failed after' : 'done in'} ${seconds} s`);
+      return code;
+    }),
+  );
+  return codes.every((code) => code === 0);
 }
 
-async function prepare(): Promise<number> {
+async function prepare(): Promise<Outcome> {
   console.log(`Chromium: ${await chromiumPath()}`);
   console.log(`Voice worker: ${await voiceWorkerPath()}`);
   console.log(`nginx: ${await nginxFolder()}`);
-  return 0;
+  return { code: 0, printed: '' };
 }
 
-function run(command: string, ...args: string[]): number {
-  return spawnSync(command, args, { stdio: ['ignore', 'inherit', 'inherit'] }).status ?? 1;
+/** What it prints goes to the console with `inherit`, else into the outcome. */
+function start(command: string, args: string[], output: 'inherit' | 'pipe'): Promise<Outcome> {
+  return new Promise((resolve, reject) => {
+    const program = spawn(command, args, { stdio: ['ignore', output, output] });
+    let printed = '';
+    for (const stream of [program.stdout, program.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => {
+        printed += text;
+      });
+    }
+    program.on('error', reject);
+    program.on('close', (code) => resolve({ code: code ?? 1, printed }));
+  });
 }
 
-function runTests(project: string, ...args: string[]): number {
+function run(command: string, ...args: string[]): Promise<Outcome> {
+  return start(command, args, 'pipe');
+}
+
+async function runTests(project: string, output: 'inherit' | 'pipe', ...args: string[]): Promise<Outcome> {
   const folder = mkdtempSync(join(tmpdir(), 'corvane-tests-'));
   try {
     const file = join(folder, 'tally.json');
     process.env.TALLY_FILE = file;
     // `minimal` shows only tests that fail, with all they wrote to the console.
     const reporters = ['--reporter=minimal', '--reporter=./tools/TallyReporter.ts'];
-    const code = run('vitest', 'run', '--project', project, ...reporters, ...args);
+    const all = ['run', '--project', project, ...reporters, ...args];
+    const outcome = await start('vitest', all, output);
     if (!existsSync(file)) {
       total.failed += 1;
-      throw new Error('The run broke off before its end.');
+      return { code: 1, printed: `${outcome.printed}\nThe run broke off before its end.` };
     }
     const tally = readObject(JSON.parse(readFileSync(file, 'utf8')));
     total.passed += readInt(tally?.passed) ?? 0;
     // A test file that can't be loaded, or an error outside of any test, is a failure too.
-    total.failed += Math.max(readInt(tally?.failed) ?? 0, code ? 1 : 0);
+    total.failed += Math.max(readInt(tally?.failed) ?? 0, outcome.code ? 1 : 0);
     total.skipped += readInt(tally?.skipped) ?? 0;
     repeated.push(...readList(tally?.repeated).map(String));
-    return code;
+    return outcome;
   } finally {
     rmSync(folder, { recursive: true });
   }
