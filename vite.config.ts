@@ -77,8 +77,9 @@ export default defineConfig({
           pool: 'forks',
           isolate: false,
           setupFiles: ['tools/freshStart.ts'],
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
+          // Whoever comes first onto a channel waits until the program for the sound has started.
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
         },
       },
       {

@@ -44,7 +44,7 @@ it('says that no voice goes out while the service refuses it, and leaves the flo
   await page.getByText('Nobody is speaking.').waitFor({ timeout: 30_000 });
   await hold(page);
   await sees(page, 'Voice is live on this channel.');
-}, 90_000);
+});
 
 it('says that no voice gets through for as long as no packet does', async () => {
   const firewall = await firewallStops();

@@ -89,7 +89,7 @@ it('ends a talk with the key or the headset that holds it, wherever the app is m
   await eventually(speaker).toBe('Amara Okafor');
   await audio.disconnect();
   await eventually(speaker).toBe(null);
-}, 60_000);
+});
 
 it('raises an SOS that a headset sent while the app was closed, but none from long ago', async () => {
   const { page, host } = await here.newPhone({ geolocation: { latitude: 60.39, longitude: 5.32 } });
@@ -108,7 +108,7 @@ it('raises an SOS that a headset sent while the app was closed, but none from lo
   expect(await page.getByRole('timer').count()).toBe(0);
   await openTheAppAfter(1);
   await page.getByRole('timer').waitFor();
-}, 60_000);
+});
 
 it('goes on with a phone that hands over another port, and keeps the channel when that is late to tell of it', async () => {
   const { page, host } = await here.newPhone();
@@ -132,7 +132,7 @@ it('goes on with a phone that hands over another port, and keeps the channel whe
   hurry();
   expect(host.told(service, 'stopSession')).toEqual([]);
   await eventually(() => talkService.isRunning).toBe(true);
-}, 60_000);
+});
 
 it('starts the service at the next join where it failed, and obeys a "Leave" pressed while the app was gone', async () => {
   const { page, host } = await here.newPhone();

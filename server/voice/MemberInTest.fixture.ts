@@ -4,9 +4,6 @@ import { readObject } from '../../src/host/readers.ts';
 import { AppInTest } from '../account/AppInTest.fixture.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 
-// Whoever comes first waits until the program for the sound has started: seconds, on a busy machine.
-vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 });
-
 type Payload = Record<string, unknown>;
 
 /** For tests: somebody's app as far as the voice service sees it. It remembers whatever it hears. */

@@ -9,7 +9,6 @@ import { silenceMedia } from './SessionInTest.fixture.ts';
 import { signalingSockets } from './SignalingSocket.ts';
 import { VoiceSession } from './VoiceSession.ts';
 
-vi.setConfig({ testTimeout: 30_000 });
 const soon = 10_000;
 
 let server: PracticeServer;
