@@ -6,6 +6,11 @@ import { afterAll, vi } from 'vitest';
  * anew, and finds nothing that the last one changed or has still running.
  */
 vi.resetModules();
+if (globalThis.document) {
+  const { configure } = await import('@testing-library/react');
+  // Usually a second. What dialogs are made of is loaded when the first one opens, which takes its time on a busy machine.
+  configure({ asyncUtilTimeout: 20_000 });
+}
 
 const usual = { ...axios.defaults };
 const { setTimeout, setInterval } = globalThis;

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, configure, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
@@ -9,7 +9,6 @@ import { Pages } from '../ui/pages/Pages.ts';
 import { CallLauncher } from './CallLauncher.ts';
 import { PersonProfileSheet } from './PersonProfileSheet.tsx';
 
-configure({ asyncUtilTimeout: 10_000 });
 afterEach(cleanup);
 
 it.each([

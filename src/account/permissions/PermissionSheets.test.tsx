@@ -1,11 +1,10 @@
 // @vitest-environment jsdom
-import { act, cleanup, configure, render, screen } from '@testing-library/react';
+import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { ModalHost } from '../../ui/layout/ModalHost.tsx';
 import { devicePermissions } from './devicePermissions.ts';
 import { PermissionSheets } from './PermissionSheets.tsx';
 
-configure({ asyncUtilTimeout: 10_000 });
 afterEach(cleanup);
 
 it('asks no longer for what was allowed in the settings meanwhile', async () => {

@@ -213,7 +213,7 @@ it('starts anew for the next account, and leaves nothing running when the shell 
   const first = AccountVisit.current.value;
   first?.end();
   AccountVisit.current.next(first && new AccountVisit(first));
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.waitUntil(() => post.mock.calls.some(([url]) => url === '/presence/here'));
   expect([asked() - before, look.mock.calls.length, onScreen().at(-1)]).toEqual([1, 1, true]);
 
   stop();

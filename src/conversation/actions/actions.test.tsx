@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, cleanup, configure, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../../account/AccountInTest.fixture.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
@@ -14,8 +14,6 @@ import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { ChatThread, type ThreadInputs } from '../thread/ChatThread.ts';
 import { forwardChoices } from './forward/forwardChoices.ts';
 import { forwardChosen } from './forward/forwarding.ts';
-
-configure({ asyncUtilTimeout: 10_000 });
 
 let chat: AccountInTest;
 /** One for each request, in their order. Loading the history always fails, so that what is shown stays. */

@@ -1,14 +1,11 @@
 // @vitest-environment jsdom
-import { act, cleanup, configure, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import '../texts/homeTexts.ts';
 import { ModalHost } from '../layout/ModalHost.tsx';
 import { dismissTopModal } from '../layout/modals.ts';
 import { confirmSignOut } from './confirmSignOut.tsx';
 import { runWhileHolding } from './runWhileHolding.tsx';
-
-// What dialogs are made of is loaded when the first one opens, which takes its time on a busy machine.
-configure({ asyncUtilTimeout: 10_000 });
 
 beforeEach(() => void render(<ModalHost />));
 afterEach(cleanup);
