@@ -38,11 +38,12 @@ it('rings by the watch with a session that has run out, takes Decline and Answer
   for (const session of server.organisation.sessions) session.expiresAt = new Date();
   delete server.manifest.expires_at;
   await host.unseen.letTheWatchRun();
+  // A push opens another one, for a moment.
+  const [, watch = page] = page.context().pages();
 
   colleagueCalls(server, 'mei', 'jonas');
   await rings();
   // Otherwise it would fall silent when the server's proof runs out.
-  const watch = page.context().pages().at(-1) ?? page;
   const proof = async () => (await storedBy(watch))['plain/active_bootstrap_trust_expires_at'];
   await eventually(proof).not.toContain(soon);
   await host.notifications.press('Mei Chen', 'Decline');
