@@ -28,18 +28,35 @@ export class ReadMarks {
     return NewMessageDivider.settle(state.value.dividerAt, this.openedUpTo, listed, new Set(own));
   }
 
+  /** For messages that are on screen. */
   sayItWasRead(messages: readonly ChatMessage[]): void {
     const { visit, inputs } = this.thread;
     const newest = Math.max(0, ...idsOf(messages));
-    if (this.newestRead !== null && newest <= this.newestRead) return;
-    // What waited at the opening is taken off the count once: it holds other conversations' messages too.
-    const waiting = this.newestRead === null ? (inputs.waitingCount ?? 0) : 0;
+    const before = this.newestRead;
+    if (before !== null && newest <= before) return;
     this.newestRead = newest;
 
     void ChatOpenedUpTo.write(visit, inputs.conversation, newest);
-    if (inputs.conversation.scope === 'private') ChatUnreadStore.of(visit).read(waiting);
-    else ChatUnreadStore.of(visit).readAll(inputs.conversation);
     void new SaidOnce(prefs()).upTo(inputs.conversation, newest);
     void SystemNotices.instance.clearConversation(inputs.conversation);
+    void this.tellTheServer(before);
+  }
+
+  /**
+   * To the server, whoever fetches messages without peeking has read them. So that is done once they are shown: an answer
+   * may get lost, or find that the person has left.
+   */
+  private async tellTheServer(before: number | null): Promise<void> {
+    const { visit, chat, inputs, state } = this.thread;
+    const { conversation, waitingCount = 0 } = inputs;
+    // Old messages are never peeked at.
+    const isTold = state.value.anchor !== null || (await chat.history(conversation)).kind === 'ok';
+    if (visit.isOver) return;
+    // The next load tries again.
+    if (!isTold) this.newestRead = before;
+    // What waited at the opening is taken off the count once: it holds other conversations' messages too.
+    else if (conversation.scope === 'private')
+      ChatUnreadStore.of(visit).read(before === null ? waitingCount : 0);
+    else ChatUnreadStore.of(visit).readAll(conversation);
   }
 }

@@ -93,15 +93,16 @@ it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
 
   see(thread, false);
   server.says = theirs(1, 2);
+  history.mockClear();
   await nextPoll();
-  expect(history).toHaveBeenCalledOnce();
+  expect(history).not.toHaveBeenCalled();
   await thread.loading.refresh();
-  expect(history).toHaveBeenLastCalledWith(conversation, { peek: true });
+  expect(history.mock.calls).toEqual([[conversation, { peek: true }]]);
   expect(ChatOpenedUpTo.read(visit, conversation)).toBe(1);
 
   see(thread, true);
   await answered();
-  expect(history).toHaveBeenLastCalledWith(conversation, { peek: false });
+  expect(history).toHaveBeenLastCalledWith(conversation);
   await nextPoll();
   expect(ChatOpenedUpTo.read(visit, conversation)).toBe(2);
   expect(read.mock.calls).toEqual([[3], [0]]);
@@ -110,6 +111,26 @@ it.each<[string, (thread: ChatThread, seen: boolean) => void]>([
   visit.end();
   await nextPoll();
   expect(history).not.toHaveBeenCalled();
+});
+
+it('tells the server that messages were read once they are on screen, and again where that got lost', async () => {
+  const { history, open } = await threadsInTest();
+  const answer = { kind: 'ok', value: theirs(1) } as const;
+  const reads = () => history.mock.calls.filter(([, how]) => !how?.peek).length;
+  const late = new Subject<ChatResult<ChatMessage[]>>();
+  history.mockReturnValueOnce(firstValueFrom(late));
+  open().close();
+  late.next(answer);
+  await answered();
+  expect(reads()).toBe(0);
+
+  history.mockResolvedValue(answer).mockResolvedValueOnce(answer).mockResolvedValueOnce({ kind: 'offline' });
+  open();
+  await answered();
+  expect(reads()).toBe(1);
+  await nextPoll();
+  await nextPoll();
+  expect(reads()).toBe(2);
 });
 
 it('lays unconfirmed changes over every answer, until the server has them', async () => {
@@ -234,7 +255,7 @@ it('loads at once on a live event of its conversation, once more for a burst, an
   const loadsAfter = async (ms: number) => {
     history.mockClear();
     await vi.advanceTimersByTimeAsync(ms);
-    return history.mock.calls.length;
+    return history.mock.calls.filter(([, how]) => how?.peek).length;
   };
   const thread = open({ conversation: { scope: 'group', groupId: 1 } });
   await answered();

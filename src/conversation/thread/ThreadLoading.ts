@@ -133,7 +133,7 @@ export class ThreadLoading {
     const { chat, inputs } = this.thread;
     const [anchor, ...others] = anchors;
     if (anchor === undefined) {
-      const result = await chat.history(inputs.conversation, { peek: !this.watched.value });
+      const result = await chat.history(inputs.conversation, { peek: true });
       return result.kind === 'ok' ? { kind: 'ok', value: { messages: result.value, anchor: null } } : result;
     }
     const result = await chat.window(inputs.conversation, anchor);
