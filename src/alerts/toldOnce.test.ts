@@ -27,7 +27,7 @@ const toasts = AppNotifications.instance;
 
 /** Jonas looks at the app, which has seen what stood there before. */
 async function start() {
-  const { server, store, posted, notifications, switchTo } = await alertsInTest();
+  const { server, store, posted, notifications, shade, switchTo } = await alertsInTest();
   const visit = AccountVisit.current.value ?? expect.fail('Nobody is in.');
   const watch = new NewMessageWatch(visit, store);
   const centre = new AlertCentre();
@@ -46,6 +46,7 @@ async function start() {
     store,
     visit,
     notifications,
+    shade,
     switchTo,
     look: () => watch.look(),
     lookAtItAnew: () => new NewMessageWatch(visit, store).look(),
@@ -199,7 +200,7 @@ it('leaves what no toast has told to the page in the background when the app is 
 });
 
 it("tells nothing of what was read on the person's other device", async () => {
-  const { server, writes, look, putAway, told } = await start();
+  const { server, shade, writes, look, putAway, told } = await start();
   const live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
   getIt.lazySingleton(SocketRepository, () => ({ ...noSocketRepository, ...new SessionEvents() }));
@@ -218,6 +219,13 @@ it("tells nothing of what was read on the person's other device", async () => {
   await told();
   putAway();
   expect(await told()).toEqual(['notification']);
+
+  for (const who of ['amara', 'diego']) await writes(who, { to: 'jonas' }).alertComes();
+  reads(server, 'jonas', { to: 'amara' });
+  live.handle('live:message-read', { event_id: '2', data: {} });
+  const titles = () => [...shade.values()].map(({ title }) => title);
+  const arePutAway = () => expect(titles()).toEqual(['Amara Okafor in the branch chat', 'Diego Fuentes']);
+  await vi.waitFor(arePutAway, { timeout: 5_000 });
 });
 
 it('tells nothing of what stood there when the app was opened, however late its alert comes', async () => {

@@ -2,7 +2,7 @@ import { BehaviorSubject } from 'rxjs';
 import { readJson } from '../host/readers.ts';
 import type { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { type ChatScope, readChatScope } from '../messages/ChatScope.ts';
-import type { ConversationId } from '../messages/ConversationId.ts';
+import { type ConversationId, placeOf } from '../messages/ConversationId.ts';
 import { intAt, orNull } from '../messages/fields.ts';
 import { textForm } from '../network/contractReaders.ts';
 
@@ -108,24 +108,32 @@ export const NoticeRoute = {
     acct: accountId?.trim() ?? '',
   }),
 
-  /** Whether reading this conversation settles the route's notification. That of a group chat stays. */
-  isAbout(route: NoticeRoute, conversation: ConversationId): boolean {
-    if (route.target !== 'privateChat' && route.target !== 'chatSection') return false;
-    const scope = route.scope ?? (route.target === 'privateChat' ? 'private' : null);
-    if (scope !== conversation.scope) return false;
-    switch (conversation.scope) {
+  /** Null where it leads to none. */
+  conversationOf({ target, scope, person, group, channel, system }: NoticeRoute): ConversationId | null {
+    if (target !== 'privateChat' && target !== 'chatSection') return null;
+    const where = scope ?? (target === 'privateChat' ? 'private' : null);
+    switch (where) {
+      case null:
       case 'team':
       case 'branch':
-        return true;
+        return where && { scope: where };
       case 'group':
-        return false;
-      case 'channel': {
-        const [ours, theirs] = [route.channel?.trim(), conversation.channelId.trim()];
-        return !ours || !theirs || ours === theirs;
-      }
+        return { scope: where, groupId: group ?? 0 };
+      case 'channel':
+        return { scope: where, channelId: channel?.trim() ?? '' };
       case 'private':
-        return conversation.peer === (route.system || !isAnId(route.person) ? 'system' : route.person);
+        return { scope: where, peer: system || !isAnId(person) ? 'system' : person };
     }
+  },
+
+  /** Whether reading this conversation settles the route's notification. That of a group chat stays. */
+  isAbout(route: NoticeRoute, conversation: ConversationId): boolean {
+    const own = NoticeRoute.conversationOf(route);
+    if (own?.scope !== conversation.scope || own.scope === 'group') return false;
+    const isOfAnyChannel = [own, conversation].some(
+      (one) => one.scope === 'channel' && !one.channelId.trim(),
+    );
+    return isOfAnyChannel || placeOf(own) === placeOf(conversation);
   },
 };
 

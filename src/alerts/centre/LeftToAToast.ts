@@ -2,6 +2,8 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { whatWasRead } from '../../chat/whatWasRead.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
+import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
@@ -38,7 +40,8 @@ export class LeftToAToast {
   /** The person has read something, maybe on another device. What the server doesn't say counts as unread. */
   async somethingWasRead(): Promise<void> {
     const { untold } = this;
-    if (untold.length === 0) return;
+    const shown = await SystemNotices.instance.showing().catch(() => []);
+    if (untold.length + shown.length === 0) return;
     const isRead = await whatWasRead(this.visit);
     if (this.visit.isOver) return;
     for (const alert of untold) {
@@ -46,6 +49,10 @@ export class LeftToAToast {
       if (conversation && isRead(conversation)) this.wasSeen(alert);
     }
     AppNotifications.instance.lookAgain();
+    await SystemNotices.instance.clearRead(shown, (route) => {
+      const conversation = NoticeRoute.conversationOf(route);
+      return conversation !== null && isRead(conversation);
+    });
   }
 
   /** Also in the store, since the app may be killed. */
