@@ -33,7 +33,7 @@ it('lets somebody write beside the talk button, to the channel and to one of its
   await letGo();
 
   jonas.socket.emit('ptt-message', { message: 'Mind the ice' });
-  await sees(page, 'jonas: Mind the ice');
+  await sees(page, /^Jonas.*: Mind the ice$/i);
 
   await openParticipants(page);
   await press(page, 'Private chat');

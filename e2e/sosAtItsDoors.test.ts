@@ -27,7 +27,7 @@ it('is heard in a whisper and can be answered by a colleague, and shows on whate
   await hearsMore(jonas);
 
   await jonas.getByTestId('ptt-open-channel-people').click();
-  await jonas.getByRole('button', { name: 'Hold to whisper to mei' }).hover();
+  await jonas.getByRole('button', { name: 'Hold to whisper to Mei Chen' }).hover();
   await jonas.mouse.down();
   await sendsMore(jonas);
   await hearsMore(jonas);
