@@ -160,7 +160,7 @@ it('says so when it was refused or not answered, and gives way to a second one',
   await says(page, 'No SOS was sent');
   await sees(page, 'did not grant SOS priority');
 
-  server.disturb('ptt-start-sos', { answers: 0 });
+  server.disturb('ptt-start-sos', { answers: 0, times: 2 });
   await press(page, 'Try again');
   await says(page, 'Sending your SOS');
   await jonas.hears('ptt-start-sos');

@@ -93,7 +93,7 @@ it('is ended by no trouble of the line or the service', async () => {
   await isAt(page, '/ptt');
 
   // The line is dead, and nobody has noticed.
-  server.disturb('ptt-start-sos', { body: {}, answers: 0 });
+  server.disturb('ptt-start-sos', { body: {}, answers: 0, times: 2 });
   await callsForHelp();
   await says(page, 'Sending your SOS');
   await says(page, 'No SOS was sent');

@@ -220,6 +220,17 @@ describe('an own call for help', () => {
     expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: start?.request_id }]);
   });
 
+  it('goes on when only its first answer got lost', async () => {
+    const { sos, service, isOpen, asked, stands } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    delete service.answers['ptt-start-sos'];
+    await pass(20);
+    expect([isOpen(), stands, asked().includes('ptt-end-sos')]).toEqual([true, ['sending', 'live'], false]);
+    const [first, second] = service.all('ptt-start-sos');
+    expect(second?.request_id).toBe(first?.request_id);
+  });
+
   it('is taken back when its first answer comes too late', async () => {
     const { sos, service, isOpen, alerts, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;

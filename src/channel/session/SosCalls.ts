@@ -1,4 +1,5 @@
 import { merge } from 'rxjs';
+import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -20,6 +21,8 @@ import { tellOfSos } from './tellOfSos.ts';
 const seconds = 1000;
 const takesLong = 15 * seconds;
 const asksAgainAfter = 2 * seconds;
+/** Half of the time after which a request counts as unanswered. */
+const asksTwiceAfter = 5 * seconds;
 /** A connection that is found dead within this time of a request was dead when it was sent. */
 const deadLinesShowWithin = 30 * seconds;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
@@ -285,11 +288,21 @@ export class SosCalls extends SessionPart {
     this.interruptTheTalk();
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
     if (OwnSos.isOut(this.sos)) stay.microphone.startRecord();
-    const answer = await tellOfSos(session, 'start', request);
+    const first = tellOfSos(session, 'start', request);
+    const answer = await Promise.race([first, this.askTwice(asked, request, first)]);
     if (this.asking !== asked) return;
     this.asking = null;
     this.unansweredSince = answer === noAnswer && !OwnSos.isOut(this.sos) ? since : -Infinity;
     this.answered(answer, request);
+  }
+
+  /** Only the answer may have got lost. Then the others have the alert, and it must not be taken back. */
+  private async askTwice(asked: symbol, request: SosRequest, first: Promise<unknown>): Promise<unknown> {
+    await pause(asksTwiceAfter);
+    if (this.asking !== asked) return first;
+    this.isAskedAgain = true;
+    const second = await tellOfSos(this.session, 'start', request);
+    return second === noAnswer ? first : second;
   }
 
   /** It belongs to one channel. In another, it is another call. */
