@@ -44,8 +44,8 @@ export interface SocketRepository extends ChannelEvents {
   release(): Promise<void>;
   setVoicesVolume(volume: number): Promise<void>;
 
-  /** False when it was not sent. */
-  message(socketId: string, text: string): Promise<boolean>;
+  /** False when it was not sent, null when nobody knows. */
+  message(socketId: string, text: string): Promise<boolean | null>;
   /** False when it was not sent. */
   privateMessage(text: string, receiver: string): Promise<boolean>;
   handleStatus(room: string, name: string, socketId: string, status: boolean): void;

@@ -162,8 +162,8 @@ export class SocketService extends SessionEvents implements SessionOwner {
     this.session.stay.microphone.stopRecord();
   }
 
-  /** False when it was not sent. */
-  message(socketId: string, text: string): Promise<boolean> {
+  /** False when it was not sent, null when nobody knows. */
+  message(socketId: string, text: string): Promise<boolean | null> {
     return this.session.stay.messages.message(socketId, text);
   }
 

@@ -1,6 +1,7 @@
 import { Subject } from 'rxjs';
 import { afterEach, expect, it, vi } from 'vitest';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { noSocketRepository } from '../noSocketRepository.fixture.ts';
 import type { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
@@ -15,7 +16,7 @@ const from = (socketId: string, message: string) => ({ room: 'harbour', name: 'K
 function onAChannel() {
   const messages = new Subject<PttMessage>();
   const privateMessages = new Subject<PrivatePttMessage>();
-  const message = vi.fn(async (socketId: string, text: string) => {
+  const message = vi.fn(async (socketId: string, text: string): Promise<boolean | null> => {
     // The server knows the person by the name that the session has stored.
     messages.next({ ...from(socketId, text), name: 'Kim K.' });
     return true;
@@ -91,7 +92,9 @@ it('says when a message was not sent, and does not show it as sent', async () =>
   await bloc.sendMessage(from('me', 'Help'));
   expect(bloc.messages).toEqual([]);
   expect(bloc.state.value).toEqual({ kind: 'MessageNotSent' });
-  expect(error).toHaveBeenCalledOnce();
+  message.mockResolvedValueOnce(null);
+  await bloc.sendMessage(from('me', 'Help'));
+  expect(error.mock.calls).toEqual([[t('ptt.messageNotSent')], [t('action.unsure')]]);
   expect(playSent).not.toHaveBeenCalled();
 
   // Only the acknowledgement was lost: everybody has the message.

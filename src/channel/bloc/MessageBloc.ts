@@ -50,7 +50,8 @@ export class MessageBloc {
     const { toChannel } = this;
     toChannel.write(message);
     const isSent = await this.session.message(message.socketId, message.message);
-    this.tell(isSent || !toChannel.takeBack(message), { kind: 'SocketMessageSent' });
+    const hasArrived = isSent || !toChannel.takeBack(message);
+    this.tell(hasArrived || isSent, { kind: 'SocketMessageSent' });
   }
 
   async sendPrivateMessage(message: Written<PrivatePttMessage>): Promise<void> {
@@ -77,9 +78,10 @@ export class MessageBloc {
     this.state.next({ kind: 'MessageInitial' });
   }
 
-  private tell(isSent: boolean, sent: MessageState): void {
+  /** What nobody knows of comes back by itself, if it has arrived. */
+  private tell(isSent: boolean | null, sent: MessageState): void {
     if (isSent) AudioPlayerHelper.playSent();
-    else AppNotifications.instance.error(t('ptt.messageNotSent'));
+    else AppNotifications.instance.error(t(isSent === null ? 'action.unsure' : 'ptt.messageNotSent'));
     this.state.next(isSent ? sent : { kind: 'MessageNotSent' });
   }
 

@@ -12,8 +12,8 @@ export class ChannelMessages extends StayPart {
   /** The socket id under which this person's hand is up. */
   private handIsUpOn: string | null = null;
 
-  /** False when it was not sent. */
-  async message(socketId: string, text: string): Promise<boolean> {
+  /** False when it was not sent, null when nobody knows. */
+  async message(socketId: string, text: string): Promise<boolean | null> {
     const { roomName: room, displayName: name } = this.line;
     return this.send('channelChat', 'ptt-message', { room, name, socket_id: socketId, message: text });
   }
@@ -92,13 +92,13 @@ export class ChannelMessages extends StayPart {
     feature: CustomerFeature,
     event: string,
     payload: Readonly<Record<string, unknown>>,
-  ): Promise<boolean> {
-    if (!this.session.notices.allowsCustomerFeature(feature)) return false;
+  ): Promise<boolean | null> {
+    if (!this.line.isConnected || !this.session.notices.allowsCustomerFeature(feature)) return false;
     let isRefused = false;
     const isAnswered = await this.session.requests.socketRequestWithTimeout(event, payload, (answer) => {
       isRefused = readObject(answer)?.ok === false;
     });
-    return isAnswered && !isRefused;
+    return isAnswered ? !isRefused : null;
   }
 
   private readAloud(source: 'publicChat' | 'privateChat', { message }: PttMessage): void {
