@@ -11,7 +11,7 @@ export const ServerClock = {
   stamp: (time: Date): string => new Date(ServerClock.at(time.getTime())).toISOString(),
 
   /** For how long the server has said nothing at all. */
-  silentFor: (): number => Date.now() - heardAt,
+  silentFor: (): number => Math.abs(Date.now() - heardAt),
 
   /** The `Date` of an answer that has just come. Less than a minute may be the line's doing. */
   heard(date = ''): void {

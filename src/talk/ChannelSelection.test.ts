@@ -6,6 +6,7 @@ import { ChannelBloc } from '../channel/bloc/ChannelBloc.ts';
 import type { SocketState } from '../channel/bloc/SocketBloc.ts';
 import { GetAllChannelsUseCase } from '../channel/list/GetAllChannelsUseCase.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
+import { ServerClock } from '../network/ServerClock.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -109,6 +110,19 @@ describe('joining', () => {
     expect(onJoined).toHaveBeenCalledOnce();
     await vi.advanceTimersByTimeAsync(20_000);
     expect(told()).toEqual([]);
+  });
+
+  it('waits for a server that is only slow to let them in', async () => {
+    await selection.join();
+    session.state.next({ kind: 'SocketConnecting' });
+    await vi.advanceTimersByTimeAsync(9_000);
+    ServerClock.heard();
+    await vi.advanceTimersByTimeAsync(14_000);
+    expect(selection.state.value.isJoining).toBe(true);
+    await vi.advanceTimersByTimeAsync(1_000);
+    expect(told()).toEqual(['Joining channel timed out. Please try again.']);
+    vi.setSystemTime(0);
+    ServerClock.heard();
   });
 
   it('gives up after 12 s, and a connection that comes later joins nothing', async () => {

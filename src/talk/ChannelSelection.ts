@@ -9,6 +9,7 @@ import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 import { AudioModeReset } from './AudioModeReset.ts';
 import { mayUseTheMicrophone } from './mayUseTheMicrophone.ts';
+import { isOnlySlow } from './tuning/isOnlySlow.ts';
 
 export interface ChannelSelectionState {
   readonly name: string;
@@ -132,7 +133,10 @@ export class ChannelSelection {
 
   private waitForTheChannel(): void {
     clearTimeout(this.timeout);
-    this.timeout = setTimeout(() => this.giveUp(t('channel.joinTimeout')), joinTakesAtMost);
+    this.timeout = setTimeout(() => {
+      if (isOnlySlow(this.services.session)) this.waitForTheChannel();
+      else this.giveUp(t('channel.joinTimeout'));
+    }, joinTakesAtMost);
     this.change({ isJoining: true });
   }
 

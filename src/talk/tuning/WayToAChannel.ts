@@ -15,17 +15,15 @@ import { sayToWhoeverDoesNotLook } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
-import { ServerClock } from '../../network/ServerClock.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { AudioModeReset } from '../AudioModeReset.ts';
 import { mayUseTheMicrophone } from '../mayUseTheMicrophone.ts';
+import { isOnlySlow } from './isOnlySlow.ts';
 import type { TunedChannel } from './TunedChannel.ts';
 
 const joinTakesAtMost = 12_000;
 const rightsTakeAtMost = 5_000;
-/** On a line that works, something is answered every few seconds. */
-const longestSilence = 6_000;
 /** The service must have noticed that the old connection is gone. */
 const switchTakes = 900;
 
@@ -187,10 +185,7 @@ export class WayToAChannel {
 
   private takesTooLong(way: Way): void {
     const { session } = this.tuned.services;
-    // A server that answers all else is only slow to let them in, and a second try would wait as long.
-    const isOnlySlow =
-      session.state.value.kind === 'SocketConnecting' && ServerClock.silentFor() < longestSilence;
-    if (isOnlySlow || this.mustGetThere(way)) {
+    if (isOnlySlow(session) || this.mustGetThere(way)) {
       this.take(null);
       session.lookForTheChannel();
     } else this.giveUp(t('ptt.notJoined'));
