@@ -19,14 +19,14 @@ export const ownSosSteps = {
   granted:        [o,          o,         'live',    'live',    o,             o,             'live',     o,          o         ],
   /** The microphone was closed, and not by the person. */
   silenced:       [o,          o,         o,         o,         'notHeard',    o,             o,          o,          o         ],
-  /** It has to be granted anew: after a break, and once nobody else is in its way. */
+  /** It has to be granted anew: after a break, where the app has taken them, and once nobody else is in its way. */
   inDoubt:        [o,          o,         o,         o,         'unconfirmed', 'unconfirmed', o,          o,          o         ],
   /** The service says no, or somebody else has ended it. */
   refused:        [o,          o,         'notSent', 'notSent', 'stopped',     'stopped',     'stopped',  o,          o         ],
   unanswered:     [o,          o,         'notSent', 'notSent', o,             o,             o,          o,          o         ],
   /** No answer came because the line was dead, as shows only now. */
   lineWasDead:    [o,          o,         o,         o,         o,             o,             o,          'waiting',  'waiting' ],
-  /** Also for another one, where a call that has not been out yet goes out. */
+  /** By their own wish. On another one, a call that has not been out yet goes out. */
   leftChannel:    [o,          o,         o,         o,         'stopped',     'stopped',     'stopped',  o,          o         ],
   /** None is being joined or taken up. So it is, too, when the account leaves, and where the deadline was long ago. */
   noChannelComes: [o,          'notSent', 'notSent', 'notSent', 'stopped',     'stopped',     'stopped',  o,          o         ],
