@@ -69,7 +69,7 @@ it.each(['130%', '200%'])('leaves all in sight on a small phone with text at %s'
     },
     async 'somebody speaks'() {
       await diego.ask('user-pushed-ptt-button', { request_id: 'talk-1' });
-      await sees(page, 'diego is speaking...');
+      await sees(page, 'Diego Fuentes is speaking...');
     },
     async 'somebody has a hand up meanwhile'() {
       await mei.ask('ptt-hand-status', { status: true });

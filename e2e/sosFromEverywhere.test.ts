@@ -148,7 +148,7 @@ it('is raised from wherever somebody is, heard by whoever comes later, and ends 
     "a colleague's talk": {
       async go() {
         await mei.ask('user-pushed-ptt-button', { request_id: 'm' });
-        await page.getByText('mei is speaking').first().waitFor();
+        await page.getByText('Mei Chen is speaking').first().waitFor();
         return () => mei.ask('user-released-ptt-button', { request_id: 'm' });
       },
       call: shake,

@@ -37,7 +37,7 @@ it('reaches a latecomer, outlasts a colleague who talks and breaks on both sides
   await everybodyHears(jonas);
 
   expect(await mei.ask('user-pushed-ptt-button', { request_id: 'm' })).toMatchObject({ status: 'granted' });
-  await floor(jonas).getByText('mei is speaking').waitFor();
+  await floor(jonas).getByText('Mei Chen is speaking').waitFor();
   await hearsMore(jonas);
   await mei.ask('user-released-ptt-button', { request_id: 'm' });
   await everybodyHears(jonas);
