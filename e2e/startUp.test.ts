@@ -11,6 +11,7 @@ const here = practice();
 const text = (page: Page, words: string | RegExp) => page.getByText(words).first().waitFor();
 const ground = (page: Page) => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
 
+const firstScript = /\/assets\/index-.*\.js$/;
 /** The part of the app that the start-up loads while the splash shows. */
 const laterScript = /\/assets\/app-.*\.js$/;
 
@@ -51,8 +52,9 @@ describe('the start', () => {
     await text(page, /^While loading its parts: /);
   });
 
-  it('says so when the server goes away during the start', async () => {
+  it('begins anew where its first script got lost, and says so when the server goes away later', async () => {
     const page = await here.newWindow();
+    await page.route(firstScript, (route) => route.abort(), { times: 1 });
     await page.route(laterScript, (route) => route.abort());
     await page.goto(here.server.origin);
     await text(page, 'The app could not start');

@@ -34,7 +34,7 @@ let windows: { id: string; url: string }[] = [];
 beforeAll(async () => {
   vi.stubGlobal('built', {
     entry: '/assets/index-1.js',
-    files: { '/deviceTheme.js': 'sha256-1', '/icon.svg': null, '/assets/index-1.js': 'sha256-2' },
+    files: { '/beforeTheApp.js': 'sha256-1', '/icon.svg': null, '/assets/index-1.js': 'sha256-2' },
   });
   vi.stubGlobal('self', {
     addEventListener: listeners.set.bind(listeners),
@@ -84,11 +84,11 @@ it('waits once in a dead spot, and not for each file again', async () => {
   const page = open('/ptt');
   await vi.advanceTimersByTimeAsync(3_000);
   expect(await (await page)?.text()).toContain('/assets/index-1.js');
-  expect(await (await open('/deviceTheme.js', 'no-cors'))?.text()).toBe('kept /deviceTheme.js');
+  expect(await (await open('/beforeTheApp.js', 'no-cors'))?.text()).toBe('kept /beforeTheApp.js');
 
   network.mockImplementation(async () => new Response('newest'));
   expect(await (await open('/ptt'))?.text()).toBe('newest');
-  expect(await (await open('/deviceTheme.js', 'no-cors'))?.text()).toBe('newest');
+  expect(await (await open('/beforeTheApp.js', 'no-cors'))?.text()).toBe('newest');
 });
 
 it.each([
@@ -106,7 +106,7 @@ it.each([
   await Promise.all(underWay.splice(0));
   network.mockRejectedValue(new TypeError('Failed to fetch'));
   expect(await (await open('/ptt'))?.text()).toBe(page1);
-  expect(await (await open('/deviceTheme.js', 'no-cors'))?.text()).toBe('kept /deviceTheme.js');
+  expect(await (await open('/beforeTheApp.js', 'no-cors'))?.text()).toBe('kept /beforeTheApp.js');
 });
 
 it('keeps no version that only a later one has replaced, unless another window may have it open', async () => {
