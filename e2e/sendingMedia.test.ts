@@ -162,7 +162,7 @@ it('stopping, a cut connection, a renewed session and refusals are shown as they
 
   server.disturb('/chat/send', { drop: true });
   await sendFile(page, report);
-  await bubble(page).getByText("Couldn't reach the server.").waitFor();
+  await bubble(page).getByText('No answer came.').waitFor();
   server.organisation.chat.storage.serverMb = 0;
   await page.getByTestId('chat-upload-retry').click();
   await bubble(page).getByText('The server does not have enough storage for this upload.').waitFor();
