@@ -33,7 +33,7 @@ it('opens with the channels as they were last seen, and with the settings that t
   });
   expect(stored.filter((path) => !path.startsWith('/assets/')).sort()).toEqual([
     '/',
-    '/deviceTheme.js',
+    '/beforeTheApp.js',
     '/icon.svg',
     '/living',
   ]);
