@@ -8,7 +8,7 @@ import { afterAll, vi } from 'vitest';
 vi.resetModules();
 if (globalThis.document) {
   const { configure } = await import('@testing-library/react');
-  // Usually a second. What dialogs are made of is loaded when the first one opens, which takes its time on a busy machine.
+  // Usually a second. What dialogs are made of is loaded first, which takes its time on a busy machine.
   configure({ asyncUtilTimeout: 20_000 });
 }
 
