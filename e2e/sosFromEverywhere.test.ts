@@ -132,7 +132,7 @@ it('is raised from wherever somebody is, heard by whoever comes later, and ends 
       async go() {
         const target = [...room.members.values()].find(({ name }) => name === 'Amara Okafor')?.socket.id;
         await mei.ask('ptt-whispering', { target });
-        await page.getByText('mei is whispering').first().waitFor();
+        await page.getByText('Mei Chen is whispering').first().waitFor();
         return () => mei.ask('ptt-end-whispering');
       },
       call: key,
