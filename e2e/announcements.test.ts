@@ -49,7 +49,7 @@ it("tells once what became of others' invitations, and of messages but for those
   const jonas = await MemberInTest.join(server, 'jonas');
   onTestFinished(() => void jonas.socket.close());
   await jonas.ask('ptt-hand-status', { status: true });
-  await sees(page, 'jonas raised their hand');
+  await sees(page, 'Jonas Lindqvist raised their hand');
   expect(await page.getByRole('img', { name: /^happened/ }).count()).toBe(0);
 
   await openConversation(page, 'Team chat');
@@ -68,7 +68,7 @@ it("tells once what became of others' invitations, and of messages but for those
   expect((await announced()).toasts.slice(before)).toEqual([
     'Priya Nair asked Jonas Lindqvist to join',
     'Jonas Lindqvist joined the channel',
-    'jonas raised their hand',
+    'Jonas Lindqvist raised their hand',
     'Jonas Lindqvist sent you a message. Just for you',
   ]);
 }, 120_000);
