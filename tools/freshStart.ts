@@ -13,6 +13,7 @@ if (globalThis.document) {
 }
 
 const usual = { ...axios.defaults };
+const globals = Object.getOwnPropertyDescriptors(globalThis);
 const { setTimeout, setInterval } = globalThis;
 const timers = new Set<unknown>();
 const noted = (start: (...args: never[]) => unknown) =>
@@ -28,6 +29,7 @@ afterAll(() => {
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
   Object.assign(axios.defaults, usual);
-  Object.assign(globalThis, { setTimeout, setInterval });
+  Object.defineProperties(globalThis, globals);
+  for (const name of Object.getOwnPropertyNames(navigator)) Reflect.deleteProperty(navigator, name);
   for (const timer of timers) clearTimeout(timer as NodeJS.Timeout);
 });
