@@ -140,7 +140,8 @@ it('leaves the way out of a dialog free of three toasts', async () => {
   const before = await dialog.boundingBox();
 
   await Promise.all(members.map((one) => one.ask('ptt-hand-status', { status: true })));
-  for (const who of others) await sees(page, `${who} raised their hand`);
+  for (const who of ['Mei Chen', 'Jonas Lindqvist', 'Diego Fuentes'])
+    await sees(page, `${who} raised their hand`);
   await dialog.getByRole('button', { name: 'Close', exact: true }).click({ trial: true, timeout: 3000 });
   expect(await page.getByText('raised their hand').count()).toBe(3);
   await eventually(() => dialog.boundingBox()).toEqual(before);
