@@ -26,9 +26,9 @@ export function sayOutLoud(key: TextKey, languageTag?: string): Promise<void> {
 
 export const sayWhoCalls = (name: string): Promise<void> => say(t('call.beside', { name }));
 
-/** What stands on the screen in the same words. */
-export function sayToWhoeverDoesNotLook(words: string, how: Pick<SpokenCue, 'mayWait'> = {}): void {
-  if (!somebodyLooks()) void say(words, how);
+/** What stands on the screen in the same words. It is still true once others have finished speaking. */
+export function sayToWhoeverDoesNotLook(words: string): void {
+  if (!somebodyLooks()) void say(words, { mayWait: true });
 }
 
 async function say(words: string, how: Partial<SpokenCue> = {}): Promise<void> {

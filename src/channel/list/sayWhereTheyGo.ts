@@ -7,5 +7,5 @@ const dedupeKey = 'moved-by-the-app';
 export function sayWhereTheyGo(words: string): void {
   AppNotifications.instance.takeBack(dedupeKey);
   AppNotifications.instance.warning(words, { dedupeKey, whenLocked: true, waitsForThem: true });
-  sayToWhoeverDoesNotLook(words, { mayWait: true });
+  sayToWhoeverDoesNotLook(words);
 }
