@@ -2,11 +2,11 @@ import { BehaviorSubject, EMPTY } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
+import { LastAnswers } from '../account/requests/LastAnswers.ts';
 import { ChannelBloc } from '../channel/bloc/ChannelBloc.ts';
 import type { SocketState } from '../channel/bloc/SocketBloc.ts';
 import { GetAllChannelsUseCase } from '../channel/list/GetAllChannelsUseCase.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
-import { ServerClock } from '../network/ServerClock.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -116,13 +116,12 @@ describe('joining', () => {
     await selection.join();
     session.state.next({ kind: 'SocketConnecting' });
     await vi.advanceTimersByTimeAsync(9_000);
-    ServerClock.heard();
+    LastAnswers.of(null).cameAt = Date.now();
     await vi.advanceTimersByTimeAsync(14_000);
     expect(selection.state.value.isJoining).toBe(true);
     await vi.advanceTimersByTimeAsync(1_000);
     expect(told()).toEqual(['Joining channel timed out. Please try again.']);
-    vi.setSystemTime(0);
-    ServerClock.heard();
+    LastAnswers.of(null).cameAt = Number.NEGATIVE_INFINITY;
   });
 
   it('gives up after 12 s, and a connection that comes later joins nothing', async () => {

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ChannelEntity } from '../account/channels/ChannelEntity.ts';
+import { LastAnswers } from '../account/requests/LastAnswers.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { SessionKeeper } from '../account/session/SessionKeeper.ts';
 import { ActiveCallGuard } from '../calls/ActiveCallGuard.ts';
@@ -19,7 +20,6 @@ import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
-import { ServerClock } from '../network/ServerClock.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -579,7 +579,7 @@ it.each<[string, () => Promise<unknown>]>([
       session.connectSocket = () => session.tell({ kind: 'SocketConnecting' });
       list.next(loaded(gate));
       await tuning.connect();
-      setTimeout(() => ServerClock.heard(), 9_000);
+      setTimeout(() => Object.assign(LastAnswers.of(null), { cameAt: Date.now() }), 9_000);
     },
   ],
 ])('is brought to the channel as after a break, who %s', async (_who, setOut) => {

@@ -18,6 +18,9 @@ const mostOfAPath = 3;
 export class LastAnswers {
   static readonly of = perVisit(() => new LastAnswers());
 
+  /** When the last one came, whatever it was about. */
+  cameAt = Number.NEGATIVE_INFINITY;
+
   private readonly heard = new ScreenCache<readonly Heard[]>(mostPaths, Number.POSITIVE_INFINITY);
 
   read(path: string, text: string): unknown {

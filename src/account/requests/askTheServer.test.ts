@@ -4,7 +4,6 @@ import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { readOnce } from '../../network/readOnce.ts';
-import { ServerClock } from '../../network/ServerClock.ts';
 import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
@@ -12,6 +11,7 @@ import { signedInPrefs, trustServer } from '../signedInPrefs.fixture.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { RenewsTheSession } from './AuthInterceptor.ts';
 import { askTheServer, type Question } from './askTheServer.ts';
+import { ServerClock } from './ServerClock.ts';
 
 let store: SharedPrefsStorageService;
 let visit: AccountVisit;
@@ -68,6 +68,16 @@ it('learns from answers that the clock of the device is wrong, and takes a slow 
     return Math.round((ServerClock.at() - Date.now()) / 60_000);
   };
   expect([await off(10), await off(-10), await off(-0.5)]).toEqual([10, -10, 0]);
+});
+
+it("doesn't take the clock of the server before for that of the one in force", async () => {
+  answer = () => ({ headers: { date: new Date(Date.now() + 600_000).toUTCString() } });
+  await ask();
+  const late = ask();
+  AccountVisit.current.next(new AccountVisit({ scopeId: 'ben', accountId: 'ben', serverId: 'yard' }));
+  const whileItIsOnItsWay = ServerClock.at(0);
+  await late;
+  expect([whileItIsOnItsWay, ServerClock.at(0)]).toEqual([0, 0]);
 });
 
 it.each<[FakeAnswer, object]>([

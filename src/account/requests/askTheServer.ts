@@ -3,12 +3,12 @@ import { Connectivity } from '../../network/Connectivity.ts';
 import { CustomerHttpPolicy } from '../../network/CustomerHttpPolicy.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { type ServerAnswer, whatCameBack } from '../../network/ServerAnswer.ts';
-import { ServerClock } from '../../network/ServerClock.ts';
 import { prefs, type SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { AccountVisit } from '../visit/AccountVisit.ts';
 import { CustomerApiClient } from './CustomerApiClient.ts';
 import { LastAnswers } from './LastAnswers.ts';
+import { ServerClock } from './ServerClock.ts';
 
 export interface Question {
   /** POST, if nothing is said. */
@@ -68,7 +68,10 @@ export async function askTheServer(path: string, question: Question = {}): Promi
     (response) => whatCameBack({ response }),
     (error) => failed(error, hasANetwork),
   );
-  if ('headers' in answer) ServerClock.heard(answer.headers.date);
+  if ('headers' in answer) {
+    last.cameAt = Date.now();
+    ServerClock.heard(visit, answer.headers.date);
+  }
   if (!hasGone()) return question.signal?.aborted ? { kind: 'dropped', why: 'cancelled' } : answer;
 
   // The refusal that ended the visit says why, and is told for as long as nobody else has come.

@@ -1,8 +1,8 @@
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { callForHelpText } from '../../messages/callForHelpText.ts';
 import { optionalInt } from '../../network/contractReaders.ts';
-import { ServerClock } from '../../network/ServerClock.ts';
 import type { ChatResult } from '../ChatResult.ts';
 import { act, notAsked, writeToChat } from './askTheChat.ts';
 import { scopeParams } from './scopeParams.ts';

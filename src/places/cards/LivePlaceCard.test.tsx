@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, render, screen } from '@testing-library/react';
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
-import { ServerClock } from '../../network/ServerClock.ts';
 import { LivePlaceCard } from './LivePlaceCard.tsx';
 import { lastKnown, timeLeft } from './livePlaceWords.ts';
 
@@ -47,10 +47,10 @@ it('counts down between the answers of the server, and offers to stop only what 
 
 it('knows the age of a place also where the clock of the device is wrong', () => {
   const now = Date.now();
-  onTestFinished(() => ServerClock.heard(new Date().toUTCString()));
+  onTestFinished(() => ServerClock.heard(null, new Date().toUTCString()));
   const wordsOf = (device: number, minutesAgo: number) => {
     vi.useFakeTimers({ now: now + device * 60_000 });
-    ServerClock.heard(new Date(now).toUTCString());
+    ServerClock.heard(null, new Date(now).toUTCString());
     const movedAt = new Date(now - minutesAgo * 60_000);
     const place = { ...share, secondsLeft: 900, latitude: 1, longitude: 1, movedAt };
     const { container, unmount } = render(<LivePlaceCard place={place} mine={false} />);

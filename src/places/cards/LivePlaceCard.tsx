@@ -1,7 +1,7 @@
 import EndedIcon from '~icons/material-symbols/location-off-outline-rounded';
 import SharingIcon from '~icons/material-symbols/share-location-rounded';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import type { LivePlace } from '../../messages/LivePlace.ts';
-import { ServerClock } from '../../network/ServerClock.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { appPanelColor } from '../../ui/theme/colourRules.ts';
 import { useNow } from '../../ui/useNow.ts';

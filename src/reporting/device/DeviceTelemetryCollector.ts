@@ -1,4 +1,5 @@
 import { PlatformPermissions } from '../../account/permissions/PlatformPermissions.ts';
+import { ServerClock } from '../../account/requests/ServerClock.ts';
 import { deviceInfoChannel } from '../../host/channels/deviceInfoChannel.ts';
 import { permissionsChannel } from '../../host/channels/permissionsChannel.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
@@ -7,7 +8,6 @@ import { lastKnownPosition, readPosition } from '../../host/readPosition.ts';
 import { versionToRead } from '../../host/versionToRead.ts';
 import { Connectivity } from '../../network/Connectivity.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
-import { ServerClock } from '../../network/ServerClock.ts';
 
 export type TelemetryRecord = JsonObject & { readonly latitude: number; readonly longitude: number };
 
