@@ -4,8 +4,8 @@ import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { CorvaneRinger } from '../host/channels/CorvaneRinger.ts';
-import type { LocalNotification } from '../host/notifications/LocalNotification.ts';
 import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 
 /** For tests: Jonas is signed in on a practice server of the test's own, on a phone whose notifications can be seen. */
 export async function alertsInTest() {
@@ -24,17 +24,11 @@ export async function alertsInTest() {
   }
   await switchTo('jonas');
 
-  const shade = new Map<number, LocalNotification>();
+  const shade = shadeInTest();
   /** The title of each showing, also of one that replaced another. */
   const posted: string[] = [];
   const notifications = { areAllowed: true };
   vi.spyOn(CorvaneRinger, 'chime').mockResolvedValue(true);
-  vi.spyOn(LocalNotifications, 'makeChannel').mockResolvedValue(true);
-  vi.spyOn(LocalNotifications, 'deleteChannel').mockResolvedValue();
-  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
-  vi.spyOn(LocalNotifications, 'showing').mockImplementation(async () =>
-    [...shade.values()].map(({ id, channel, payload = '' }) => ({ id, channelId: channel.id, payload })),
-  );
   vi.spyOn(LocalNotifications, 'show').mockImplementation(async (notification) => {
     if (!notifications.areAllowed) return false;
     shade.set(notification.id, notification);

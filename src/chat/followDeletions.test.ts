@@ -1,7 +1,7 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
-import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
@@ -12,16 +12,7 @@ it('knows a deleted message of a conversation that nobody has opened, and withdr
   const { visit } = await AccountInTest.start();
   const live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
-  const shade = new Map<number, string>();
-  vi.spyOn(LocalNotifications, 'makeChannel').mockResolvedValue(true);
-  vi.spyOn(LocalNotifications, 'deleteChannel').mockResolvedValue();
-  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
-  vi.spyOn(LocalNotifications, 'showing').mockImplementation(async () =>
-    [...shade].map(([id, payload]) => ({ id, payload, channelId: 'any' })),
-  );
-  vi.spyOn(LocalNotifications, 'show').mockImplementation(async ({ id, payload = '' }) =>
-    Boolean(shade.set(id, payload)),
-  );
+  const shade = shadeInTest();
   followDeletions(visit);
   for (const messageId of [7, 8])
     await SystemNotices.instance.show(AppAlert.of({ kind: 'message', title: 'Leave the hall', messageId }));

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { AccountInTest } from '../account/AccountInTest.fixture.ts';
 import { LiveStateService } from '../channel/live/LiveStateService.ts';
-import { LocalNotifications } from '../host/notifications/LocalNotifications.ts';
+import { shadeInTest } from '../host/notifications/shadeInTest.fixture.ts';
 import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { getIt } from '../services.ts';
@@ -14,16 +14,7 @@ it('withdraws the notification of a notice that was stopped, and has it read alo
   getIt.lazySingleton(LiveStateService, () => live);
   getIt.lazySingleton(TtsService, () => new TtsService(store));
   const stopped = vi.spyOn(TtsService.prototype, 'noticeWasStopped');
-  const shade = new Map<number, { title: string; payload: string }>();
-  vi.spyOn(LocalNotifications, 'makeChannel').mockResolvedValue(true);
-  vi.spyOn(LocalNotifications, 'deleteChannel').mockResolvedValue();
-  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
-  vi.spyOn(LocalNotifications, 'showing').mockImplementation(async () =>
-    [...shade].map(([id, { payload }]) => ({ id, payload, channelId: 'any' })),
-  );
-  vi.spyOn(LocalNotifications, 'show').mockImplementation(async ({ id, title, payload = '' }) =>
-    Boolean(shade.set(id, { title, payload })),
-  );
+  const shade = shadeInTest();
   followStops(visit);
   for (const noticeId of ['71', 'notice-72', ''])
     await SystemNotices.instance.show(

@@ -3,8 +3,7 @@ import '../../ui/texts/homeTexts.ts';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
-import type { LocalNotification } from '../../host/notifications/LocalNotification.ts';
-import { LocalNotifications } from '../../host/notifications/LocalNotifications.ts';
+import { shadeInTest } from '../../host/notifications/shadeInTest.fixture.ts';
 import { dismissPushedPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -28,11 +27,10 @@ export async function callsInTest() {
   aQuietChannel(api.store);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   const sounding = new Set<string>();
-  const shade = new Map<number, LocalNotification>();
   const voice = CallVoiceSession.instance;
   const here = {
     api,
-    shade,
+    shade: shadeInTest(),
     call: wireCall('ringing'),
     /** All that must not outlast a call. */
     held: () => [...sounding, ...(voice.room ? ['microphone'] : []), ActiveCallGuard.instance.busy.value],
@@ -50,8 +48,6 @@ export async function callsInTest() {
     vi.spyOn(AudioPlayerHelper, play).mockImplementation(() => void sounding.add(name));
     vi.spyOn(AudioPlayerHelper, stop).mockImplementation(() => void sounding.delete(name));
   }
-  vi.spyOn(LocalNotifications, 'show').mockImplementation(async (one) => !!shade.set(one.id, one));
-  vi.spyOn(LocalNotifications, 'cancel').mockImplementation(async (id) => void shade.delete(id));
   vi.spyOn(voice, 'prepare').mockResolvedValue(true);
   vi.spyOn(voice, 'start').mockImplementation(async (room) => {
     voice.room = room;
