@@ -3,15 +3,13 @@ import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
-import type { ShownNotification } from '../host/notifications/LocalNotification.ts';
 import type { ChatScope } from '../messages/ChatScope.ts';
 import type { ConversationId } from '../messages/ConversationId.ts';
 import { InFlight } from '../network/InFlight.ts';
-import type { NoticeRoute } from '../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../notifications/SystemNotices.ts';
 import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
-import type { UnreadByScope } from './requests/unreadCounts.ts';
+import { nothingWaitsIn, type UnreadByScope } from './requests/unreadCounts.ts';
 
 /** `notAsked`: the person may not open any chat. */
 type UnreadAnswer = 'answered' | 'failed' | 'notAsked';
@@ -63,28 +61,20 @@ export class ChatUnreadStore {
       return 'notAsked';
     }
     const { generation } = this;
+    const channelId = activeChannel(prefs());
     const shown = SystemNotices.instance.showing().catch(() => []);
-    const result = await this.service.unreadCounts(activeChannel(prefs()));
+    const result = await this.service.unreadCounts(channelId);
     if (result.kind !== 'ok') return 'failed';
     if (generation === this.generation) {
       const { byScope, byGroup } = result.value;
       if (byGroup) this.applyToGroups(byGroup);
       if (byScope) this.apply(byScope);
-      if (byScope) void this.clearWhatWasReadElsewhere(await shown);
+      // On another device, and maybe before this one had counted it.
+      void SystemNotices.instance.clearRead(await shown, (conversation) =>
+        nothingWaitsIn(conversation, result.value, channelId),
+      );
     }
     return 'answered';
-  }
-
-  /** On another device, and maybe before this one had counted it. */
-  private async clearWhatWasReadElsewhere(shown: readonly ShownNotification[]): Promise<void> {
-    if (shown.length === 0) return;
-    const isRead = ({ scope, channel, group }: NoticeRoute) =>
-      scope === 'group'
-        ? !this.unreadByGroup.value.get(group ?? 0)
-        : scope !== null &&
-          (scope !== 'channel' || channel === activeChannel(prefs())) &&
-          !this.howMany(scope);
-    await SystemNotices.instance.clearRead(shown, isRead);
   }
 
   /** What waits in the other groups stays. */

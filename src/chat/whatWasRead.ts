@@ -5,6 +5,7 @@ import { prefs } from '../storage/SharedPrefsStorageService.ts';
 import { valueOrNull } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import { waitingIn } from './PrivateConversation.ts';
+import { nothingWaitsIn } from './requests/unreadCounts.ts';
 
 /** Asks the server in which conversations nothing waits to be read. Where it doesn't say, something does. */
 export async function whatWasRead(visit: AccountVisit): Promise<(conversation: ConversationId) => boolean> {
@@ -14,11 +15,8 @@ export async function whatWasRead(visit: AccountVisit): Promise<(conversation: C
     chat.conversations().then(valueOrNull),
     chat.unreadCounts(channelId).then(valueOrNull),
   ]);
-  return (conversation) => {
-    const { scope } = conversation;
-    if (scope === 'private') return rows !== null && waitingIn(rows, conversation.peer) === 0;
-    if (scope === 'group') return counts?.byGroup != null && !counts.byGroup.get(conversation.groupId);
-    if (scope === 'channel' && conversation.channelId !== channelId) return false;
-    return counts?.byScope != null && !counts.byScope[scope];
-  };
+  return (conversation) =>
+    conversation.scope === 'private' && rows
+      ? waitingIn(rows, conversation.peer) === 0
+      : counts !== null && nothingWaitsIn(conversation, counts, channelId);
 }

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import { readJson } from '../host/readers.ts';
-import type { AppAlert } from '../messages/alerts/AppAlert.ts';
+import { AppAlert } from '../messages/alerts/AppAlert.ts';
 import { type ChatScope, readChatScope } from '../messages/ChatScope.ts';
 import { type ConversationId, placeOf } from '../messages/ConversationId.ts';
 import { intAt, orNull } from '../messages/fields.ts';
@@ -111,19 +111,12 @@ export const NoticeRoute = {
   /** Null where it leads to none. */
   conversationOf({ target, scope, person, group, channel, system }: NoticeRoute): ConversationId | null {
     if (target !== 'privateChat' && target !== 'chatSection') return null;
-    const where = scope ?? (target === 'privateChat' ? 'private' : null);
-    switch (where) {
-      case null:
-      case 'team':
-      case 'branch':
-        return where && { scope: where };
-      case 'group':
-        return { scope: where, groupId: group ?? 0 };
-      case 'channel':
-        return { scope: where, channelId: channel?.trim() ?? '' };
-      case 'private':
-        return { scope: where, peer: system || !isAnId(person) ? 'system' : person };
-    }
+    return AppAlert.conversationOf({
+      scope: scope ?? (target === 'privateChat' ? 'private' : null),
+      actorUserId: system ? null : person,
+      groupId: group,
+      channelId: channel,
+    });
   },
 
   /** Whether reading this conversation settles the route's notification. That of a group chat stays. */

@@ -75,11 +75,16 @@ export class SystemNotices {
   }
 
   /** Withdraws those that showed before. One that has changed since tells of a message that has just come. */
-  clearRead(before: readonly ShownNotification[], isRead: (route: NoticeRoute) => boolean): Promise<void> {
+  async clearRead(
+    before: readonly ShownNotification[],
+    isRead: (conversation: ConversationId) => boolean,
+  ): Promise<void> {
+    if (before.length === 0) return;
     const known = new Set(before.map(({ payload }) => payload));
-    return this.withdrawMessages(
-      (route, { payload }) => route !== null && known.has(payload) && isRead(route),
-    );
+    await this.withdrawMessages((route, { payload }) => {
+      const conversation = route && NoticeRoute.conversationOf(route);
+      return conversation !== null && known.has(payload) && isRead(conversation);
+    });
   }
 
   /** The wake id of the colleague's SOS that stands in a notification for this account; empty for none. */

@@ -2,7 +2,6 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { whatWasRead } from '../../chat/whatWasRead.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
-import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -49,10 +48,7 @@ export class LeftToAToast {
       if (conversation && isRead(conversation)) this.wasSeen(alert);
     }
     AppNotifications.instance.lookAgain();
-    await SystemNotices.instance.clearRead(shown, (route) => {
-      const conversation = NoticeRoute.conversationOf(route);
-      return conversation !== null && isRead(conversation);
-    });
+    await SystemNotices.instance.clearRead(shown, isRead);
   }
 
   /** Also in the store, since the app may be killed. */

@@ -1,6 +1,7 @@
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject } from '../../host/readers.ts';
 import { type ChatScope, chatScopes } from '../../messages/ChatScope.ts';
+import type { ConversationId } from '../../messages/ConversationId.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { readFromChat } from './askTheChat.ts';
 import { oneSystemThread } from './scopeParams.ts';
@@ -20,6 +21,18 @@ export function unreadCounts(visit: AccountVisit, channelId: string) {
     const groups = readObject(data.groups);
     return { byScope: byScope(readObject(data.unread) ?? {}), byGroup: groups && byGroup(groups) };
   });
+}
+
+/** `channelId`: the channel that they were asked for. Where the server doesn't say, something waits. */
+export function nothingWaitsIn(
+  conversation: ConversationId,
+  { byScope, byGroup }: UnreadCounts,
+  channelId: string,
+): boolean {
+  const { scope } = conversation;
+  if (scope === 'group') return byGroup !== null && !byGroup.get(conversation.groupId);
+  if (scope === 'channel' && conversation.channelId !== channelId) return false;
+  return byScope !== null && !byScope[scope];
 }
 
 function byScope(unread: JsonObject): UnreadByScope | null {

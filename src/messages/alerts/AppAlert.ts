@@ -47,6 +47,8 @@ export interface AppAlert {
   readonly messageId: number;
 }
 
+type NamesAConversation = Pick<AppAlert, 'scope' | 'actorUserId' | 'groupId' | 'channelId'>;
+
 const blank: Omit<AppAlert, 'kind' | 'title'> = {
   body: '',
   wakeId: '',
@@ -100,7 +102,7 @@ export const AppAlert = {
   },
 
   /** Null where no chat message is behind it. */
-  conversationOf({ scope, actorUserId, groupId, channelId }: AppAlert): ConversationId | null {
+  conversationOf({ scope, actorUserId, groupId, channelId }: NamesAConversation): ConversationId | null {
     switch (scope) {
       case null:
       case 'team':
@@ -111,7 +113,7 @@ export const AppAlert = {
       case 'group':
         return { scope, groupId: groupId ?? 0 };
       case 'channel':
-        return { scope, channelId: channelId ?? '' };
+        return { scope, channelId: channelId?.trim() ?? '' };
     }
   },
 
