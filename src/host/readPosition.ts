@@ -1,8 +1,8 @@
-import { Observable } from 'rxjs';
+import { filter, map, Observable, takeWhile } from 'rxjs';
 import { appLifecycle } from './appLifecycle.ts';
 import { browserPermission } from './browserPermission.ts';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
-import type { PositionFix } from './PositionFix.ts';
+import { PositionFix } from './PositionFix.ts';
 
 /**
  * `refused`: the app may not, or not yet. `notFound`: the device finds no place just now, and may a moment later.
@@ -100,6 +100,14 @@ export function watchPosition({
     watch().catch(() => watcher.next(none('notFound')));
   });
 }
+
+/** Each place that is found, until one is exact: the first is often a mast's, kilometres off. */
+export const searchPosition = (): Observable<PositionFix> =>
+  watchPosition({ accuracy: 'high' }).pipe(
+    map(({ fix }) => fix),
+    filter((fix) => fix !== null),
+    takeWhile((fix) => !PositionFix.isExact(fix), true),
+  );
 
 /** Where the device was found last, however long ago. Asks nobody and starts no search. */
 export async function lastKnownPosition({ timeout = 600 } = {}): Promise<PositionFix | null> {

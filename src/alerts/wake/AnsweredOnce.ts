@@ -195,9 +195,7 @@ export class AnsweredOnce {
   private async adopt(): Promise<void> {
     const { store, scopeId } = this;
     if (store.getStringValue(keys.owner) === scopeId) return;
-    const dropped = this.isAnothers
-      ? [keys.cursor, keys.floor, keys.answered, keys.leftToToasts, keys.yetToSee]
-      : [];
+    const dropped = this.isAnothers ? Object.values(keys).filter((key) => key !== keys.owner) : [];
     await Promise.all([store.removeKeys(dropped), store.setStringValue(keys.owner, scopeId)]);
   }
 }

@@ -3,12 +3,10 @@ import {
   firstValueFrom,
   from,
   lastValueFrom,
-  map,
   merge,
   of,
   scan,
   takeUntil,
-  takeWhile,
   timeout,
   timer,
 } from 'rxjs';
@@ -19,7 +17,7 @@ import {
   askToReadPosition,
   lastKnownPosition,
   readPosition,
-  watchPosition,
+  searchPosition,
 } from '../../host/readPosition.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 
@@ -39,13 +37,10 @@ export async function whereTheyAre(): Promise<Position> {
   return { ...spotOf(PositionFix.isFarOff(fix) ? await bestUntil(until, fix) : fix), isLive: true };
 }
 
-/** The first is often a mast's, and in a chat nothing corrects it later. */
+/** In a chat nothing corrects the first one later. */
 function bestUntil(end: Date, first: PositionFix): Promise<PositionFix> {
-  const better = watchPosition({ accuracy: 'high' }).pipe(
-    map(({ fix }) => fix),
-    filter((fix) => fix !== null),
+  const better = searchPosition().pipe(
     scan((best, fix) => (fix.accuracyMetres < best.accuracyMetres ? fix : best), first),
-    takeWhile((best) => !PositionFix.isExact(best), true),
     // Out of sight, nothing more is found.
     takeUntil(merge(timer(end), appLifecycle.pipe(filter((now) => now !== 'resumed')))),
   );

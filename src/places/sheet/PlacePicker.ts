@@ -1,19 +1,8 @@
-import {
-  BehaviorSubject,
-  EMPTY,
-  filter,
-  from,
-  fromEvent,
-  map,
-  merge,
-  mergeMap,
-  Subscription,
-  takeWhile,
-} from 'rxjs';
+import { BehaviorSubject, EMPTY, filter, from, fromEvent, merge, mergeMap, Subscription } from 'rxjs';
 import { appCameBack } from '../../host/appLifecycle.ts';
 import { browserPermission } from '../../host/browserPermission.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
-import { watchPosition } from '../../host/readPosition.ts';
+import { searchPosition } from '../../host/readPosition.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
 import type { GeoPoint } from '../GeoPoint.ts';
 
@@ -94,14 +83,11 @@ export class PlacePicker {
     return place && { latitude: place.latitude, longitude: place.longitude, forSeconds };
   }
 
-  /** The first place is often a mast's, kilometres off, and whoever gets it takes it for exact. */
+  /** Whoever gets a place takes it for exact. */
   private searchOn(): void {
-    const better = watchPosition({ accuracy: 'high' }).pipe(
-      map(({ fix }) => fix),
-      filter((fix) => fix !== null && PositionFix.isNewsAfter(fix, this.state.value.whereIAm)),
-      takeWhile((fix) => !PositionFix.isSure(fix), true),
-    );
-    this.search = better.subscribe((whereIAm) => this.update({ whereIAm, lastKnownAt: null }));
+    this.search = searchPosition()
+      .pipe(filter((fix) => PositionFix.isNewsAfter(fix, this.state.value.whereIAm)))
+      .subscribe((whereIAm) => this.update({ whereIAm, lastKnownAt: null }));
     this.running.add(this.search);
   }
 
