@@ -5,7 +5,7 @@ import { keyOf } from '../../messages/ConversationId.ts';
 import { clientKeyFor } from '../../messages/clientKeyFor.ts';
 import { mayBeKept } from '../../messages/mediaOf.ts';
 import { newSendKey } from '../../messages/newSendKey.ts';
-import { pause } from '../../network/pause.ts';
+import { quietly } from '../../network/quietly.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { whyItMayNotBeSent } from './AttachmentOptions.ts';
@@ -106,6 +106,6 @@ export class SendingTogether {
     const store = ChatMediaStore.of(this.thread.visit);
     const sent = this.thread.state.value.messages.filter((message) => standsInFor(send, message));
     const reads = sent.map(({ media }) => media && mayBeKept(media) && store.read(media, 'thumb'));
-    await Promise.race([Promise.all(reads), pause(longestWarmUp)]);
+    await quietly(() => Promise.all(reads), longestWarmUp);
   }
 }

@@ -1,15 +1,4 @@
-import {
-  filter,
-  firstValueFrom,
-  from,
-  lastValueFrom,
-  merge,
-  of,
-  scan,
-  takeUntil,
-  timeout,
-  timer,
-} from 'rxjs';
+import { filter, lastValueFrom, merge, scan, takeUntil, timer } from 'rxjs';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
@@ -19,6 +8,7 @@ import {
   readPosition,
   searchPosition,
 } from '../../host/readPosition.ts';
+import { pause } from '../../network/pause.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
 
 type Position = CallForHelp['position'];
@@ -55,7 +45,5 @@ function storedPlace(): Position {
 }
 
 /** Somebody in trouble may never answer the question. */
-function mayReadPosition(): Promise<boolean> {
-  const answer = from(askToReadPosition().catch(() => false));
-  return firstValueFrom(answer.pipe(timeout({ first: atMost, with: () => of(false) })));
-}
+const mayReadPosition = (): Promise<boolean> =>
+  Promise.race([askToReadPosition(), pause(atMost).then(() => false)]).catch(() => false);

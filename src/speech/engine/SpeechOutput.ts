@@ -4,6 +4,7 @@ import { deviceSpeech } from '../../host/speech/deviceSpeech.ts';
 import { withHyphens } from '../../host/speech/deviceTagFor.ts';
 import type { TextToSpeech } from '../../host/speech/TextToSpeech.ts';
 import { messageLanguageNamed } from '../../messages/languageTags.ts';
+import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
@@ -50,7 +51,7 @@ export class SpeechOutput {
   constructor(store: Store, options: SpeechOutputOptions = {}) {
     this.store = store;
     this.now = options.now ?? (() => Date.now());
-    this.wait = options.wait ?? ((ms) => new Promise((resolve) => setTimeout(resolve, ms)));
+    this.wait = options.wait ?? pause;
     this.device = options.device ?? deviceSpeech();
     this.engine = new PhoneTtsEngine(this.device);
     this.voices = new DeviceVoices(this.engine, this.now);
