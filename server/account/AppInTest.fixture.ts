@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import axios from 'axios';
+import type { SharedPrefsStorageService } from '../../src/storage/SharedPrefsStorageService.ts';
 import type { PracticeServer } from '../PracticeServer.ts';
 
 /** For tests: the app on a device of its own, as far as the server sees it. */
@@ -53,6 +54,15 @@ export class AppInTest {
 
   renew() {
     return this.enter('/session/refresh', { refresh_token: this.refreshToken });
+  }
+
+  /** From now on, the app's own clients ask this server in the name of whoever is in here. */
+  async handOverTo(store: SharedPrefsStorageService): Promise<void> {
+    const { server, panelCode, token } = this;
+    Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
+    await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
+    await store.setStringValue('active_customer_panel_code', panelCode);
+    await store.setSecureStringValue('api_token', token);
   }
 
   /** What holds as long as the session does. */

@@ -1,30 +1,24 @@
-import axios from 'axios';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { GuestVisit } from '../../src/account/guests/GuestVisit.ts';
 import { ActiveRestrictionStore } from '../../src/account/rights/ActiveRestriction.ts';
 import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
-import { newDevice, serverProfile } from '../../src/account/session/newDevice.fixture.ts';
 import { PasswordChangeService } from '../../src/account/session/PasswordChangeService.ts';
 import { WhyTheSessionEnded } from '../../src/account/WhyTheSessionEnded.ts';
 import { personCalled } from '../organisation/people.ts';
 import { PracticeServer } from '../PracticeServer.ts';
+import { newDeviceOn } from './newDeviceOn.fixture.ts';
 import { resetPassword } from './verbs.fixture.ts';
 
 /** The app's own client, with the app's own storage, on the server that stands in for a customer's. */
 let server: PracticeServer;
-let device: Awaited<ReturnType<typeof newDevice>>;
+let device: Awaited<ReturnType<typeof newDeviceOn>>;
 
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   server = await PracticeServer.start({ port: 0 });
-  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
-  device = await newDevice();
-  const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
-  await device.servers.saveServers([profile]);
-  await device.servers.setActiveServer(profile);
+  device = await newDeviceOn(server);
 });
 afterEach(async () => {
-  delete axios.defaults.httpsAgent;
   await server.stop();
 });
 

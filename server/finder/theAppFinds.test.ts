@@ -1,20 +1,19 @@
-import axios from 'axios';
 import { filter, firstValueFrom, skip } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../../src/account/CustomerAccountScope.ts';
 import { AppPermissions } from '../../src/account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../src/account/rights/AppPermissionsController.ts';
-import { newDevice, serverProfile } from '../../src/account/session/newDevice.fixture.ts';
 import { AccountVisit } from '../../src/account/visit/AccountVisit.ts';
 import { type FinderState, TeammateFinder } from '../../src/map/finder/TeammateFinder.ts';
 import { OfflinePayloadQueue } from '../../src/network/OfflinePayloadQueue.ts';
 import { ObservationRecorder } from '../../src/places/ObservationRecorder.ts';
+import { newDeviceOn } from '../account/newDeviceOn.fixture.ts';
 import { putOnTheMap } from '../map/verbs.fixture.ts';
 import { personCalled } from '../organisation/people.ts';
 import { PracticeServer } from '../PracticeServer.ts';
 
 let server: PracticeServer;
-let device: Awaited<ReturnType<typeof newDevice>>;
+let device: Awaited<ReturnType<typeof newDeviceOn>>;
 const opened: TeammateFinder[] = [];
 const geolocation = { watchPosition: vi.fn(() => 7), clearWatch: vi.fn() };
 const permissions = { query: async () => ({ state: 'granted' }) };
@@ -23,11 +22,7 @@ beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   vi.clearAllMocks();
   server = await PracticeServer.start({ port: 0, voice: false });
-  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
-  device = await newDevice();
-  const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
-  await device.servers.saveServers([profile]);
-  await device.servers.setActiveServer(profile);
+  device = await newDeviceOn(server);
   await signIn('amara');
   vi.stubGlobal('navigator', { geolocation, permissions, locks: navigator.locks });
   vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
@@ -36,7 +31,6 @@ afterEach(async () => {
   for (const finder of opened.splice(0)) finder.stop();
   vi.useRealTimers();
   vi.unstubAllGlobals();
-  delete axios.defaults.httpsAgent;
   await server.stop();
 });
 

@@ -1,4 +1,3 @@
-import axios from 'axios';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { PersonPictureStore } from '../../src/account/pictures/PersonPictureStore.ts';
 import { CustomerProfileService } from '../../src/account/profile/CustomerProfileService.ts';
@@ -20,7 +19,7 @@ let amara: Person;
 async function signIn(handle: string): Promise<void> {
   const app = new AppInTest(server);
   await app.signIn(handle);
-  await store.setSecureStringValue('api_token', app.token);
+  await app.handOverTo(store);
 }
 
 beforeAll(async () => {
@@ -30,17 +29,12 @@ beforeAll(async () => {
 beforeEach(async () => {
   vi.spyOn(Connectivity, 'current').mockReturnValue('wifi');
   server = await PracticeServer.start({ port: 0, voice: false });
-  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
-  await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   await signIn('amara');
   service = new CustomerProfileService(store);
   amara = personCalled(server.organisation, 'amara');
 });
 afterEach(() => server.stop());
-afterAll(() => {
-  delete axios.defaults.httpsAgent;
-  getIt.clear();
-});
+afterAll(() => getIt.clear());
 
 const jpeg = (text: string) => new Blob([text]);
 const checkProfiles = () => {

@@ -1,4 +1,3 @@
-import axios from 'axios';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { AppInTest } from '../../server/account/AppInTest.fixture.ts';
 import { closeChatMenu, restrict, writes } from '../../server/chat/verbs.fixture.ts';
@@ -26,10 +25,7 @@ beforeEach(async () => {
   const jonas = new AppInTest(server);
   await jonas.signIn('jonas');
   chat = await AccountInTest.start();
-  Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
-  await chat.store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
-  await chat.store.setStringValue('active_customer_panel_code', jonas.panelCode);
-  await chat.store.setSecureStringValue('api_token', jonas.token);
+  await jonas.handOverTo(chat.store);
   service = new CustomerChatService(chat.visit);
 });
 

@@ -1,7 +1,7 @@
-import axios from 'axios';
 import { AsyncSubject, firstValueFrom } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import '../ui/texts/homeTexts.ts';
+import { newDeviceOn } from '../../server/account/newDeviceOn.fixture.ts';
 import { colleagueCalls } from '../../server/calls/verbs.fixture.ts';
 import type { Disturbance } from '../../server/Disturbances.ts';
 import { putOnTheMap } from '../../server/map/verbs.fixture.ts';
@@ -9,7 +9,6 @@ import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { MemberInTest } from '../../server/voice/MemberInTest.fixture.ts';
 import { PermissionSheets } from '../account/permissions/PermissionSheets.tsx';
-import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
 import { LocationInTest } from '../host/LocationInTest.fixture.ts';
 import { readPosition } from '../host/readPosition.ts';
@@ -47,11 +46,7 @@ async function joinChannel() {
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   server = await PracticeServer.start({ port: 0 });
-  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
-  const phone = await newDevice();
-  const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
-  await phone.servers.saveServers([profile]);
-  await phone.servers.setActiveServer(profile);
+  const phone = await newDeviceOn(server);
   await phone.repository.login({
     loginIdentifier: 'amara',
     password: 'clearskies',
@@ -78,7 +73,6 @@ afterEach(async () => {
   map.close();
   vi.useRealTimers();
   vi.restoreAllMocks();
-  delete axios.defaults.httpsAgent;
   await server.stop();
 });
 

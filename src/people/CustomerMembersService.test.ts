@@ -1,6 +1,6 @@
-import axios from 'axios';
 import { Subject, Subscription } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { newDeviceOn } from '../../server/account/newDeviceOn.fixture.ts';
 import { personCalled } from '../../server/organisation/people.ts';
 import { PracticeServer } from '../../server/PracticeServer.ts';
 import { addVolunteers } from '../../server/people/verbs.fixture.ts';
@@ -8,7 +8,6 @@ import { MemberInTest } from '../../server/voice/MemberInTest.fixture.ts';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { PersonPictureStore } from '../account/pictures/PersonPictureStore.ts';
 import { MyAccount } from '../account/profile/MyAccount.ts';
-import { newDevice, serverProfile } from '../account/session/newDevice.fixture.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { noCallsOnAChannel } from '../calls/noCallsOnAChannel.ts';
 import { KnownRanks } from '../channel/KnownRanks.ts';
@@ -25,7 +24,7 @@ import { lastDirectory } from './lastDirectory.ts';
 import { people } from './start.ts';
 
 let server: PracticeServer;
-let device: Awaited<ReturnType<typeof newDevice>>;
+let device: Awaited<ReturnType<typeof newDeviceOn>>;
 let service: CustomerMembersService;
 let live: LiveStateService;
 
@@ -36,11 +35,7 @@ const branch = () => lastDirectory.value?.branch.map(({ id }) => id) ?? [];
 beforeEach(async () => {
   vi.spyOn(console, 'debug').mockImplementation(() => {});
   server = await PracticeServer.start({ port: 0 });
-  Object.assign(axios.defaults, { httpsAgent: server.agent, adapter: 'http' });
-  device = await newDevice();
-  const profile = { ...serverProfile('practice'), baseUrl: `${server.origin}/api/customer/v1` };
-  await device.servers.saveServers([profile]);
-  await device.servers.setActiveServer(profile);
+  device = await newDeviceOn(server);
   service = new CustomerMembersService(device.store);
   live = new LiveStateService();
   getIt.lazySingleton(LiveStateService, () => live);
@@ -51,7 +46,6 @@ afterEach(async () => {
   vi.restoreAllMocks();
   AccountVisit.current.value?.end();
   AccountVisit.current.next(null);
-  delete axios.defaults.httpsAgent;
   await server.stop();
 });
 

@@ -1,4 +1,3 @@
-import axios from 'axios';
 import { firstValueFrom, NEVER } from 'rxjs';
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AppInTest } from '../../../server/account/AppInTest.fixture.ts';
@@ -39,10 +38,7 @@ beforeEach(async () => {
   await jonas.signIn('jonas');
   app = await AccountInTest.start();
   channel = aQuietChannel(app.store);
-  Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
-  await app.store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
-  await app.store.setStringValue('active_customer_panel_code', jonas.panelCode);
-  await app.store.setSecureStringValue('api_token', jonas.token);
+  await jonas.handOverTo(app.store);
   server.organisation.invitations = [];
   [notice, said, opened] = [null, [], []];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((text) => void said.push(text));

@@ -1,4 +1,3 @@
-import axios from 'axios';
 import { onTestFinished, vi } from 'vitest';
 import { AppInTest } from '../../../../server/account/AppInTest.fixture.ts';
 import { PracticeServer } from '../../../../server/PracticeServer.ts';
@@ -9,8 +8,6 @@ import { signedInPrefs } from '../../../account/signedInPrefs.fixture.ts';
 export async function serverSpeechInTest() {
   const server = await PracticeServer.start({ port: 0, voice: false });
   const store = await signedInPrefs();
-  Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
-  await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
   vi.spyOn(console, 'debug').mockReturnValue();
   onTestFinished(() => {
     vi.restoreAllMocks();
@@ -21,8 +18,7 @@ export async function serverSpeechInTest() {
     const app = new AppInTest(server);
     await app.signIn(who);
     await CustomerAccountScope.setActiveAccountForServer(store, who, 'harbour');
-    await store.setStringValue('active_customer_panel_code', app.panelCode);
-    await store.setSecureStringValue('api_token', app.token);
+    await app.handOverTo(store);
   }
   await signIn('jonas');
 
