@@ -4,6 +4,7 @@ import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { parseInteger } from '../../network/contractReaders.ts';
+import { pause } from '../../network/pause.ts';
 import { type Heard, mayHaveBeenDone } from '../../network/ServerAnswer.ts';
 import { type Transfer, TransferTurns } from '../../network/TransferTurns.ts';
 import { isInReach } from '../requests/isInReach.ts';
@@ -26,8 +27,9 @@ export interface Unanswered {
 const longestConnecting = 15_000;
 /** What has left the page may still wait in the device: on a weak line that is a good part of a picture. */
 const longestAnswering = 60_000;
-/** Of what waits for a line, and then loses it on the way. */
-const mostTries = 3;
+/** Of what waits for a line, and then gets no answer. Each pause between them is twice as long as the one before. */
+const mostTries = 6;
+const firstPause = 5_000;
 
 const notBegun = { kind: 'offline' } as const;
 
@@ -60,7 +62,13 @@ export async function upload(
   const inReach = isInReach(visit);
   for (let tries = 0; ; ) {
     // Before it takes a turn, so that it holds up nothing else.
-    if (onWait) await untilInReach(inReach, signal, onWait);
+    if (onWait && !inReach.value) {
+      onWait(true);
+      // The server may be in trouble with this alone, and answer everything else.
+      if (tries > 0) await pause(firstPause * 2 ** (tries - 1), signal);
+      await untilInReach(inReach, signal);
+      onWait(false);
+    }
     const answer = await TransferTurns.instance.take({ way: 'up', size }, signal, async () => {
       const isTheirs = !to || (await places.isTheirs(to)) === 'yes';
       const mustWait = onWait && !inReach.value;
@@ -73,22 +81,15 @@ export async function upload(
     const isStill = onWait && answer.kind === 'timedOut';
     if (answer.kind !== 'offline' && answer.kind !== 'unanswered' && !isStill) return answer;
     inReach.next(false);
-    // What only waited for its turn while the line was lost has not tried yet.
-    if (answer !== notBegun) tries++;
+    if (answer.kind !== 'offline') tries++;
     if (!onWait || tries === mostTries) return answer;
   }
 }
 
-async function untilInReach(
-  inReach: BehaviorSubject<boolean>,
-  signal: AbortSignal,
-  onWait: (waits: boolean) => void,
-): Promise<void> {
-  if (inReach.value || signal.aborted) return;
-  onWait(true);
+async function untilInReach(inReach: BehaviorSubject<boolean>, signal: AbortSignal): Promise<void> {
+  if (signal.aborted) return;
   const found = inReach.pipe(filter(Boolean), takeUntil(fromEvent(signal, 'abort')));
   await firstValueFrom(found, { defaultValue: false });
-  onWait(false);
 }
 
 /** Connecting, sending and answering each have their own time: a slow line is not a silent server. */
