@@ -80,6 +80,9 @@ export const AvatarChoices = {
 
   waiting: ({ state }: AvatarChoices): boolean => state === 'pending',
   bioIsWaiting: ({ bioWaitingText }: AvatarChoices): boolean => bioWaitingText.trim() !== '',
+  /** What the person last wrote about themselves, also while a manager has yet to read it. */
+  bioOnFile: ({ bio, bioWaitingText }: AvatarChoices): string =>
+    bioWaitingText.trim() ? bioWaitingText : bio,
 };
 
 /** The pictures of a list by their ids; what has none is left out. */

@@ -1,10 +1,13 @@
 import axios from 'axios';
-import { afterAll, beforeEach, expect, it } from 'vitest';
-import { answering, type FakeAnswer } from '../../network/answering.fixture.ts';
+import { afterAll, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { answering } from '../../network/answering.fixture.ts';
+import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemoteDataSource.ts';
 import { signedInPrefs } from '../signedInPrefs.fixture.ts';
 import { CustomerProfileService } from './CustomerProfileService.ts';
+import { MyAccount } from './MyAccount.ts';
 
 const usual = axios.defaults.adapter;
 let store: SharedPrefsStorageService;
@@ -18,7 +21,7 @@ afterAll(() => {
   if (usual) axios.defaults.adapter = usual;
 });
 
-const answer = (make: () => FakeAnswer | Promise<FakeAnswer>) => {
+const answer = (make: Parameters<typeof answering>[0]) => {
   axios.defaults.adapter = answering(make);
 };
 
@@ -38,4 +41,22 @@ it.each([
 ])('a new name that the server answers with waiting %j', async (waiting, isWaiting) => {
   answer(() => ({ data: { data: { display_name: 'Ada', waiting } } }));
   expect(await service.setDisplayName('Ada L.')).toMatchObject({ waiting: isWaiting, displayName: 'Ada' });
+});
+
+it('a change whose answer got lost twice is looked up', async () => {
+  const { standing } = MyAccount.instance;
+  onTestFinished(() => standing.next({ ...standing.value, displayName: '' }));
+  const listChannels = async () => standing.next({ ...standing.value, displayName: 'Ada L.' });
+  getIt.lazySingleton(CustomerAuthRemoteDataSource, () =>
+    Object.assign(Object.create(CustomerAuthRemoteDataSource.prototype), { listChannels }),
+  );
+  answer(({ url }) =>
+    url === '/profile/pictures'
+      ? { data: { data: { bio: { waiting_text: 'Gate two' } } } }
+      : { fails: 'ETIMEDOUT' },
+  );
+  expect(await service.setDisplayName('Ada L.')).toMatchObject({ saved: true, displayName: 'Ada L.' });
+  expect(await service.setDisplayName('Ada M.')).toMatchObject({ saved: false, unsure: true });
+  expect(await service.setBio('Gate two')).toMatchObject({ saved: true, waiting: true });
+  expect(await service.setBio('Gate six')).toMatchObject({ saved: false, unsure: true });
 });

@@ -1,5 +1,6 @@
 import { readList, readObject, readText } from '../../host/readers.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
+import { quietly } from '../../network/quietly.ts';
 import {
   type Answered,
   bodyOfSuccess,
@@ -7,13 +8,16 @@ import {
   mayHaveBeenDone,
   type ServerAnswer,
 } from '../../network/ServerAnswer.ts';
+import { getIt } from '../../services.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { CustomerAccountScope } from '../CustomerAccountScope.ts';
 import { PersonPictureStore } from '../pictures/PersonPictureStore.ts';
 import { askTheServer } from '../requests/askTheServer.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
+import { CustomerAuthRemoteDataSource } from '../session/CustomerAuthRemoteDataSource.ts';
 import { AccountEvent } from './AccountEvent.ts';
 import { AvatarChoices, MyPicture, pictureIds } from './AvatarChoices.ts';
+import { MyAccount } from './MyAccount.ts';
 
 /** What came of a change that a manager may have to look at first. All false: the server would not take it. */
 export interface BioOutcome {
@@ -71,6 +75,7 @@ export class CustomerProfileService {
     const wanted = name.trim();
     const answer = wanted ? await this.change('/profile/name', { display_name: wanted }) : null;
     const outcome = outcomeOf(answer);
+    if (outcome.unsure && (await isCalled(wanted))) return { ...found, displayName: wanted };
     const data = dataOf(answer);
     return {
       ...outcome,
@@ -80,8 +85,14 @@ export class CustomerProfileService {
   }
 
   async setBio(text: string): Promise<BioOutcome> {
-    const answer = await this.change('/profile/bio', { bio: text.trim() });
-    return { ...outcomeOf(answer), waiting: dataOf(answer)?.waiting === true };
+    const bio = text.trim();
+    const answer = await this.change('/profile/bio', { bio });
+    const outcome = outcomeOf(answer);
+    const now = outcome.unsure ? await this.wholeProfile() : null;
+    if (now && AvatarChoices.bioOnFile(now) === bio) {
+      return { ...found, waiting: AvatarChoices.bioIsWaiting(now) };
+    }
+    return { ...outcome, waiting: dataOf(answer)?.waiting === true };
   }
 
   // What these give is null when nobody knows whether the server did it.
@@ -201,6 +212,15 @@ export class CustomerProfileService {
     const token = await this.store.getSecureStringValue('api_token').catch(() => null);
     return token?.trim() ? token : null;
   }
+}
+
+/** No answer came, and the server has it all the same. */
+const found: BioOutcome = { saved: true, waiting: false, refused: false, offline: false, unsure: false };
+
+/** The server tells the person's name with their channels. */
+async function isCalled(name: string): Promise<boolean> {
+  await quietly(() => getIt.get(CustomerAuthRemoteDataSource).listChannels());
+  return MyAccount.instance.standing.value.displayName.trim() === name;
 }
 
 const isDone = (answer: ServerAnswer | null): answer is Answered =>

@@ -16,7 +16,7 @@ import { useValue } from '../../ui/useValue.ts';
 import { AboutYouPreview, type PreviewFacts } from './AboutYouPreview.tsx';
 import { ProfileNote } from './ProfileNote.tsx';
 import styles from './profileSheets.module.css';
-import { type AboutYouResult, bioOnFile, longestName, saveAboutYou } from './saveAboutYou.ts';
+import { type AboutYouResult, longestName, saveAboutYou } from './saveAboutYou.ts';
 import { useOwnProfile } from './useOwnProfile.ts';
 
 interface AboutYouSheetProps extends PreviewFacts {
@@ -35,7 +35,7 @@ export function AboutYouSheet({ profileService, displayName, close, ...facts }: 
   const [typedBio, setTypedBio] = useState<string>();
   const [isSaving, setSaving] = useState(false);
   const [problem, setProblem] = useState<TextKey>();
-  const onFile = { name: nameOnFile, bio: profile ? bioOnFile(profile) : standing.bio };
+  const onFile = { name: nameOnFile, bio: profile ? AvatarChoices.bioOnFile(profile) : standing.bio };
   const bio = typedBio ?? onFile.bio;
   const mayChangeName = profile?.mayChangeName ?? true;
 

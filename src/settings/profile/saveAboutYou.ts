@@ -1,4 +1,3 @@
-import { AvatarChoices } from '../../account/profile/AvatarChoices.ts';
 import type { BioOutcome, CustomerProfileService } from '../../account/profile/CustomerProfileService.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
 
@@ -18,11 +17,6 @@ export interface AboutYouResult {
 interface Words {
   readonly name: string;
   readonly bio: string;
-}
-
-/** What the person last wrote about themselves, also while a manager has yet to read it. */
-export function bioOnFile(profile: AvatarChoices): string {
-  return AvatarChoices.bioIsWaiting(profile) ? profile.bioWaitingText : profile.bio;
 }
 
 /** Sends what differs from what is on file, the name first. The result tells what was saved before a problem. */
