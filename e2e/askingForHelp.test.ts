@@ -81,7 +81,7 @@ it('brings a call for help to a colleague with its place and its voice, and says
   // It is tried for ten minutes, and nobody waits for that.
   await eventually(async () => {
     await amara.clock.fastForward(60_000);
-    return amara.getByText('your voice could not be sent').isVisible();
+    return amara.getByText('perhaps without your voice').isVisible();
   }).toBe(true);
   await sees(amara, 'They could not give a position.');
 

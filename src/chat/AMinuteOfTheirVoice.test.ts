@@ -76,8 +76,14 @@ it('keeps nobody waiting for a server in trouble, and sends it again until somet
   await pass(60_000);
   expect(outcomes).toHaveLength(2);
 
-  const second = await afterACallForHelp();
-  second.upload.mockResolvedValue({ kind: 'offline' });
-  await pass(11 * 61_000);
-  expect(second.outcomes).toEqual(['later', 'notSent']);
+  for (const [mayHaveArrived, outcome] of [
+    [false, 'notSent'],
+    [true, 'unsure'],
+  ] as const) {
+    const another = await afterACallForHelp();
+    another.upload.mockResolvedValue({ kind: 'offline' });
+    if (mayHaveArrived) another.upload.mockResolvedValueOnce({ kind: 'offline', mayHaveArrived });
+    await pass(11 * 61_000);
+    expect(another.outcomes).toEqual(['later', outcome]);
+  }
 });

@@ -1,10 +1,10 @@
-import { BehaviorSubject, first, interval, Subject, Subscription, take, timer } from 'rxjs';
+import { BehaviorSubject, first, firstValueFrom, interval, Subject, Subscription, take, timer } from 'rxjs';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { barsFrom } from '../media/voice/levelBars.ts';
 import { fullLoudness } from '../media/voice/recording/loudness.ts';
 import { VoiceRecorder } from '../media/voice/recording/VoiceRecorder.ts';
 import { pause } from '../network/pause.ts';
-import { isPassingFailure } from './ChatResult.ts';
+import { mayHaveArrived } from './ChatResult.ts';
 import { CustomerChatService } from './CustomerChatService.ts';
 import type { SosVoice } from './requests/callingForHelp.ts';
 import { voicesUnderWay } from './voicesUnderWay.ts';
@@ -30,9 +30,9 @@ export class AMinuteOfTheirVoice {
   readonly howLoud = new BehaviorSubject(0);
   /**
    * What came of a recording, however it ended. After "later" nobody has to wait: it is sent as soon as it can be. The
-   * screen that promised it must say when it was not sent.
+   * screen that promised it must say when it was not sent, or when nobody knows.
    */
-  readonly outcome = new Subject<'sent' | 'later' | 'notSent'>();
+  readonly outcome = new Subject<'sent' | 'later' | 'notSent' | 'unsure'>();
 
   private readonly visit: AccountVisit;
   private readonly recorder = new VoiceRecorder();
@@ -83,27 +83,25 @@ export class AMinuteOfTheirVoice {
     now.running.unsubscribe();
     const file = await recorded;
     if (!file) return this.outcome.next('notSent');
-    const voice = { file, durationMs, levels: barsFrom(now.samples) };
-    if (await this.send(now.messageId, voice)) return;
-    this.outcome.next('later');
-    void this.goOnSending(now.messageId, voice);
+    const tried = firstValueFrom(this.outcome);
+    void this.send(now.messageId, { file, durationMs, levels: barsFrom(now.samples) });
+    await tried;
   }
 
-  /** False while nothing is decided. */
-  private async send(messageId: number, voice: SosVoice): Promise<boolean> {
-    const result = await new CustomerChatService(this.visit).attachSosVoice(messageId, voice);
-    if (isPassingFailure(result)) return false;
-    this.outcome.next(result.kind === 'ok' ? 'sent' : 'notSent');
-    return true;
-  }
-
-  private async goOnSending(messageId: number, voice: SosVoice): Promise<void> {
-    for (const end = Date.now() + triesFor; Date.now() < end; ) {
+  /** Again and again, until something is decided. */
+  private async send(messageId: number, voice: SosVoice): Promise<void> {
+    const chat = new CustomerChatService(this.visit);
+    const end = Date.now() + triesFor;
+    let notSent: 'notSent' | 'unsure' = 'notSent';
+    for (let tries = 1; ; tries++) {
+      const result = await chat.attachSosVoice(messageId, voice);
+      if (result.kind === 'ok') return this.outcome.next('sent');
+      if (result.kind === 'refused') return this.outcome.next(notSent);
+      if (result.kind === 'dropped' || mayHaveArrived(result)) notSent = 'unsure';
+      if (tries === 1 && !this.visit.isOver) this.outcome.next('later');
       await pause(triesAgainEvery, this.visit.signal);
-      if (this.visit.isOver) break;
-      if (await this.send(messageId, voice)) return;
+      if (this.visit.isOver || Date.now() >= end) return this.outcome.next(notSent);
     }
-    this.outcome.next('notSent');
   }
 
   /** The voice exists in this window alone until it is sent, so the browser asks before the window goes. */

@@ -118,10 +118,9 @@ async function addTheirVoice(visit: AccountVisit, call: SentCall, isStillThere: 
   const minute = new AMinuteOfTheirVoice(visit);
   // Not the page's to tell: the upload may outlast it.
   minute.outcome.subscribe((outcome) => {
-    if (outcome === 'notSent')
-      toasts.critical('Your call for help went out, but your voice could not be sent.', 'help-voice', {
-        outlastsTheAccount: true,
-      });
+    if (outcome !== 'notSent' && outcome !== 'unsure') return;
+    const voice = outcome === 'unsure' ? 'perhaps without your voice' : 'your voice could not be sent';
+    toasts.critical(`Your call for help went out, but ${voice}.`, 'help-voice', { outlastsTheAccount: true });
   });
   const sayItWent = () =>
     toasts.success('Help asked for.', { icon: SosIcon, dedupeKey: 'help-asked', whenLocked: true });
