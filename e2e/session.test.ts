@@ -1,10 +1,11 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { hashOf } from '../server/account/secrets.ts';
 import { resetPassword } from '../server/account/verbs.fixture.ts';
 import { messagesOf } from '../server/chat/verbs.fixture.ts';
 import { personCalled } from '../server/organisation/people.ts';
 import { composer, openConversation, write } from './chatting.ts';
+import { fastClock, minutes } from './fastClock.ts';
 import { arriveAt, eventually, fill, press, sees, signIn } from './steps.ts';
 import { secretsKeptBy } from './storedBy.ts';
 import { keepsTheApp, practice } from './support.ts';
@@ -125,4 +126,29 @@ it('lasts while there is no network, and the app opens all the same', async () =
   await page.reload();
   await sees(page, 'All stations');
   expect(renewals()).toBe(1);
+});
+
+it('outlasts a server that is being replaced, and ends where the device has yet to be let in, which the sign-in says', async () => {
+  const { server } = here;
+  server.organisation.sessionMinutes = 3;
+  const page = await here.newWindow();
+  await page.clock.install();
+  await comeIn(page);
+  const pass = await fastClock(page);
+  const refuseToRenew = (status: number, code: string) => {
+    const refusal = { status, body: { ok: false, error: { code } }, times: Number.POSITIVE_INFINITY };
+    const goOn = server.disturb('/session/refresh', refusal);
+    onTestFinished(goOn);
+    return goOn;
+  };
+  const isReplaced = refuseToRenew(404, 'not_found');
+  await pass(11 * minutes);
+  isReplaced();
+  await pass(minutes / 2);
+  await sees(page, 'All stations');
+
+  refuseToRenew(423, 'device_pending');
+  await pass(6 * minutes);
+  await sees(page, 'This device is waiting for approval. Ask your manager to approve it.');
+  await page.getByLabel('Password', { exact: true }).waitFor();
 });
