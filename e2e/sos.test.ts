@@ -160,16 +160,13 @@ it('says so when it was refused or not answered, and gives way to a second one',
   await says(page, 'No SOS was sent');
   await sees(page, 'did not grant SOS priority');
 
-  server.disturb('ptt-start-sos', { answers: 0, times: 2 });
-  await press(page, 'Try again');
-  await says(page, 'Sending your SOS');
-  await jonas.hears('ptt-start-sos');
-  await sees(page, 'The server did not answer.');
-  await jonas.hears('ptt-end-sos');
-  await sendsNothing(page);
-
+  const answers = server.disturb('ptt-start-sos', { body: {}, answers: 0, times: Infinity });
   // Whoever is in distress taps twice.
   await page.getByRole('button', { name: 'Try again' }).dblclick();
+  await says(page, 'Sending your SOS');
+  await sees(page, /^The server has not answered, so others may not know/);
+  await sendsNothing(page);
+  answers();
   await says(page, 'Speak Now');
   await jonas.ask('ptt-start-sos', { request_id: 'his' });
   await sees(page, 'Somebody else needs help too');
@@ -241,7 +238,7 @@ it("goes on under other pages, and the channel's notice leads back to it", async
   });
   await openTab(page, 'Me');
   await press(page, 'Sign out');
-  await sees(page, 'Your SOS is on. If you leave All stations');
+  await sees(page, 'You are calling for help. If you leave All stations');
   await press(page, 'Stay signed in');
   await pressKey('openSession');
   await says(page, 'Speak Now');

@@ -51,7 +51,7 @@ it('is heard in a whisper and can be answered by a colleague, and shows on whate
   await bar.getByText('Your SOS is on. Everybody hears you.').waitFor();
   await amara.getByTestId('chat-call').click();
   await amara.getByRole('dialog').getByRole('button', { name: 'Call', exact: true }).click();
-  await sees(amara, 'Your SOS is on. If you leave All stations');
+  await sees(amara, 'You are calling for help. If you leave All stations');
   await amara.getByTestId('keep-the-channel').click();
   await bar.click();
   await says(amara, 'Speak Now');

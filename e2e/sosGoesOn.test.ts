@@ -92,13 +92,12 @@ it('is ended by no trouble of the line or the service', async () => {
   await press(page, 'End SOS');
   await isAt(page, '/ptt');
 
-  // The line is dead, and nobody has noticed.
-  server.disturb('ptt-start-sos', { body: {}, answers: 0, times: 2 });
+  // Everybody has its alert, and the answers get lost.
+  server.disturb('ptt-start-sos', { answers: 0, times: Infinity });
   await callsForHelp();
   await says(page, 'Sending your SOS');
-  await says(page, 'No SOS was sent');
-  hangUp();
   await says(page, 'Speak Now');
+  await sendsMore(page);
   expect(alertsOn('11')).toContain('Kofi Mensah');
   await press(page, 'End SOS');
 }, 180_000);

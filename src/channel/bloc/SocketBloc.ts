@@ -275,10 +275,9 @@ export class SocketBloc {
   }
 
   private ownSosChanged(sos: OwnSos): void {
-    if (sos.kind === 'sending') {
-      this.presses.end();
-      void this.soundTheAlarm();
-    }
+    // Else the end of the press would close the microphone for the SOS too.
+    if (sos.kind === 'sending' || sos.kind === 'live') this.presses.end();
+    if (sos.kind === 'sending') void this.soundTheAlarm();
     if (OwnSos.isOn(sos)) void this.bringThem(() => this.restoreJoinedSession());
   }
 

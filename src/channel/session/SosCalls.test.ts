@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
-import { becomes, microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
+import { microphoneInTest } from '../sound/VoiceInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { SessionEvents } from './SessionEvents.ts';
@@ -56,16 +56,17 @@ describe('an own call for help', () => {
     ]);
   });
 
-  it.each([
-    ['refused', { ok: false, reason_code: 'sos_not_allowed' }, 'denied'],
-    ['not answered', silence, 'timeout'],
-  ])('that is %s leaves nothing on, and the person is told', async (_how, answer, status) => {
-    const { sos, service, session, alerts, isOpen, told } = await onTheChannel();
-    service.answers['ptt-start-sos'] = () => answer;
+  it('that is refused leaves nothing on, and the person is told', async () => {
+    const { sos, service, session, alerts, isOpen, told, stands, asked } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
     void sos.sosStart();
-    await pass(11);
-    expect([isOpen(), alerts()]).toEqual([false, []]);
-    expect(session.stay.state.currentFloorState).toMatchObject({ status, local: true });
+    // A slow service, which has been asked again by then.
+    await pass(8);
+    service.held[0]?.({ ok: false, reason_code: 'sos_not_allowed' });
+    await pass();
+    expect([isOpen(), alerts(), stands]).toEqual([false, [], ['sending', 'notSent']]);
+    expect(asked()).toEqual(['ptt-start-sos', 'ptt-start-sos']);
+    expect(session.stay.state.currentFloorState).toMatchObject({ status: 'denied', local: true });
     expect(told).toContain('Didedido Rarav or signaling did not grant SOS priority.');
     expect(told).toContain('SOS event could not be submitted to Didedido Rarav.');
   });
@@ -208,40 +209,61 @@ describe('an own call for help', () => {
     expect(end).toBe(start);
   });
 
-  it('is taken back when a break has swallowed the yes, and the next answer is no', async () => {
-    const { sos, service, stands } = await onTheChannel();
-    service.answers['ptt-start-sos'] = () => silence;
-    void sos.sosStart();
-    service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'sos_not_allowed' });
-    service.breakConnection();
-    await pass(10);
-    expect(stands).toEqual(['sending', 'notSent']);
-    const [start] = service.all('ptt-start-sos');
-    expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: start?.request_id }]);
-  });
+  it.each<[string, (here: Here) => unknown]>([
+    ['silence', () => pass(30)],
+    ['a break', ({ service }) => service.breakConnection()],
+  ])(
+    'that is refused after %s may have been out: that is never called "not sent", and its end is told',
+    async (_what, first) => {
+      const here = await onTheChannel();
+      const { sos, service, stands } = here;
+      service.answers['ptt-start-sos'] = () => silence;
+      void sos.sosStart();
+      await first(here);
+      service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'sos_not_allowed' });
+      await pass(10);
+      expect(stands.at(-1)).toBe('stopped');
+      await sos.sosEnd();
+      const [start] = service.all('ptt-start-sos');
+      expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: start?.request_id }]);
+    },
+  );
 
-  it('goes on when only its first answer got lost', async () => {
+  it('is asked for until the service answers, and nobody is told meanwhile that it is over', async () => {
     const { sos, service, isOpen, asked, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;
     void sos.sosStart();
-    delete service.answers['ptt-start-sos'];
-    await pass(20);
-    expect([isOpen(), stands, asked().includes('ptt-end-sos')]).toEqual([true, ['sending', 'live'], false]);
-    const [first, second] = service.all('ptt-start-sos');
-    expect(second?.request_id).toBe(first?.request_id);
+    await pass(120);
+    expect([isOpen(), stands]).toEqual([false, ['sending', 'waiting']]);
+    // However late it is.
+    service.held.at(-1)?.({ status: 'granted' });
+    await pass();
+    expect([isOpen(), stands.at(-1), asked().includes('ptt-end-sos')]).toEqual([true, 'live', false]);
+    expect(new Set(service.all('ptt-start-sos').map(({ request_id }) => request_id)).size).toBe(1);
   });
 
-  it('is taken back when its first answer comes too late', async () => {
-    const { sos, service, isOpen, alerts, stands } = await onTheChannel();
+  it('is out when the service has told the channel of it and only the answers get lost', async () => {
+    const { sos, service, isOpen, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;
     void sos.sosStart();
-    const [start] = service.all('ptt-start-sos');
-    service.tell('ptt-start-sos', start);
-    await pass(11);
-    service.held[0]?.({ status: 'granted' });
-    await pass();
-    expect(service.all('ptt-end-sos')).toMatchObject([{ request_id: start?.request_id }]);
-    expect([isOpen(), alerts(), stands]).toEqual([false, [], ['sending', 'notSent']]);
+    service.tell('ptt-start-sos', service.all('ptt-start-sos')[0]);
+    await pass(6);
+    expect([isOpen(), stands]).toEqual([true, ['sending', 'live']]);
+  });
+
+  it('lets its caller press to talk as long as nothing is answered', async () => {
+    const { sos, service, session, isOpen } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    await pass(20);
+    expect(sos.isHeard).toBe(false);
+    await session.stay.floor.push('harbour', 'Kim');
+    const before = service.all('ptt-start-sos').length;
+    await pass(20);
+    expect([isOpen(), service.all('ptt-start-sos').length]).toEqual([true, before]);
+    void session.stay.floor.release();
+    await pass(5);
+    expect([isOpen(), service.all('ptt-start-sos').length]).toEqual([false, before + 1]);
   });
 
   it('is heard after a break before the service answers, which it is asked for until it does', async () => {
@@ -511,9 +533,9 @@ describe('an own call for help', () => {
 });
 
 describe('what the service says to a call for help', () => {
-  it.each<[string, object, string, string]>([
-    ['that it has trouble', { ok: false, error: 'server_error' }, 'notSent', 'live'],
-    ['that it is not there', { ok: false, reason_code: 'service_unavailable' }, 'notSent', 'live'],
+  it.each<[string, unknown, string, string]>([
+    ['that it has trouble', { ok: false, error: 'server_error' }, 'live', 'live'],
+    ['that it is not there', { ok: false, reason_code: 'service_unavailable' }, 'live', 'live'],
     [
       'that they must join anew',
       { ok: false, error: 'rejoin_required', rejoin_required: true },
@@ -521,7 +543,8 @@ describe('what the service says to a call for help', () => {
       'live',
     ],
     ['that it knows them on another channel', { ok: false, error: 'channel_mismatch' }, 'live', 'live'],
-    ['that it has yet to decide', { status: 'pending' }, 'notSent', 'live'],
+    ['that it has yet to decide', { status: 'pending' }, 'live', 'live'],
+    ['nothing', silence, 'live', 'live'],
     ['no', { ok: false, error: 'sos_not_allowed' }, 'notSent', 'stopped'],
   ])(
     'once, %s: how a first one stands afterwards, and one after a break',
@@ -537,69 +560,12 @@ describe('what the service says to a call for help', () => {
         if (isFirst) void sos.sosStart();
         else service.breakConnection();
         await pass(20);
-        expect([stands.at(-1), isOpen(), asked().includes('ptt-end-sos')]).toEqual([
-          becomes,
-          becomes === 'live',
-          becomes === 'notSent' && !('error' in no && no.error === 'sos_not_allowed'),
-        ]);
+        expect([stands.at(-1), isOpen()]).toEqual([becomes, becomes === 'live']);
+        expect(asked()).not.toContain('ptt-end-sos');
         expect(session.line.displayName).toBe('Kim');
       }
     },
   );
-
-  it.each<[string, (here: Here) => unknown, string[]]>([
-    ['its connection', ({ service }) => service.breakConnection(), ['waiting', 'live']],
-    [
-      'its sound',
-      ({ session: { stay } }) => stay.state.sendTransport && becomes(stay.state.sendTransport, 'failed'),
-      ['waiting', 'live'],
-    ],
-    [
-      'its connection after a clear no',
-      async ({ service, sos }) => {
-        service.answers['ptt-start-sos'] = () => ({ ok: false, error: 'sos_not_allowed' });
-        await sos.sosStart();
-        service.breakConnection();
-      },
-      ['sending', 'notSent'],
-    ],
-  ])('is nothing when the line was dead, as %s may show in time', async (_what, breaks, then) => {
-    const here = await onTheChannel();
-    const { sos, service, stands } = here;
-    service.answers['ptt-start-sos'] = () => silence;
-    void sos.sosStart();
-    await pass(15);
-    expect(stands).toEqual(['sending', 'notSent']);
-    delete service.answers['ptt-start-sos'];
-    await breaks(here);
-    await pass(10);
-    expect(stands.slice(2)).toEqual(then);
-  });
-
-  it('is nothing either when one that has stopped was sent again over a dead line', async () => {
-    const { sos, service, stands } = await onTheChannel();
-    await sos.sosStart();
-    service.tell('ptt-end-sos', service.all('ptt-start-sos')[0]);
-    service.answers['ptt-start-sos'] = () => silence;
-    void sos.sosStart();
-    await pass(15);
-    delete service.answers['ptt-start-sos'];
-    service.breakConnection();
-    await pass(10);
-    expect(stands.slice(2)).toEqual(['stopped', 'sending', 'stopped', 'waiting', 'live']);
-  });
-
-  it('is nothing any more when the device has slept since', async () => {
-    const { sos, service, stands } = await onTheChannel();
-    service.answers['ptt-start-sos'] = () => silence;
-    void sos.sosStart();
-    await pass(15);
-    delete service.answers['ptt-start-sos'];
-    vi.setSystemTime(Date.now() + 3_600_000);
-    service.breakConnection();
-    await pass(10);
-    expect(stands).toEqual(['sending', 'notSent']);
-  });
 
   it('to its end is asked for until it comes, and never over the next call', async () => {
     const { sos, service, asked } = await onTheChannel();

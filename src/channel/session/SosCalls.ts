@@ -1,5 +1,3 @@
-import { merge } from 'rxjs';
-import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -20,11 +18,9 @@ import { tellOfSos } from './tellOfSos.ts';
 
 const seconds = 1000;
 const takesLong = 15 * seconds;
-const asksAgainAfter = 2 * seconds;
-/** Half of the time after which a request counts as unanswered. */
-const asksTwiceAfter = 5 * seconds;
-/** A connection that is found dead within this time of a request was dead when it was sent. */
-const deadLinesShowWithin = 30 * seconds;
+/** An answer that comes later still counts. */
+const answersWithin = 5 * seconds;
+const silencedFor = 2 * seconds;
 /** Whoever finds the app closed or asleep for longer has got help, or needs to be asked. */
 const goesOutWhenLateBy = 10 * 60 * seconds;
 
@@ -37,35 +33,28 @@ export class SosCalls extends SessionPart {
   private readonly ends = new SosEnds(this.session);
   /** Whose call it is. Nothing is stored before that is known. */
   private scopeId: string | null = null;
-  /** How the channel knows it, once it was asked for. It belongs to that channel. */
+  /** How the channel knows it, from the moment when it was asked for: the others may have it. It belongs to that channel. */
   private request: SosRequest | null = null;
-  /** An earlier attempt may have been granted, and the answer got lost. */
+  /** Before the attempt that was answered there was another. It may have been granted, and the answer got lost. */
   private isAskedAgain = false;
-  /** The latest attempt that waits for its answer. */
-  private asking: symbol | null = null;
-  /** When the latest attempt was made, if it failed for want of any answer. */
-  private unansweredSince = -Infinity;
+  /** Asks again and again, as long as the service has said neither yes nor no. */
+  private asking: ReturnType<typeof setInterval> | null = null;
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
 
   /** Follows what closes the microphone of a running call. It ends with the session's events. */
   start(): void {
-    const { floorControl, releasePtt, disconnected, soundLost, sosEnded } = this.session.events;
+    const { floorControl, releasePtt, sosEnded } = this.session.events;
     floorControl.subscribe((floor) => {
       if (floor.status === 'reconnecting') this.interrupted('inDoubt');
       else if (!this.stay.microphone.wantsToBeHeard) this.hear('silenced');
       // A service that goes on to silence this person is not asked without a pause.
-      if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? asksAgainAfter : 0);
+      if (PttFloorControlState.isFree(floor)) this.askAgain(floor.local ? silencedFor : 0);
     });
     // Where the floor decides who is heard, the one who spoke had taken it from them.
     releasePtt.subscribe(() => void this.remindTheChannel());
     // It may have been this person's own, on another device.
     sosEnded.subscribe(() => this.ends.tellWhatIsOwed());
-    // The sound of a dead line breaks first. Its connection is then dropped from here.
-    merge(disconnected, soundLost).subscribe(() => {
-      const wasDead = Math.abs(Date.now() - this.unansweredSince) < deadLinesShowWithin;
-      if (wasDead && this.state.isWanted) this.hear('lineWasDead');
-    });
   }
 
   /** It is asked for or out: no floor of anybody else's closes its microphone. */
@@ -75,12 +64,12 @@ export class SosCalls extends SessionPart {
 
   /** The microphone is open for it, without a press. */
   get isOnTheAir(): boolean {
-    return this.isOn && this.stay.microphone.wantsToBeHeard;
+    return OwnSos.isOut(this.sos) && this.stay.microphone.wantsToBeHeard;
   }
 
-  /** The same, or it is about to be opened. */
+  /** The same, or it is about to be opened. Whoever waits for that in vain can still press to talk. */
   get isHeard(): boolean {
-    return this.asking !== null || this.isOnTheAir;
+    return (this.asking !== null && this.sos.kind !== 'waiting') || this.isOnTheAir;
   }
 
   /** The channel whose people may have its alert. */
@@ -140,7 +129,7 @@ export class SosCalls extends SessionPart {
     this.hear('end');
     if (!request || sos.kind === 'counting') return;
     // The others keep the alert until the connection is back.
-    if (OwnSos.isOut(sos) && !this.ends.canTell(request)) {
+    if (OwnSos.isOn(sos) && !this.ends.canTell(request)) {
       AppNotifications.instance.warning(t('sos.endedWithoutConnection'), { whenLocked: true });
     }
     await this.letGoOf(request);
@@ -155,8 +144,7 @@ export class SosCalls extends SessionPart {
 
   /** The line broke, or they have left. An answer that still comes counts for nothing. */
   interrupted(by: 'inDoubt' | 'leftChannel'): void {
-    this.asking = null;
-    this.session.holds.holdForMySos(OwnSos.isOut(this.sos));
+    this.stopAsking();
     this.hear(by);
   }
 
@@ -209,27 +197,25 @@ export class SosCalls extends SessionPart {
   }
 
   private hear(event: OwnSosEvent, why = ''): void {
-    const kind = nextOwnSos(this.sos.kind, event, this.request?.wasOut);
+    const kind = nextOwnSos(this.sos.kind, event, this.request !== null);
     if (kind !== this.sos.kind) this.become(kind === 'notSent' ? { kind, why } : { kind });
   }
 
   private become(sos: OwnSos): void {
-    const { request, session } = this;
+    const { session } = this;
     const isOver = this.isOn && !OwnSos.isOn(sos);
     clearTimeout(this.timer);
     if (isOver) {
-      this.asking = null;
-      session.holds.holdForMySos(false);
+      this.stopAsking();
       this.stay.microphone.stopRecord();
     }
+    session.holds.holdForMySos(OwnSos.isOut(sos) || sos.kind === 'sending');
     const hasEnded = OwnSos.isUnderWay(this.sos) && !OwnSos.isUnderWay(sos);
     session.events.ownSos.next(hasEnded ? { ...sos, endedAt: Date.now() } : sos);
     this.remember();
     if (sos.kind === 'counting') this.watchTheCountdown();
     if (sos.kind === 'sending') this.after(takesLong, () => this.hear('takesLong'));
     if (isOver) this.stay.alerts.listOwn(null);
-    // It may be granted yet: then everybody would listen for somebody whose microphone is closed.
-    if (sos.kind === 'notSent' && request) void this.letGoOf(request);
   }
 
   /** A phone's timers stand still while it sleeps, so the clock is asked each second. */
@@ -252,15 +238,9 @@ export class SosCalls extends SessionPart {
     this.timer = setTimeout(act, wait);
   }
 
-  /** Somebody was in the way of a running call, or the service has silenced it or not answered. */
+  /** Somebody was in the way of a running call, or the service has silenced it. */
   private askAgain(wait: number): void {
-    const isUnheard = () => {
-      if (!OwnSos.isOut(this.sos) || this.asking) return false;
-      // Two callers who took the floor from each other would both be heard in pieces.
-      return this.isOnTheAir
-        ? this.sos.kind === 'unconfirmed'
-        : PttFloorControlState.isFree(this.state.currentFloorState);
-    };
+    const isUnheard = () => OwnSos.isOut(this.sos) && !this.asking && this.mayAskAgain;
     if (!isUnheard()) return;
     this.after(wait, () => {
       if (!isUnheard()) return;
@@ -269,9 +249,19 @@ export class SosCalls extends SessionPart {
     });
   }
 
+  private get mayAskAgain(): boolean {
+    const { sos, state, stay } = this;
+    // Who presses to talk meanwhile says it themselves.
+    if (!OwnSos.isOut(sos)) return !stay.microphone.wantsToBeHeard;
+    // Two callers who took the floor from each other would both be heard in pieces.
+    return this.isOnTheAir
+      ? sos.kind === 'unconfirmed'
+      : PttFloorControlState.isFree(state.currentFloorState);
+  }
+
   /** Whoever is not on the channel asks when they arrive there. */
   private async ask(): Promise<void> {
-    const { line, state, stay, session } = this;
+    const { line, state, session } = this;
     const { roomName } = line;
     if (!this.isOn || !line.isConnected || !state.currentRoom || !roomName) return;
     if (this.room !== roomName) {
@@ -279,30 +269,37 @@ export class SosCalls extends SessionPart {
       if (refusal) return this.failed('refused', refusal);
     }
     // Later the service decides.
-    this.isAskedAgain = this.room === roomName;
+    const isAskedAgain = this.room === roomName;
     const request = this.requestIn(roomName);
-    const asked = Symbol('asked');
-    const since = Date.now();
-    this.asking = asked;
-    session.holds.holdForMySos(true);
+    this.stopAsking();
     this.interruptTheTalk();
+    const asking = setInterval(() => {
+      // Only its answer got lost where the service has told the whole channel.
+      const isTold = !OwnSos.isOut(this.sos) && this.leftBehind?.requestId === request.requestId;
+      if (isTold) return this.answered(true, request);
+      if (this.mayAskAgain) void this.askFor(request, asking, true);
+    }, answersWithin);
+    this.asking = asking;
+    await this.askFor(request, asking, isAskedAgain);
+  }
+
+  /** Under the same id it stays one call for help, however often it is asked for. */
+  private async askFor(
+    request: SosRequest,
+    asking: typeof this.asking,
+    isAskedAgain: boolean,
+  ): Promise<void> {
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
-    if (OwnSos.isOut(this.sos)) stay.microphone.startRecord();
-    const first = tellOfSos(session, 'start', request);
-    const answer = await Promise.race([first, this.askTwice(asked, request, first)]);
-    if (this.asking !== asked) return;
-    this.asking = null;
-    this.unansweredSince = answer === noAnswer && !OwnSos.isOut(this.sos) ? since : -Infinity;
+    if (OwnSos.isOut(this.sos)) this.stay.microphone.startRecord();
+    const answer = await tellOfSos(this.session, 'start', request);
+    if (this.asking !== asking || sosTroubleIn(answer) === 'unanswered') return;
+    this.isAskedAgain = isAskedAgain;
     this.answered(answer, request);
   }
 
-  /** Only the answer may have got lost. Then the others have the alert, and it must not be taken back. */
-  private async askTwice(asked: symbol, request: SosRequest, first: Promise<unknown>): Promise<unknown> {
-    await pause(asksTwiceAfter);
-    if (this.asking !== asked) return first;
-    this.isAskedAgain = true;
-    const second = await tellOfSos(this.session, 'start', request);
-    return second === noAnswer ? first : second;
+  private stopAsking(): void {
+    clearInterval(this.asking ?? undefined);
+    this.asking = null;
   }
 
   /** It belongs to one channel. In another, it is another call. */
@@ -325,26 +322,27 @@ export class SosCalls extends SessionPart {
   }
 
   private answered(answer: unknown, request: SosRequest): void {
+    this.stopAsking();
     const { rebuilding } = this.stay;
     const trouble = sosTroubleIn(answer);
     const call = SosPriorityCallState.fromStartAck(answer);
-    const notice = t('sos.notGranted');
     // They ask again when they are back.
     if (trouble === 'onAnotherChannel') void rebuilding.rebuildAfterAdmissionMismatch();
     else if (trouble === 'notOnTheChannel') rebuilding.transportWasRefused();
-    else if (trouble && OwnSos.isOut(this.sos)) this.askAgain(asksAgainAfter);
-    else if (trouble) {
-      this.failed('unanswered', { why: t('sos.noAnswer'), reasonCode: 'sos_priority_timeout', notice });
-    } else if (call.status === 'granted') this.granted(request, call);
-    else this.failed('refused', { why: notice, reasonCode: call.reasonCode ?? 'sos_priority_denied' });
+    else if (call.status === 'granted') this.granted(request, call);
+    else {
+      const reasonCode = call.reasonCode ?? 'sos_priority_denied';
+      this.failed('refused', { why: t('sos.notGranted'), reasonCode });
+    }
   }
 
   private granted(request: SosRequest, call: SosPriorityCallState): void {
     const { microphone, alerts } = this.stay;
     const { roomName: room, displayName: name, socketId } = this.line;
-    microphone.startRecord();
     this.request = { ...request, wasOut: true };
+    // A press to talk ends with it, and would close the microphone.
     this.hear('granted');
+    microphone.startRecord();
     // They may not talk any more, or voice is forbidden.
     if (!microphone.wantsToBeHeard) this.hear('silenced');
     alerts.noteOwn(request.requestId);
@@ -354,7 +352,7 @@ export class SosCalls extends SessionPart {
 
   /** They must know at once, however lately they were told the same. */
   private failed(
-    event: 'refused' | 'unanswered' | 'noChannelComes',
+    event: 'refused' | 'noChannelComes',
     { why, reasonCode, notice = why, mayTalk }: SosRefusal,
   ): void {
     const { request, line, stay, session } = this;
@@ -364,10 +362,9 @@ export class SosCalls extends SessionPart {
     this.hear(event, why);
     session.notices.emitGuardrailNotice(reasonCode, notice, { always: true });
     if (!mayTalk) {
-      const status = event === 'unanswered' ? 'timeout' : 'denied';
       const [room, name] = [line.roomName || null, line.displayName || null];
       const asked = { room, name, requestId: request?.requestId ?? null };
-      stay.floor.emitFloorState(PttFloorControlState.refused(status, reasonCode, asked));
+      stay.floor.emitFloorState(PttFloorControlState.refused('denied', reasonCode, asked));
     }
     this.reports.refused(reasonCode, { wasAsked });
   }

@@ -5,7 +5,7 @@ export const ownSosKinds = [
   'counting',
   /** Asked for, and not yet granted. */
   'sending',
-  /** The same, for so long that they are told: it goes out by itself as soon as there is a connection. */
+  /** The same, for so long that they are told. The app keeps trying, and nobody knows whether the others have it. */
   'waiting',
   /** The channel has the alert, and the microphone is open. */
   'live',
@@ -13,8 +13,9 @@ export const ownSosKinds = [
   'notHeard',
   /** It went out, and the service has not confirmed it since a break. */
   'unconfirmed',
+  /** Nobody has it, and that is certain. */
   'notSent',
-  /** It went out, and is over although the person has not ended it. The others may still have its alert. */
+  /** It went out, or may have, and is over although the person has not ended it. The others may still have its alert. */
   'stopped',
 ] as const;
 

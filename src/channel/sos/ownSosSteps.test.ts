@@ -24,16 +24,15 @@ it.each(events)('keeps its promises to whoever has called for help, or is about 
     // What the others may have on their screens is never called "not sent", and what they never had never "stopped".
     if (out.includes(kind)) expect([...out, 'stopped', 'none'], here).toContain(next);
     if (onTheWay.includes(kind)) expect([...onTheWay, 'live', 'notSent', 'none'], here).toContain(next);
-    // One that has failed waits for the person, unless only the line had held it up.
-    if (failed.includes(kind) && isNew && !isTheirDoing)
-      expect([event, next]).toEqual(['lineWasDead', 'waiting']);
+    // One that has failed waits for the person.
+    if (failed.includes(kind) && !isTheirDoing) expect(isNew, here).toBe(false);
     // No break ends it, and without a channel nobody waits for it, nor for the end of a countdown.
     if (event === 'inDoubt') expect(isNew && failed.includes(next), here).toBe(false);
     if (event === 'noChannelComes') expect(['none', ...failed], here).toContain(next);
   }
 });
 
-it('calls nothing "not sent" that was out before, and says so again when a countdown over it is taken back', () => {
+it('calls nothing "not sent" that was asked for, and says so again when a countdown over it is taken back', () => {
   const later = [...onTheWay, 'counting' as const].flatMap((kind) =>
     events.map((event) => nextOwnSos(kind, event, true)),
   );

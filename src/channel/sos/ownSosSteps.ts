@@ -23,9 +23,6 @@ export const ownSosSteps = {
   inDoubt:        [o,          o,         o,         o,         'unconfirmed', 'unconfirmed', o,          o,          o         ],
   /** The service says no, or somebody else has ended it. */
   refused:        [o,          o,         'notSent', 'notSent', 'stopped',     'stopped',     'stopped',  o,          o         ],
-  unanswered:     [o,          o,         'notSent', 'notSent', o,             o,             o,          o,          o         ],
-  /** No answer came because the line was dead, as shows only now. */
-  lineWasDead:    [o,          o,         o,         o,         o,             o,             o,          'waiting',  'waiting' ],
   /** By their own wish. On another one, a call that has not been out yet goes out. */
   leftChannel:    [o,          o,         o,         o,         'stopped',     'stopped',     'stopped',  o,          o         ],
   /** None is being joined or taken up. So it is, too, when the account leaves, and where the deadline was long ago. */
@@ -36,9 +33,9 @@ export const ownSosSteps = {
 
 export type OwnSosEvent = keyof typeof ownSosSteps;
 
-/** One that was out is never called "not sent", however a later try ends: the others may still have its alert. */
-export function nextOwnSos(kind: OwnSosKind, event: OwnSosEvent, wasOut = false): OwnSosKind {
+/** "Not sent" is certain. Once a service was asked for it, the others may have its alert, whatever is answered later. */
+export function nextOwnSos(kind: OwnSosKind, event: OwnSosEvent, wasAskedFor = false): OwnSosKind {
   const next = ownSosSteps[event][ownSosKinds.indexOf(kind)] ?? kind;
   const isOnlyTakenBack = kind === 'counting' && next === 'none';
-  return wasOut && (next === 'notSent' || isOnlyTakenBack) ? 'stopped' : next;
+  return wasAskedFor && (next === 'notSent' || isOnlyTakenBack) ? 'stopped' : next;
 }

@@ -139,7 +139,12 @@ it.each([
     const says = () =>
       sosInWords(
         { kind: 'live' },
-        { microphoneWorks: true, voiceWay: events.voiceWay.value, isAnotherOn: false },
+        {
+          channelLink: 'onTheChannel',
+          microphoneWorks: true,
+          voiceWay: events.voiceWay.value,
+          isAnotherOn: false,
+        },
       );
     await session.sos.sosStart();
     expect([session.sos.isHeard, says()?.title]).toEqual([true, 'No voice goes out']);

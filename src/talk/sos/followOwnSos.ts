@@ -28,7 +28,7 @@ export function followOwnSos(): Subscription {
     if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
-    if (sos.kind === 'waiting') void sayOutLoud('sos.goesOutLaterAloud', 'en-US');
+    if (sos.kind === 'waiting') void sayOutLoud('sos.notConfirmedAloud', 'en-US');
     // The end of an earlier one is no news of the one that is under way.
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
     if (before.kind === 'counting' && sos.kind === 'none') sayThatNobodyWasCalled();

@@ -1,8 +1,10 @@
+import type { ChannelLink } from '../../channel/bloc/nextChannelLink.ts';
 import type { OwnSos } from '../../channel/sos/OwnSos.ts';
 import type { VoiceWay } from '../../channel/sound/VoiceWay.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 
 interface Around {
+  readonly channelLink: ChannelLink;
   readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
   readonly isAnotherOn: boolean;
@@ -16,7 +18,8 @@ interface SosWords {
 }
 
 /** "Speak Now" is said only to somebody who can be heard. */
-export function sosInWords(sos: OwnSos, { microphoneWorks, voiceWay, isAnotherOn }: Around): SosWords | null {
+export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
+  const { channelLink, microphoneWorks, voiceWay, isAnotherOn } = around;
   switch (sos.kind) {
     case 'none':
       return null;
@@ -25,7 +28,10 @@ export function sosInWords(sos: OwnSos, { microphoneWorks, voiceWay, isAnotherOn
     case 'sending':
       return { title: t('sos.sending'), hint: t('sos.sendingHint') };
     case 'waiting':
-      return { title: t('sos.sending'), hint: t('sos.goesOutLater') };
+      return {
+        title: t('sos.notConfirmed'),
+        hint: t(channelLink === 'onTheChannel' ? 'sos.notConfirmedHint' : 'sos.goesOutLater'),
+      };
     case 'live':
       if (!microphoneWorks) return { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
       return voiceWay === 'open'

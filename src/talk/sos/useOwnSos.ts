@@ -12,7 +12,11 @@ export function useOwnSos() {
   const microphoneWorks = useValue(channel.microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);
   // Whoever comes back to its channel can tell them there.
-  useValue(channel.channelLink);
+  const channelLink = useValue(channel.channelLink);
   const { leavesItsAlert } = getIt.get(SocketRepository).sos;
-  return { sos, leavesItsAlert, words: sosInWords(sos, { microphoneWorks, voiceWay, isAnotherOn }) };
+  return {
+    sos,
+    leavesItsAlert,
+    words: sosInWords(sos, { channelLink, microphoneWorks, voiceWay, isAnotherOn }),
+  };
 }

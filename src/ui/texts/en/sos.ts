@@ -16,7 +16,7 @@ export const sos = {
   sendingHint: 'It has not been confirmed yet.',
   goesOutSoon: 'Your SOS goes out in a few seconds.',
   everybodyHears: 'Your SOS is on. Everybody hears you.',
-  endsWithTheChannel: 'Your SOS is on. If you leave {channel}, nobody there will hear you any more.',
+  endsWithTheChannel: 'You are calling for help. If you leave {channel}, nobody there will hear you.',
   liveHint: 'Your SOS is on. Your microphone is open to the channel.',
   noMicrophone: 'No voice goes out',
   noVoiceHint: 'Your SOS is on, but your voice does not get through yet. Corvane is still trying.',
@@ -26,10 +26,12 @@ export const sos = {
   givingWayHint: 'Your SOS is on. Somebody else needs help too: your microphone opens again after theirs.',
   unconfirmed: 'Reconnecting your SOS…',
   unconfirmedHint: 'Your SOS was sent, but nobody hears you right now. The app keeps trying.',
-  noAnswer: 'The server did not answer. Try again, or get help another way.',
+  notConfirmed: 'Your SOS is not confirmed yet',
+  notConfirmedAloud: 'Your SOS is not confirmed yet. The app keeps trying.',
+  notConfirmedHint:
+    'The server has not answered, so others may not know that you need help. The app keeps trying. Until then, get help another way.',
   goesOutLater:
     'There is no connection. Your SOS goes out by itself as soon as there is one. Until then, get help another way.',
-  goesOutLaterAloud: 'No connection. Your SOS goes out by itself later.',
   tooLate:
     'The app was closed or asleep when your SOS should have gone out. If you still need help, send it now.',
   stopped: 'Your SOS has stopped',
