@@ -1,10 +1,9 @@
-import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
-import { isPassingFailure, notDone } from '../chat/ChatResult.ts';
+import { isPassingFailure } from '../chat/ChatResult.ts';
 import type { CustomerChatService } from '../chat/CustomerChatService.ts';
 import { LivePlaceKeeper } from '../chat/LivePlaceKeeper.ts';
 import type { Peer } from '../chat/requests/scopeParams.ts';
-import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { sayNotDone } from '../conversation/actions/sayNotDone.ts';
 import type { HowToEmpty } from './MayEmpty.ts';
 
 /** Whether the server has emptied it. A failure is told. */
@@ -16,9 +15,6 @@ export async function emptyConversation(
   // With the cards gone, the person could not stop sharing where they are.
   const shares = await LivePlaceKeeper.of(AccountVisit.current.value).stopAll({ scope: 'private', peer });
   const result = isPassingFailure(shares) ? shares : await chat.clearConversation(peer, how === 'both');
-  if (result.kind !== 'ok' && result.kind !== 'dropped') {
-    const words = notDone(result, 'That chat could not be deleted.');
-    AppNotifications.instance.warning(words, { icon: ErrorIcon });
-  }
+  sayNotDone(result, 'That chat could not be deleted.');
   return result.kind === 'ok';
 }

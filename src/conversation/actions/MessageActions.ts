@@ -1,8 +1,6 @@
 import Pin from '~icons/material-symbols/keep-outline-rounded';
-import { notDone } from '../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isSystemThread } from '../../messages/ConversationId.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { replacePhoto } from '../attach/replacePhoto.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { copyWords } from './copyWords.ts';
@@ -14,6 +12,7 @@ import { showMessageMenu } from './menu/showMessageMenu.tsx';
 import { Reacting } from './Reacting.ts';
 import { readAloud } from './readAloud.ts';
 import { saveMedia } from './saveMedia.ts';
+import { sayNotDone } from './sayNotDone.ts';
 import { shareMessage } from './shareMessage.ts';
 import { showMessageInfo } from './sheets/showMessageInfo.tsx';
 import { showWhoReacted } from './sheets/showWhoReacted.tsx';
@@ -97,9 +96,8 @@ export class MessageActions {
 
   private async pin({ id }: ChatMessage, pinned: boolean): Promise<void> {
     const result = await this.thread.chat.pin(id, pinned);
-    if (this.thread.isClosed || result.kind === 'dropped') return;
+    if (this.thread.isClosed) return;
     if (result.kind === 'ok') return this.thread.loading.refresh();
-    const words = `That could not be ${pinned ? 'pinned' : 'unpinned'}.`;
-    AppNotifications.instance.warning(notDone(result, words), { icon: Pin });
+    sayNotDone(result, `That could not be ${pinned ? 'pinned' : 'unpinned'}.`, Pin);
   }
 }

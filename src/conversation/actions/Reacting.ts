@@ -1,12 +1,11 @@
-import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
-import { type ChatResult, isPassingFailure, notDone } from '../../chat/ChatResult.ts';
+import { type ChatResult, isPassingFailure } from '../../chat/ChatResult.ts';
 import { WaitingToSend } from '../../chat/WaitingToSend.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { isOnTheServer } from '../../messages/isOnTheServer.ts';
 import type { MessageReaction } from '../../messages/MessageReaction.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { guessReactions } from './guessReactions.ts';
+import { sayNotDone } from './sayNotDone.ts';
 
 type Reactions = readonly MessageReaction[];
 
@@ -57,8 +56,7 @@ export class Reacting {
     this.show(choice.messageId, result.kind === 'ok' ? result.value : choice.before);
     // A load that is under way would take the mark off again, and a server in trouble may have it.
     void this.thread.loading.refresh();
-    if (result.kind === 'ok') return;
-    AppNotifications.instance.warning(notDone(result, 'That could not be saved.'), { icon: ErrorOutline });
+    sayNotDone(result, 'That could not be saved.');
   }
 
   private isLatest(choice: Choice): boolean {

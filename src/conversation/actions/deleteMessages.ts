@@ -1,10 +1,8 @@
-import ErrorOutline from '~icons/material-symbols/error-outline-rounded';
-import { notDone } from '../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { pause } from '../../network/pause.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
 import { stopOrSay } from './placeActions.ts';
+import { sayNotDone } from './sayNotDone.ts';
 import { askAboutDeleting } from './sheets/askAboutDeleting.tsx';
 
 /** How long a row takes to fold away in `MessageLeaving`. */
@@ -27,8 +25,8 @@ export async function deleteMessages(thread: ChatThread, messages: readonly Chat
 
 async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<void> {
   const result = await thread.chat.hideForMe(ids);
-  if (thread.isClosed || result.kind === 'dropped') return;
-  if (result.kind !== 'ok') return warn(notDone(result, 'Those could not be removed from your copy.'));
+  if (thread.isClosed) return;
+  if (result.kind !== 'ok') return sayNotDone(result, 'Those could not be removed from your copy.');
 
   thread.update({ leaving: new Set([...thread.state.value.leaving, ...ids]) });
   await pause(collapseMs);
@@ -45,12 +43,8 @@ async function hideForMe(thread: ChatThread, ids: readonly number[]): Promise<vo
 
 async function removeForEveryone(thread: ChatThread, ids: readonly number[]): Promise<void> {
   const result = await thread.chat.removeForEveryone(ids);
-  if (thread.isClosed || result.kind === 'dropped') return;
-  if (result.kind !== 'ok') return warn(notDone(result, 'Those could not be removed.'));
+  if (thread.isClosed) return;
+  if (result.kind !== 'ok') return sayNotDone(result, 'Those could not be removed.');
   thread.choosing.stop();
   await thread.loading.refresh();
-}
-
-function warn(words: string): void {
-  AppNotifications.instance.warning(words, { icon: ErrorOutline });
 }

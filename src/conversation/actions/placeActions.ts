@@ -1,8 +1,6 @@
 import { BehaviorSubject, distinctUntilChanged, filter, map, Subscription } from 'rxjs';
-import ErrorIcon from '~icons/material-symbols/error-outline-rounded';
 import { avatarUrlOf } from '../../account/pictures/avatarUrlOf.ts';
 import type { AccountVisit } from '../../account/visit/AccountVisit.ts';
-import { notDone } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
@@ -11,8 +9,8 @@ import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import type { GeoPoint } from '../../places/GeoPoint.ts';
 import { openPlace } from '../../places/page/openPlace.tsx';
 import type { ShownPlace } from '../../places/page/PlaceScreen.tsx';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
+import { sayNotDone } from './sayNotDone.ts';
 
 const looksEvery = 5000;
 
@@ -52,9 +50,6 @@ export async function stopSharing(thread: ChatThread, { id }: ChatMessage): Prom
 /** Also told to somebody who has left the conversation: they must not believe that it stopped when it did not. */
 export async function stopOrSay(visit: AccountVisit, messageIds: readonly number[]): Promise<boolean> {
   const result = await LivePlaceKeeper.of(visit).stop(messageIds);
-  if (result.kind !== 'ok' && result.kind !== 'dropped') {
-    const words = notDone(result, 'That could not be stopped. Try again in a moment.');
-    AppNotifications.instance.warning(words, { icon: ErrorIcon });
-  }
+  sayNotDone(result, 'That could not be stopped. Try again in a moment.');
   return result.kind === 'ok';
 }

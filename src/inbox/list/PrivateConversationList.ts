@@ -2,7 +2,7 @@ import { BehaviorSubject, Subscription } from 'rxjs';
 import PinIcon from '~icons/material-symbols/keep-rounded';
 import { ConnectedSystem } from '../../account/servers/ConnectedSystem.ts';
 import type { ChatConversationsCache } from '../../chat/ChatConversationsCache.ts';
-import { isPassingFailure, notDone, valueOrNull } from '../../chat/ChatResult.ts';
+import { isPassingFailure, valueOrNull } from '../../chat/ChatResult.ts';
 import type { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { loadOnChatEvents } from '../../chat/loadOnChatEvents.ts';
 import {
@@ -13,10 +13,10 @@ import {
   withoutIn,
   withTheSystemThread,
 } from '../../chat/PrivateConversation.ts';
+import { sayNotDone } from '../../conversation/actions/sayNotDone.ts';
 import { keepUnchanged, sameData } from '../../conversation/thread/keepUnchanged.ts';
 import { SteadyPoll } from '../../network/SteadyPoll.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { emptyConversation } from '../emptyConversation.ts';
 import type { HowToEmpty } from '../MayEmpty.ts';
 import { sayWhatLanded } from './sayWhatLanded.ts';
@@ -104,8 +104,7 @@ export class PrivateConversationList {
     const result = await this.service.pinConversation(peerOf(row), pinned);
     if (result.kind === 'dropped' || !this.isRunning) return;
     if (result.kind !== 'ok') {
-      const words = `That could not be ${pinned ? 'pinned' : 'unpinned'}.`;
-      AppNotifications.instance.warning(notDone(result, words), { icon: PinIcon });
+      sayNotDone(result, `That could not be ${pinned ? 'pinned' : 'unpinned'}.`, PinIcon);
       // Without a network no answer will put it back.
       this.changeRows(pinnedIn(this.state.value.rows, row, row.pinned));
     }
