@@ -1,6 +1,7 @@
 import { readInt, readObject, readText } from '../host/readers.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
+import { DirectoryNames } from './DirectoryNames.ts';
 
 /**
  * The fields of chat records. A number or an object of the wrong type makes the whole record unreadable, since a
@@ -36,9 +37,9 @@ export function timeAt(json: JsonObject, key: string): Date | null {
   return parseIsoDate(readText(json[key]) ?? '');
 }
 
-/** Somebody whom the server did not name is a member. */
-export function personName(value: unknown): string {
-  return textForm(value ?? 'Member');
+/** By their id, the directory knows better. Somebody whom the server did not name is a member. */
+export function personName(value: unknown, userId: number | null = null): string {
+  return DirectoryNames.instance.nameOr(textForm(value ?? 'Member'), userId);
 }
 
 /** What is no object is skipped. */

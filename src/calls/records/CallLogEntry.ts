@@ -1,5 +1,4 @@
 import { type CallOutcome, parseCallOutcome } from '../../messages/CallOutcome.ts';
-import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { intAt, objectsAt, personName, timeAt } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 
@@ -30,8 +29,7 @@ export interface CallLogEntry {
 
 function peerFrom(json: JsonObject): CallLogPeer {
   const userId = intAt(json, 'user_id') ?? 0;
-  const name = DirectoryNames.instance.nameOr(personName(json.name), userId);
-  return { userId, name, answered: json.answered === true };
+  return { userId, name: personName(json.name, userId), answered: json.answered === true };
 }
 
 export const CallLogEntry = {
@@ -43,7 +41,7 @@ export const CallLogEntry = {
       callId: textForm(json.call_id),
       kind: textForm(json.kind ?? 'direct'),
       peerId,
-      peerName: DirectoryNames.instance.nameOr(personName(json.peer_name), peerId),
+      peerName: personName(json.peer_name, peerId),
       peerHasAvatar: json.peer_has_avatar === true,
       outgoing: json.outgoing === true,
       outcome: textForm(json.outcome),

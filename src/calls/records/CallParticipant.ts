@@ -1,4 +1,3 @@
-import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { intAt, personName } from '../../messages/fields.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 
@@ -22,7 +21,7 @@ export const CallParticipant = {
     const userId = intAt(json, 'user_id') ?? 0;
     return {
       userId,
-      name: DirectoryNames.instance.nameOr(personName(json.name), userId),
+      name: personName(json.name, userId),
       hasAvatar: json.has_avatar === true,
       state: states.find((state) => state === json.state) ?? 'left',
       isHost: json.is_host === true,

@@ -1,4 +1,3 @@
-import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import { intAt, objectsAt, orNull, personName } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 import { LinkQuality } from '../../network/LinkWatch.ts';
@@ -38,7 +37,7 @@ function read(json: JsonObject): CallState {
     status: textForm(json.status),
     outgoing: json.outgoing === true,
     peerId,
-    peerName: DirectoryNames.instance.nameOr(personName(json.peer_name), peerId),
+    peerName: personName(json.peer_name, peerId),
     peerHasAvatar: json.peer_has_avatar === true,
     rtcRoom: textForm(json.rtc_room),
     isGroup: json.is_group === true,
