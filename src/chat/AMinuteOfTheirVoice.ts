@@ -97,7 +97,7 @@ export class AMinuteOfTheirVoice {
       const result = await chat.attachSosVoice(messageId, voice);
       if (result.kind === 'ok') return this.outcome.next('sent');
       if (result.kind === 'refused') return this.outcome.next(notSent);
-      if (result.kind === 'dropped' || mayHaveArrived(result)) notSent = 'unsure';
+      if (mayHaveArrived(result)) notSent = 'unsure';
       if (tries === 1 && !this.visit.isOver) this.outcome.next('later');
       await pause(triesAgainEvery, this.visit.signal);
       if (this.visit.isOver || Date.now() >= end) return this.outcome.next(notSent);

@@ -11,7 +11,7 @@ export type ChatFailure =
   | { readonly kind: 'unavailable'; readonly cooldownSeconds: number }
   | ChatRefusal
   /** The account has gone: nothing is shown or stored. */
-  | { readonly kind: 'dropped' };
+  | { readonly kind: 'dropped'; readonly mayHaveArrived?: true };
 
 /** Asking again won't help. */
 export type ChatRefusal =
@@ -34,7 +34,7 @@ export function isPassingFailure(result: ChatResult<unknown>): boolean {
 /** Nobody knows whether it was done: no sentence may say that it wasn't. */
 export function mayHaveArrived(result: ChatResult<unknown>): boolean {
   if (result.kind === 'unavailable') return result.cooldownSeconds === 0;
-  return result.kind === 'offline' && result.mayHaveArrived === true;
+  return 'mayHaveArrived' in result;
 }
 
 /** The words for what was not done, unless nobody knows. */

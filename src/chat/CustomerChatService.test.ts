@@ -167,8 +167,8 @@ it('shares one request for the conversations, but not with the next account', as
   const bens = new CustomerChatService(chat.visit).conversations();
   answer(answerWith({ conversations: [{ user_id: 3 }] }));
 
-  expect(await Promise.all(adas)).toEqual([{ kind: 'dropped' }, { kind: 'dropped' }]);
+  expect(await Promise.all(adas)).toMatchObject([{ kind: 'dropped' }, { kind: 'dropped' }]);
   expect(await bens).toEqual({ kind: 'ok', value: [] });
-  expect(await service.send(team, hello)).toEqual({ kind: 'dropped' });
+  expect(await service.send(team, hello)).toMatchObject({ kind: 'dropped' });
   expect(chat.asked.map(({ body }) => body.session_token)).toEqual(['cvses_ada', 'cvses_ben']);
 });

@@ -52,3 +52,12 @@ it('finds a report that was taken while its answer got lost, and sends none twic
   expect(taken).toHaveLength(2);
   expect(await new CustomerReportService(account.visit).submit({ ...report, title: 'Again' })).toBe('failed');
 });
+
+it('says of a report that nobody can look up only that no answer came, and sends it again', async () => {
+  const report = { kind: 'app', title: 'Crash', body: 'On the map' } as const;
+  let answer: FakeAnswer = { fails: 'ERR_NETWORK' };
+  account.answer = (path) => (path === '/reports/mine' ? { status: 403 } : answer);
+  expect(await service.submit(report)).toBe('unanswered');
+  answer = answerWith({ reference: 'R-1' });
+  expect(await service.submit(report)).toEqual({ reference: 'R-1' });
+});

@@ -41,7 +41,7 @@ export class CustomerReportService {
 
   async submit(report: WrittenReport): Promise<WhatCameOfAReport> {
     const there = this.answerWasLost ? await this.find(report) : 'failed';
-    if (there !== 'failed') return there;
+    if (there !== 'failed' && there !== 'hidden') return there;
     const { kind, title, body, channelId, picture } = report;
     const form = new FormData();
     for (const [name, value] of Object.entries({ kind, severity: 'normal', title, body }))
@@ -51,14 +51,19 @@ export class CustomerReportService {
     const transfer = { way: 'up', size: picture ? 'medium' : 'small' } as const;
     const answer = await TransferTurns.instance.take(transfer, this.visit?.signal, () => this.post(form));
     this.answerWasLost = answer !== null && mayHaveBeenDone(answer);
-    if (this.answerWasLost) return this.find(report);
+    if (this.answerWasLost) {
+      const now = await this.find(report);
+      return now === 'hidden' ? 'unanswered' : now;
+    }
     if (answer?.kind !== 'answered' || ![200, 202].includes(answer.status)) return 'failed';
     return { reference: trimmedText(readObject(answer.body.data)?.reference) };
   }
 
-  private async find({ kind, title, body }: WrittenReport): Promise<WhatCameOfAReport> {
+  /** `hidden`: the server shows nobody their reports, and must still get the new one. */
+  private async find({ kind, title, body }: WrittenReport): Promise<WhatCameOfAReport | 'hidden'> {
     const answer = await this.list();
     if (answer.kind !== 'answered') return 'unanswered';
+    if (!bodyOfSuccess(answer)) return 'hidden';
     const older = await this.older;
     const taken = reportsIn(answer).find(
       (one) =>
@@ -83,7 +88,6 @@ export class CustomerReportService {
   }
 }
 
-/** A server that shows nobody their reports must still get the new one. */
 const reportsIn = (answer: ServerAnswer) => MyReports.parse(bodyOfSuccess(answer)) ?? [];
 
 /** The server may give a repeat no code. But somebody who asks too fast has reported nothing yet. */

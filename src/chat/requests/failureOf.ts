@@ -7,11 +7,10 @@ import type { ChatFailure, ChatRefusal } from '../ChatResult.ts';
 /** What an answer means that is not the one hoped for. */
 export function failureOf(answer: ServerAnswer): ChatFailure {
   if (answer.kind === 'answered') return refusalOf(answer);
-  if (answer.kind === 'offline') {
-    return { kind: 'offline', ...(mayHaveBeenDone(answer) && { mayHaveArrived: true }) };
+  if (answer.kind === 'busy') {
+    return { kind: 'unavailable', cooldownSeconds: answer.status === 429 ? cooldownFrom(answer) : 0 };
   }
-  if (answer.kind === 'dropped') return { kind: 'dropped' };
-  return { kind: 'unavailable', cooldownSeconds: answer.status === 429 ? cooldownFrom(answer) : 0 };
+  return { kind: answer.kind, ...(mayHaveBeenDone(answer) && { mayHaveArrived: true }) };
 }
 
 function refusalOf({ status, body }: Answered): ChatRefusal {

@@ -170,7 +170,7 @@ export class Attaching {
     const { isClosed, inFront, inputs } = this.thread;
     if (!failed || (!isClosed && inFront.value && inputs.mayRead)) return;
     const { word, icon } = lookOfAKind[failed.kind];
-    const isUnsure = failed.failure?.error === 'unanswered';
+    const isUnsure = ['unanswered', 'timedOut'].includes(failed.failure?.error ?? '');
     const why = isUnsure ? 'may not have been sent.' : `not sent. ${PendingAttachment.message(failed)}`;
     AppNotifications.instance.error(`${word} ${why}`, { icon });
     if (!inputs.mayRead) this.drop(failed);
