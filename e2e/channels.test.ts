@@ -71,28 +71,29 @@ it('announces a right that a manager withdraws within half a minute, also where 
 
 it('asks the server once when the network is back, although there is more than one sign of it', async () => {
   const { server } = here;
+  const earlier = server.requestsTo('/channels/sync').length;
+  const asked = () => server.requestsTo('/channels/sync').length - earlier;
   const page = await here.newWindow();
   await page.clock.install();
   await comeIn('diego', page);
   const lines = () => server.signaling.connectionsOf(personCalled(server.organisation, 'diego')).length;
-  const asked = () => server.requestsTo('/channels/sync').length;
   const isOnline = () => page.evaluate(() => navigator.onLine);
-  await eventually(lines).toBe(1);
-  await page.clock.pauseAt(Date.now() + 10_000);
-  await eventually(asked).toBeGreaterThan(1);
+  // At the start, and once its line is open.
+  await eventually(asked).toBe(2);
+  // Not for long: it also asks every half minute.
+  await page.clock.pauseAt(Date.now() + 1_000);
 
   await page.context().setOffline(true);
   await eventually(isOnline).toBe(false);
   await eventually(lines).toBe(0);
-  const before = asked();
   await page.context().setOffline(false);
   await eventually(isOnline).toBe(true);
   await page.clock.runFor(600);
   await eventually(lines).toBe(1);
-  await page.clock.runFor(10_000);
-  await eventually(asked).toBe(before + 1);
+  // By and by, so that the page hears of its line in time.
+  await eventually(() => page.clock.runFor(100).then(asked)).toBe(3);
   await page.clock.runFor(5_000);
-  expect(asked()).toBe(before + 1);
+  expect(asked()).toBe(3);
 });
 
 it('tells somebody who wants to join where the microphone was switched off', async () => {
