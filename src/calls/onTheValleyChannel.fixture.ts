@@ -7,4 +7,5 @@ export const onTheValleyChannel: TalkChannelHooks = {
   joinTheChannel() {},
   leaveTheChannel() {},
   async comeBackTo() {},
+  goOnElsewhere: () => false,
 };

@@ -26,7 +26,6 @@ import { followTheRights } from './followTheRights.ts';
 import { KnownRanks } from './KnownRanks.ts';
 import { leaveChannelThatWasTakenAway } from './list/leaveChannelThatWasTakenAway.ts';
 import { ownSosIsOver } from './list/ownSosIsOver.ts';
-import { whyTheyAreOffIt } from './list/whyTheyAreOffIt.ts';
 import { AccountLiveLink } from './live/AccountLiveLink.ts';
 import { LiveStateService } from './live/LiveStateService.ts';
 import { PresenceHeartbeat } from './live/PresenceHeartbeat.ts';
@@ -80,9 +79,6 @@ export const channel: SubjectStart = {
       permissions.stopWhenLost('whisper', () => getIt.get(SocketRepository).endPttWhispering());
       permissions.stopWhenLost('channel_join', leaveWhatIsClosed);
       running.add(ownSosIsOver(ownSos).subscribe(leaveWhatIsClosed));
-      // That is the service's own decision, which no SOS can change.
-      getIt.get(SocketRepository).onRejoinRefused = (refusal) =>
-        leaveChannelThatWasTakenAway(store, leave, { to: 'aRefusal', why: whyTheyAreOffIt(store, refusal) });
     },
     network({ running }) {
       running.add(() => NetworkChangeWatch.instance.stop());

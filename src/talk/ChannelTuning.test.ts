@@ -527,6 +527,34 @@ describe('whoever has lost their channel', () => {
     expect([shown(), session.ownSos.value.kind]).toEqual(['Summit, onTheChannel', then]);
   });
 
+  it('goes on calling for help in another channel where the service refuses theirs, though the list has it', async () => {
+    const summit = { ...channel(4, 'Summit'), canSendSos: true };
+    await joinHarbour();
+    list.next(loaded(harbour, gate, summit));
+    session.ownSos.next({ kind: 'live' });
+    expect(OneVoicePath.instance.hooks?.goOnElsewhere()).toBe(true);
+    await settle(900);
+    expect([shown(), session.ownSos.value.kind]).toEqual(['Summit, onTheChannel', 'live']);
+    session.ownSos.next(OwnSos.none);
+    for (const channels of [loaded(harbour, gate, summit), loaded(gate, summit)]) {
+      list.next(channels);
+      await settle(5_000);
+      expect(shown()).toBe('Summit, onTheChannel');
+    }
+    list.next(loaded(harbour, gate, summit));
+    await settle(900);
+    expect(shown()).toBe('Harbour, onTheChannel');
+
+    // They were off it before they needed help.
+    leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why: 'No.' });
+    session.ownSos.next({ kind: 'sending' });
+    await tuning.connect();
+    await settle();
+    expect(shown()).toBe('Summit, onTheChannel');
+    list.next(loaded(summit));
+    expect(OneVoicePath.instance.hooks?.goOnElsewhere()).toBe(false);
+  });
+
   it.each<[string, () => unknown, string, number]>([
     ['goes back by itself from the pocket', () => {}, 'Harbour, onTheChannel', 0],
     ['offers it to somebody who looks', () => appLifecycle.next('resumed'), 'Harbour, notOnAChannel', 1],

@@ -8,6 +8,7 @@ import { pendingChannelJoin } from '../calls/invites/pendingChannelJoin.ts';
 import { OneVoicePath, offerChannelBack, type TalkChannelHooks } from '../calls/OneVoicePath.ts';
 import { activeChannel } from '../channel/activeChannel.ts';
 import { lostChannel } from '../channel/list/lostChannel.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { AudioPlayerHelper } from '../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { sayTheWayInIsClosed } from './sayTheWayInIsClosed.ts';
@@ -65,6 +66,10 @@ export class ChannelTuning {
     if (!AppPermissions.of(this.tuned.services.store).channelJoin) return sayTheWayInIsClosed();
     if (this.state.value.link === 'connecting') return;
     const channel = (id && this.tuned.find({ id })) || this.tuned.entity;
+    const lost = lostChannel().value;
+    const isRefused = lost?.to === 'aRefusal' && channel && ChannelEntity.pttChannelId(channel) === lost.id;
+    const callsForHelp = OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
+    if (isRefused && callsForHelp && this.wayBack.goOnElsewhere(lost)) return;
     if (channel) this.tuned.select(channel);
     await this.setOut();
   }
@@ -129,6 +134,7 @@ export class ChannelTuning {
       joinTheChannel: (id) => this.connect(id),
       leaveTheChannel: () => this.disconnect(),
       comeBackTo: (lost) => this.wayBack.comeBackTo(lost),
+      goOnElsewhere: () => this.wayBack.goOnElsewhere(),
     };
   }
 

@@ -1,6 +1,11 @@
 import { Subscription } from 'rxjs';
 import type { SubjectStart } from '../account/visit/SubjectStart.ts';
+import { OneVoicePath } from '../calls/OneVoicePath.ts';
+import { SocketBloc } from '../channel/bloc/SocketBloc.ts';
+import { leaveChannelThatWasTakenAway } from '../channel/list/leaveChannelThatWasTakenAway.ts';
+import { isAboutTheChannel, whyTheyAreOffIt } from '../channel/list/whyTheyAreOffIt.ts';
 import { SocketRepository } from '../channel/SocketRepository.ts';
+import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { SosFromTheHeadset } from '../channel/sos/SosFromTheHeadset.ts';
 import { getIt } from '../services.ts';
 import { followOwnSos } from './sos/followOwnSos.ts';
@@ -17,6 +22,16 @@ export const talk: SubjectStart = {
     ownSos() {
       ownSos.unsubscribe();
       ownSos = followOwnSos();
+    },
+    /** That is the service's own decision, which no SOS can change. It goes on in another channel, if there is one. */
+    refusedChannel({ store }) {
+      const session = getIt.get(SocketBloc);
+      getIt.get(SocketRepository).onRejoinRefused = (refusal) => {
+        const mayGoOn = OwnSos.isUnderWay(session.ownSos.value) && isAboutTheChannel(refusal);
+        if (mayGoOn && OneVoicePath.instance.hooks?.goOnElsewhere()) return;
+        const why = whyTheyAreOffIt(store, refusal);
+        leaveChannelThatWasTakenAway(store, () => session.leave(), { to: 'aRefusal', why });
+      };
     },
   },
 

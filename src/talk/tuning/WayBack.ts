@@ -72,6 +72,12 @@ export class WayBack {
     if (await session.keepTheAppAwake()) this.goBackTo(channel);
   }
 
+  /** Whoever calls for help doesn't wait for a channel that the service refuses them, though the list still has it. */
+  goOnElsewhere(refused?: LostChannel): boolean {
+    const { name, services } = this.tuned;
+    return this.moveFrom(refused ?? { id: activeChannel(services.store), name, to: 'aRefusal' });
+  }
+
   /** As long as the list is not known, the dial stands where it stood. */
   private hearOfTheChannels(list: ChannelListState): void {
     const { tuned } = this;
@@ -97,29 +103,36 @@ export class WayBack {
     else tuned.change({ selected: '', selectedId: '' });
 
     const lost = lostChannel().value;
-    if (lost?.to === 'aRefusal' && !tuned.find(lost)) this.moveOn({ ...lost, to: 'theManager' });
-    else this.comeBack();
+    if (lost?.to === 'aRefusal' && !tuned.find(lost)) {
+      lostChannel().next({ ...lost, to: 'theManager' });
+      if (!id) this.moveOn(lost);
+    } else this.comeBack();
   }
 
   private moveOn(lost: LostChannel): void {
     const { tuned, way } = this;
-    const { store, session } = tuned.services;
-    const needsSos = session.ownSos.value.kind !== 'none';
-    const next = channelToMoveToWhenTakenOff(tuned.state.value.channels, lost.name, { needsSos });
+    if (this.moveFrom(lost)) return;
+    tuned.change({ selected: '', selectedId: '' });
+    leaveChannelThatWasTakenAway(tuned.services.store, () => way.end());
+  }
+
+  /** False where no other channel is open to them. */
+  private moveFrom(lost: LostChannel): boolean {
+    const { state, services } = this.tuned;
+    const others = state.value.channels.filter((one) => ChannelEntity.pttChannelId(one) !== lost.id);
+    const needsSos = services.session.ownSos.value.kind !== 'none';
+    const next = channelToMoveToWhenTakenOff(others, lost.name, { needsSos });
     const isTheSame = next?.name.trim() === lost.name;
     // Whoever is moved on from there as well still wants the first.
-    if (!isTheSame) lostChannel().next({ ...(lostChannel().value ?? lost), to: 'theManager' });
-    if (!next) {
-      tuned.change({ selected: '', selectedId: '' });
-      leaveChannelThatWasTakenAway(store, () => way.end());
-      return;
-    }
+    if (!isTheSame) lostChannel().next(lostChannel().value ?? lost);
+    if (!next) return false;
     VoiceTrace.event('channel.moved_off_taken_channel', {
       from: lost.id,
       to: ChannelEntity.pttChannelId(next),
     });
     if (!isTheSame) sayWhereTheyGo(t('ptt.movedOn', { lost: lost.name, channel: next.name }));
     this.goTo(next);
+    return true;
   }
 
   /** To the channel that a manager had taken from them. */
