@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { personCalled } from '../server/organisation/people.ts';
+import { fastClock } from './fastClock.ts';
 import { arriveAt, channelsOf, eventually, isIn, press, sees, signIn } from './steps.ts';
 import { practice } from './support.ts';
 
@@ -80,8 +81,7 @@ it('asks the server once when the network is back, although there is more than o
   const isOnline = () => page.evaluate(() => navigator.onLine);
   // At the start, and once its line is open.
   await eventually(asked).toBe(2);
-  // Not for long: it also asks every half minute.
-  await page.clock.pauseAt(Date.now() + 1_000);
+  const pass = await fastClock(page);
 
   await page.context().setOffline(true);
   await eventually(isOnline).toBe(false);
@@ -92,7 +92,8 @@ it('asks the server once when the network is back, although there is more than o
   await eventually(lines).toBe(1);
   // By and by, so that the page hears of its line in time.
   await eventually(() => page.clock.runFor(100).then(asked)).toBe(3);
-  await page.clock.runFor(5_000);
+  // Not for long: it also asks every half minute.
+  await pass(10_000);
   expect(asked()).toBe(3);
 });
 
