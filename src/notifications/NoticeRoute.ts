@@ -25,7 +25,7 @@ export interface NoticeRoute {
   readonly target: NoticeTarget;
   /** An operator's notice. */
   readonly notice: string;
-  /** The colleague of a private conversation, and the name to give it. */
+  /** The colleague of a private conversation, and the name to give it. Or who calls for help on a channel. */
   readonly person: number | null;
   readonly name: string;
   readonly scope: ChatScope | null;
@@ -143,7 +143,7 @@ function routeOf(alert: AppAlert): NoticeRoute {
       return to('nowhere');
     case 'emergency':
       if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);
-      return to('talkScreen', { channel: alert.channelId });
+      return to('talkScreen', { channel: alert.channelId, person: alert.actorUserId });
     case 'broadcast':
       if (alert.noticeId) return to('notices', { notice: alert.noticeId });
       if (NoticeRoute.leadsToAMessage(alert)) return toTheMessage(alert);

@@ -87,21 +87,21 @@ export class SystemNotices {
     });
   }
 
-  /** The wake id of the colleague's SOS that stands in a notification for this account; empty for none. */
-  async shownEmergency(): Promise<string> {
+  /** Of the colleague's SOS that stands in a notification for this account. */
+  async shownEmergency(): Promise<NoticeRoute | null> {
     const shown = (await this.tray.showing()).find(({ id }) => id === noticeIds.emergency);
     const route = shown ? NoticeRoute.decode(shown.payload) : null;
-    return route && this.isOwn(route) ? route.alert : '';
+    return route && this.isOwn(route) ? route : null;
   }
 
   /**
-   * Where the one that it shows is over, `next` takes its place without a sound. Without a next one it goes. Gives the wake
-   * id of the one that is over; empty for none.
+   * Where the one that it shows is over, `next` takes its place without a sound. Without a next one it goes. Gives the one
+   * that is over.
    */
-  clearEmergency(isOver: (wakeId: string) => boolean, next?: AppAlert): Promise<string> {
+  clearEmergency(isOver: (wakeId: string) => boolean, next?: AppAlert): Promise<NoticeRoute | null> {
     return inOrder(async () => {
       const shown = await this.shownEmergency();
-      if (!shown || !isOver(shown)) return '';
+      if (!shown?.alert || !isOver(shown.alert)) return null;
       if (next) {
         const notification = await this.notificationFor(next, this.payloadFor(NoticeRoute.forAlert(next)));
         await this.tray.show({ ...notification, alertsOnlyOnce: true, fullScreen: false });

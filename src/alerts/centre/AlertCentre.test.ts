@@ -294,21 +294,30 @@ it("withdraws an earlier run's SOS of which the channel tells nothing, and says 
   const { centre, outcome, shade } = await start();
   const channel = aChannel();
   alertOfSosOnTheChannel(channel, centre);
-  const comesBackTo = async (...here: string[]) => {
+  DirectoryNames.instance.rememberAll([{ id: 4, name: 'Mei', handle: '', role: '' }]);
+  const comesBackTo = async (...here: { socket_id: string; user_id?: number }[]) => {
     await centre.raise(
-      AppAlert.of({ kind: 'emergency', title: 'Mei needs help', wakeId: 'channel-sos:mei' }),
+      AppAlert.of({
+        kind: 'emergency',
+        title: 'Mei needs help',
+        wakeId: 'channel-sos:mei',
+        actorUserId: 4,
+      }),
     );
     centre.forgetRaised('channel-sos:mei');
     await outcome();
-    channel.participants = here.flatMap((socketId) => Participant.fromJson({ socket_id: socketId }) ?? []);
+    channel.participants = here.flatMap((one) => Participant.fromJson(one) ?? []);
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
     channel.joinedRoom.next();
     await vi.advanceTimersByTimeAsync(6_000);
     vi.useRealTimers();
     return [await outcome(), shade.size];
   };
-  expect(await comesBackTo('mei')).toEqual(['', 0]);
-  expect(await comesBackTo()).toEqual(['card', 0]);
+  expect(await comesBackTo({ socket_id: 'mei' })).toEqual(['', 0]);
+  expect(await comesBackTo({ socket_id: 'another', user_id: 4 })).toEqual(['', 0]);
+  expect(await comesBackTo({ socket_id: 'kofi', user_id: 5 })).toEqual(['card', 0]);
+  const [words] = vi.mocked(AppNotifications.instance.show).mock.lastCall ?? [];
+  expect(words).toMatch(/^Mei called for help/);
 });
 
 it('says of a caller who went in a break who that was, guests as guests', async () => {

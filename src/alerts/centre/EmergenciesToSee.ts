@@ -67,7 +67,7 @@ export class EmergenciesToSee {
     await quietly(
       () =>
         Promise.all([
-          SystemNotices.instance.shownEmergency().then(ask),
+          SystemNotices.instance.shownEmergency().then((shown) => ask(shown?.alert ?? '')),
           ...this.calls.map(({ wakeId }) => ask(wakeId)),
           ...callsOnScreen().map(ask),
         ]),

@@ -3,6 +3,8 @@ import type { SosModel } from '../../channel/records/SosModel.ts';
 import type { SocketRepository } from '../../channel/SocketRepository.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { needsHelp, notice } from '../../messages/alerts/phrasings.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
+import type { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { callerOf } from '../../people/callerOf.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -45,13 +47,17 @@ export function alertOfSosOnTheChannel(
     if (ended.length > 0) void settleTheNotification();
   });
   following.add(channel.callerLost.subscribe((call) => sayThatTheyMayNeedHelp(callerOf(call).name)));
-  const isHere = (wakeId: string) =>
-    channel.participants.some(({ socketId }) => wakeId === `${wakeIdStart}${socketId}`);
+  const isHere = ({ alert, person }: NoticeRoute) =>
+    channel.participants.some(
+      ({ socketId, userId }) => alert === wakeIdStart + socketId || (person !== null && userId === person),
+    );
   following.add(
     channel.joinedRoom.pipe(switchMap(() => timer(toldOfAllWithin))).subscribe(async () => {
       const left = await settleTheNotification();
       // No end was heard. Some services leave it to the callers' apps to tell who comes, and theirs may have no line.
-      if (left && running.length === 0 && !isHere(left)) sayThatTheyMayNeedHelp('');
+      if (left && running.length === 0 && !isHere(left)) {
+        sayThatTheyMayNeedHelp(DirectoryNames.instance.nameOr('', left.person));
+      }
     }),
   );
   return following;
