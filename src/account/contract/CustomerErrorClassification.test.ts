@@ -101,6 +101,9 @@ describe('CustomerErrorClassification', () => {
       terminal: true,
     });
     expect(fromRtcAdmissionDenial('channel mismatch').state).toBe('rtcAdmissionInvalid');
+    expect(fromRtcSignalingError('rate_limited').message).toBe(
+      'Too many requests. Please wait and try again.',
+    );
     expect(fromApproval(null, 'pending').code).toBe('customer_admin_review_required');
     expect(fromApproval('by_hand', 'rejected')).toMatchObject({ state: 'approvalRejected', code: 'by_hand' });
     expect(fromApproval('customer_branch_full', 'pending').title).toBe('Branch is full');

@@ -106,7 +106,7 @@ export const commonErrors = {
     code: 'rate_limited',
     ...passes('rateLimited', 'retryLater'),
     title: 'Try again later',
-    message: 'Too many login attempts. Please wait and try again.',
+    message: 'Too many requests. Please wait and try again.',
   },
   networkUnavailable: {
     code: 'network_unavailable',

@@ -15,7 +15,7 @@ import { CustomerErrorClassification } from '../contract/CustomerErrorClassifica
 import { commonErrors } from '../contract/customerErrorTable.ts';
 import { WhyTheSessionEnded } from '../WhyTheSessionEnded.ts';
 
-const tooManyRequests = 'Too many requests. Please wait and try again.';
+const tooManySignIns = 'Too many login attempts. Please wait and try again.';
 
 /** What the server answered, or an AccountRepositoryException that says what went wrong. */
 export async function readAnswer<T>(
@@ -85,9 +85,9 @@ function refusal(statusCode: number, body: JsonObject, isASignIn = false): Accou
     serverSaid,
   });
   const { message } = classified;
-  const isOfSignIns = message === commonErrors.rateLimited.message && !isASignIn;
+  const isOfSignIns = isASignIn && message === commonErrors.rateLimited.message;
   return AccountRepositoryException.fromCustomerError(
-    { ...classified, message: isOfSignIns ? tooManyRequests : message },
+    { ...classified, message: isOfSignIns ? tooManySignIns : message },
     serverReason(body),
   );
 }
