@@ -10,7 +10,6 @@ import { Participant } from '../channel/records/Participant.ts';
 import type { SosModel } from '../channel/records/SosModel.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
-import { lastDirectory } from '../people/lastDirectory.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { ButtonHold } from '../voice/ButtonHold.ts';
@@ -116,7 +115,6 @@ it('calls whoever speaks as the directory does by now, and says that they are a 
   expect(model.floor.value.line).toBe('Ada is speaking...');
   DirectoryNames.instance.rememberAll([{ id: 90, name: 'Ada L.', handle: '', role: 'Guest' }]);
   onTestFinished(() => DirectoryNames.instance.clear());
-  lastDirectory.next(null);
   expect(model.floor.value.line).toBe('Ada L. (Guest) is speaking...');
   expect(model.button.value.blockedMessage).toMatch(/^Ada L\. \(Guest\) is speaking/);
   hearWhisper({ ...whisper, socketId: 's-guest' });

@@ -7,7 +7,6 @@ import type { PttFloorControlState } from '../channel/PttFloorControlState.ts';
 import type { Participant } from '../channel/records/Participant.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { LinkQuality, type LinkReading } from '../network/LinkWatch.ts';
-import { lastDirectory } from '../people/lastDirectory.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import type { ButtonHoldInputs } from '../voice/ButtonHold.ts';
 import { voicesWaitForATouch } from '../voice/VoicePlayer.ts';
@@ -77,7 +76,7 @@ export class TalkButtonModel {
       session.voiceWay,
       session.pressedElsewhere,
       participants.state,
-      lastDirectory,
+      DirectoryNames.instance.changes,
       AppPermissions.changes,
       ActiveRestrictionStore.instance.current,
       voicesWaitForATouch,
