@@ -5,6 +5,7 @@ import { HandStatusMessage } from '../records/HandStatusMessage.ts';
 import { MicStatus } from '../records/MicStatus.ts';
 import { PrivatePttMessage } from '../records/PrivatePttMessage.ts';
 import { PttMessage } from '../records/PttMessage.ts';
+import { socketIdIn } from '../records/payloadReaders.ts';
 import { StayPart } from './StayPart.ts';
 
 /** Everything that is said on a channel without speaking: texts, raised hands, reactions, who is muted. */
@@ -81,7 +82,7 @@ export class ChannelMessages extends StayPart {
     const json = readObject(payload);
     const reaction = textForm(json?.reaction);
     if (!json || !reaction.trim()) return;
-    const sender = textForm(json.socket_id ?? json.socketId);
+    const sender = socketIdIn(json);
     // A service may send one's own back. That has risen already.
     if (this.line.isOwnSocket(sender)) return;
     const name = textForm(json.name).trim() || this.stay.roster.nameOf(sender);

@@ -12,15 +12,17 @@ export class Joining extends SessionPart {
   async joinRoom(room: string, name: string): Promise<void> {
     const { line, session } = this;
     if (!room.trim() || !name.trim()) return;
-    if (!session.notices.allowsCustomerFeature('webrtcPtt')) return this.noteRefusal('feature_policy_denied');
+    if (!session.notices.allowsCustomerFeature('webrtcPtt')) {
+      return this.stay.floor.noteRefusal('feature_policy_denied');
+    }
     const stay = this.stayOn(room);
-    const { lifecycle, recovery } = stay;
+    const { floor, lifecycle, recovery } = stay;
     if (lifecycle.isProgressing) {
       const { phase, joinGeneration: attempt } = lifecycle;
       return VoiceTrace.event('join.already_being_set_up', { room, phase, attempt });
     }
     if (!line.isConnected) {
-      this.noteRefusal('socket_not_connected');
+      floor.noteRefusal('socket_not_connected');
       return recovery.sessionIsMissing('join_without_socket');
     }
     if (stay.state.currentRoom !== null) return;
@@ -34,7 +36,7 @@ export class Joining extends SessionPart {
     if (answer?.error === 'channel_mismatch') {
       lifecycle.move('failed', 'joinRoom', 'the permit is for another channel');
       const why = 'channel_permit_mismatch';
-      stay.floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
+      floor.emitFloorState(PttFloorControlState.reconnecting(name, why, room));
       await stay.rebuilding.rebuildAfterAdmissionMismatch();
     } else if (answer ? answer.ok !== false : lifecycle.phase !== 'admissionPending') {
       // An acknowledgement may get lost. When the way in has been told, that says as much.
@@ -45,7 +47,7 @@ export class Joining extends SessionPart {
       });
     } else {
       lifecycle.move('failed', 'joinRoom', answer ? 'refused' : 'no answer');
-      this.noteRefusal('ptt_join_ack_failed');
+      floor.noteRefusal('ptt_join_ack_failed');
       recovery.sessionIsMissing('join_not_acknowledged');
     }
   }
@@ -94,14 +96,5 @@ export class Joining extends SessionPart {
     if (wantedRoom !== null && wantedRoom !== room) this.session.comeOff({ isTheirWish: false });
     this.state.wantedRoom = room;
     return this.stay;
-  }
-
-  private noteRefusal(reasonCode: string): void {
-    this.session.notices.recordAuditAction({
-      category: 'pttDenied',
-      outcome: 'denied',
-      channelScopePresent: true,
-      reasonCode,
-    });
   }
 }

@@ -3,6 +3,7 @@ import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import { Participant } from '../records/Participant.ts';
+import { socketIdIn } from '../records/payloadReaders.ts';
 import type { ChannelStay } from './ChannelStay.ts';
 import { StayPart } from './StayPart.ts';
 
@@ -97,9 +98,7 @@ export class Roster extends StayPart {
   namedFromRoster(floor: PttFloorControlState, payload: unknown): PttFloorControlState {
     const json = readObject(payload);
     if (floor.name?.trim() || !json) return floor;
-    const name =
-      textForm(readObject(json.payload)?.name).trim() ||
-      this.nameOf(textForm(json.socket_id ?? json.socketId).trim());
+    const name = textForm(readObject(json.payload)?.name).trim() || this.nameOf(socketIdIn(json));
     return name ? { ...floor, name } : floor;
   }
 

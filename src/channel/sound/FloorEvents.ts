@@ -4,6 +4,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttFloorControlState, type PttFloorStatus } from '../PttFloorControlState.ts';
 import type { ProducerInfo } from '../records/channelEvents.ts';
+import { socketIdIn } from '../records/payloadReaders.ts';
 import { StayPart } from '../session/StayPart.ts';
 
 /** What the voice service tells of the floor: who speaks, who stopped, and what became of this person's press. */
@@ -189,11 +190,6 @@ export function acceptedFloorGeneration(value: unknown, current: number): number
   const generation = typeof value === 'number' ? Math.trunc(value) : parseInteger(textForm(value));
   if (generation === null || !Number.isFinite(generation)) return current;
   return generation < current ? null : generation;
-}
-
-function socketIdIn(payload: unknown): string {
-  const json = readObject(payload);
-  return textForm(json?.socket_id ?? json?.socketId).trim();
 }
 
 function floorTakenWords(payload: unknown): string {

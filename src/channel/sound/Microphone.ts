@@ -1,6 +1,7 @@
 import type { Producer } from 'mediasoup-client/types';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
 import { SoundDevices } from '../../host/SoundDevices.ts';
+import { pause } from '../../network/pause.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { playWaitingVoices } from '../../voice/VoicePlayer.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
@@ -241,7 +242,7 @@ export class Microphone extends StayPart {
     for (let attempt = 0; attempt < attempts; attempt++) {
       if (this.producerIsLive) return VoiceTrace.event('produce.already_sending', { attempt });
       const { delay } = guardrails.mediaAttemptDecision(operation);
-      await new Promise((resolve) => setTimeout(resolve, delay || 200 + 300 * attempt));
+      await pause(delay || 200 + 300 * attempt);
       const isProduced = !isGone() && (await this.produce(attempt, isGone));
       if (isGone()) {
         const now = state.mediaGeneration;

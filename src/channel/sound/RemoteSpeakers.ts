@@ -1,8 +1,10 @@
 import type { Consumer } from 'mediasoup-client/types';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
+import { pause } from '../../network/pause.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { socketIdIn } from '../records/payloadReaders.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
 import { StayPart } from '../session/StayPart.ts';
 import { readRtpParameters } from './mediaParameters.ts';
@@ -69,7 +71,7 @@ export class RemoteSpeakers extends StayPart {
 
   listenStatusArrived(payload: unknown): void {
     const status = readObject(payload);
-    this.stay.roster.update(textForm(status?.socket_id ?? status?.socketId), {
+    this.stay.roster.update(socketIdIn(status), {
       audioMuted: status?.audio_muted === true,
       whisperClosed: status?.whisper_closed === true,
     });
@@ -87,8 +89,8 @@ export class RemoteSpeakers extends StayPart {
     for (let attempt = 0; attempt < attempts; attempt++) {
       const { delay } = guardrails.mediaAttemptDecision(operation);
       // On a call the other one is speaking already: the first attempt waits for nothing.
-      const pause = this.line.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt;
-      if (pause + delay > 0) await new Promise((resolve) => setTimeout(resolve, pause + delay));
+      const wait = delay + (this.line.isCallSession && attempt === 0 ? 0 : 200 + 400 * attempt);
+      if (wait > 0) await pause(wait);
       if (!isWanted()) return;
       // Between two sessions there is no service to ask, which is no fault of the connection.
       if (!this.state.recvTransport) continue;

@@ -4,15 +4,15 @@ import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadine
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { LinkQuality, LinkReading, LinkRoad, LinkWatch } from '../../network/LinkWatch.ts';
+import { pause } from '../../network/pause.ts';
 import { RecentPackets } from '../../network/RecentPackets.ts';
 import { type VoiceFlow, VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { socketIdIn } from '../records/payloadReaders.ts';
 import { StayPart } from '../session/StayPart.ts';
 
 const seconds = 1000;
 /** Between two looks. Less than that is no voice, only what belongs to the connection. */
 const leastBytes = 200;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Notices when a channel that looks well carries no sound, and repairs what is missing. */
 export class VoiceWatches extends StayPart {
@@ -28,7 +28,7 @@ export class VoiceWatches extends StayPart {
     if (!speakerSocketId || speakerSocketId === line.socket?.id || session.output.channelAudioMuted) return;
     const watch = ++this.hearing;
     for (let attempt = 0; attempt < 5; attempt++) {
-      if (attempt > 0) await wait(900);
+      if (attempt > 0) await pause(900);
       if (watch !== this.hearing || !this.isSpeaking(speakerSocketId)) return;
       const consumer = this.voiceOf(speakerSocketId);
       const isConnected = state.recvTransport?.connectionState === 'connected';
@@ -48,7 +48,7 @@ export class VoiceWatches extends StayPart {
     const before = await flowOf(producer);
     stay.tracing.traceVoice('heard_watch.before', { flow: before });
     if (!before) return VoiceTrace.event('heard_watch.unreadable');
-    await wait(1600);
+    await pause(1600);
     const isOver = watch !== this.beingHeard || !stay.microphone.wantsToBeHeard;
     if (isOver || producer !== state.producer) return;
     const after = await flowOf(producer);
@@ -99,7 +99,7 @@ export class VoiceWatches extends StayPart {
   linkReportArrived(payload: unknown): void {
     const { roster, events } = this.stay;
     const report = readObject(payload);
-    const socketId = textForm(report?.socket_id ?? report?.socketId);
+    const socketId = socketIdIn(report);
     if (!socketId) return;
     roster.update(socketId, {
       linkQuality: textForm(report?.quality),
@@ -121,7 +121,7 @@ export class VoiceWatches extends StayPart {
     const before = await flowOf(consumer);
     VoiceTrace.event('hearing_watch.before', { ...who, flow: before });
     if (!before) return;
-    await wait(2500);
+    await pause(2500);
     if (watch !== this.hearing || !this.isSpeaking(speakerSocketId)) return;
     if (this.state.consumers.get(producer_id) !== consumer) return;
     const after = await flowOf(consumer);
@@ -139,7 +139,7 @@ export class VoiceWatches extends StayPart {
     // They may have gone meanwhile, or this person.
     if (!state.roomProducers.some((one) => one.producerId === producerId)) return;
     stay.speakers.consume(producerId);
-    await wait(5 * seconds);
+    await pause(5 * seconds);
     if (!state.consumers.has(producerId)) await stay.sync.syncChannelState('voice_not_arriving');
   }
 
