@@ -81,7 +81,7 @@ describe('a connection', () => {
 
   it('is not made when it was dropped while its admission was awaited', async () => {
     const { service, session, requestAdmission } = await sessionInTest();
-    session.stay.state.reconnecting = true;
+    session.stay.recovery.missSession();
     requestAdmission.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 1000)));
     const unwanted = session.connection.connect();
     session.connection.drop();

@@ -54,12 +54,11 @@ export class Connection extends SessionPart {
   }
 
   private async open(isWanted: () => boolean): Promise<void> {
-    const { line, state, session } = this;
+    const { line, stay, session } = this;
     if (line.isConnected && admissionOpensChannel(this.channel, session.admission.wantedChannel)) return;
-    line.networkRecoveryInFlight = false;
     if (!session.notices.allowsCustomerFeature('webrtcPtt')) refuse('channel_denied');
     this.tearDown();
-    if (state.reconnecting) {
+    if (stay.recovery.isUnderWay) {
       session.guardrails.recordReconnectScheduled();
       await session.admission.refreshRtcAdmissionForRejoin();
       if (!isWanted()) return;
@@ -96,13 +95,11 @@ export class Connection extends SessionPart {
   }
 
   private connected(socket: SignalingSocket): void {
-    const { line, state, session } = this;
+    const { line, stay, session } = this;
     VoiceTrace.event('signaling.connected', {
       socket_id: socket.id ?? null,
-      was_reconnect: state.reconnecting,
+      was_reconnect: stay.recovery.isUnderWay,
     });
-    line.networkRecoveryInFlight = false;
-    state.reconnecting = false;
     session.guardrails.recordReconnectSucceeded();
     void quietly(() => session.hooks.sendPendingSosEvents());
     this.bringsTheNews = !line.isCallSession;

@@ -64,7 +64,6 @@ export class Joining extends SessionPart {
 
   /** The service is not told: it notices, and the next channel needs another admission anyway. */
   closeSocketForSwitch(why = { isTheirWish: true }): void {
-    this.line.networkRecoveryInFlight = false;
     this.session.connection.drop();
     this.session.comeOff(why);
   }

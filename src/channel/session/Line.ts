@@ -13,8 +13,6 @@ export class Line {
 
   /** The connection to the voice service, also while it is being made or has failed. */
   socket: SignalingSocket | null = null;
-  /** Another network has taken over, and the connection over the former one has been dropped. */
-  networkRecoveryInFlight = false;
   /** Set for a call, which has an admission of its own and leaves the talk channel's stored values alone. */
   callAdmission: RtcAdmission | null = null;
   /** The server's ways around firewalls. */

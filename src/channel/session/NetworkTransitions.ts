@@ -28,11 +28,9 @@ export class NetworkTransitions extends SessionPart {
   }
 
   private forceNetworkRecovery(reasonCode: string): void {
-    const { line, stay, session } = this;
+    const { stay, session } = this;
     session.guardrails.recordNetworkChanged();
-    stay.recovery.startOver();
-    if (line.networkRecoveryInFlight) return;
-    line.networkRecoveryInFlight = true;
+    if (stay.recovery.isAboutToRejoin) return;
     session.connection.drop();
     stay.recovery.handleUnexpectedDisconnect(reasonCode);
     stay.recovery.rejoinSoon(reasonCode);

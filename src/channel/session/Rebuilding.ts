@@ -136,8 +136,7 @@ export class Rebuilding extends StayPart {
   }
 
   private dropEverything(): void {
-    const { line, stay, session } = this;
-    line.networkRecoveryInFlight = false;
+    const { stay, session } = this;
     session.connection.drop();
     stay.breakOff();
     stay.recovery.soundIsLost('media_closed');

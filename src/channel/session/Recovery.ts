@@ -27,6 +27,8 @@ export class Recovery extends StayPart {
   /** From the loss of the channel's sound until a join has succeeded. */
   isSoundLost = false;
 
+  /** In a moment, since there is another network. */
+  isAboutToRejoin = false;
   private rejoinTimer: ReturnType<typeof setTimeout> | undefined;
   private rejoinAttempt = 0;
   /** Since when the session is missing. */
@@ -40,6 +42,11 @@ export class Recovery extends StayPart {
       this.cancelRejoin();
       this.stopRecoveryWatchdog();
     });
+  }
+
+  /** The session broke off, and is to be made again. */
+  get isUnderWay(): boolean {
+    return this.missingSince !== null;
   }
 
   scheduleRejoin(why: string): void {
@@ -57,6 +64,7 @@ export class Recovery extends StayPart {
   rejoinSoon(why: string): void {
     this.cancelRejoin();
     this.startOver();
+    this.isAboutToRejoin = true;
     this.rejoinTimer = setTimeout(() => void this.rejoin(why), aMoment);
   }
 
@@ -67,7 +75,6 @@ export class Recovery extends StayPart {
     this.isSoundLost = false;
     this.rejoinAttempt = 0;
     this.missingSince = null;
-    this.state.reconnecting = false;
     this.session.guardrails.recordReconnectSucceeded();
   }
 
@@ -95,7 +102,6 @@ export class Recovery extends StayPart {
 
   /** It should be there and isn't. From now on it is looked after. */
   missSession(): void {
-    this.state.reconnecting = true;
     this.missingSince ??= Date.now();
     this.startRecoveryWatchdog();
   }
@@ -136,7 +142,7 @@ export class Recovery extends StayPart {
 
   private async rejoin(why: string): Promise<void> {
     const { line, state, stay, session } = this;
-    this.rejoinTimer = undefined;
+    this.cancelRejoin();
     if (!state.isWanted) return;
     if (stay.lifecycle.isProgressing) {
       VoiceTrace.event('rejoin.waited_for_join', { why });
@@ -189,5 +195,6 @@ export class Recovery extends StayPart {
   private cancelRejoin(): void {
     clearTimeout(this.rejoinTimer);
     this.rejoinTimer = undefined;
+    this.isAboutToRejoin = false;
   }
 }

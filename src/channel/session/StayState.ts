@@ -11,8 +11,6 @@ export class StayState {
   wantedRoom: string | null = null;
   /** The same while the session stands; null when none does. */
   currentRoom: string | null = null;
-  /** The session broke off and is to be made again. */
-  reconnecting = false;
 
   participants: readonly Participant[] = [];
   roomProducers: readonly RoomProducer[] = [];
