@@ -48,6 +48,7 @@ export interface AvatarUploadOutcome {
 
 /** 20 s to connect, and 30 s each to send and to answer. */
 const timeout = 80_000;
+/** Nobody waits through a second long silence. */
 const asksAgainWithin = 10_000;
 
 /**
@@ -61,8 +62,8 @@ export class CustomerProfileService {
     this.store = store;
   }
 
-  async wholeProfile(): Promise<AvatarChoices | null> {
-    const data = dataOf(await this.ask('/profile/pictures'));
+  async wholeProfile(waitsAtMost = timeout): Promise<AvatarChoices | null> {
+    const data = dataOf(await this.ask('/profile/pictures', {}, waitsAtMost));
     if (!data) return null;
     const choices = AvatarChoices.fromJson(data);
     if (choices.privacy.trim()) {
@@ -88,7 +89,7 @@ export class CustomerProfileService {
     const bio = text.trim();
     const answer = await this.change('/profile/bio', { bio });
     const outcome = outcomeOf(answer);
-    const now = outcome.unsure ? await this.wholeProfile() : null;
+    const now = outcome.unsure ? await this.wholeProfile(asksAgainWithin) : null;
     if (now && AvatarChoices.bioOnFile(now) === bio) {
       return { ...found, waiting: AvatarChoices.bioIsWaiting(now) };
     }
@@ -124,7 +125,7 @@ export class CustomerProfileService {
     form.set('avatar', avatar);
     const answer = avatar.size > 0 ? await this.ask('/profile/avatar', form) : null;
     const lost = isUnsure(answer);
-    const now = lost && before ? await this.wholeProfile() : null;
+    const now = lost && before ? await this.wholeProfile(asksAgainWithin) : null;
     const added = now?.pictures.find(({ id }) => !before?.pictures.some((one) => one.id === id));
     const data = dataOf(answer);
     const refusal = answer?.kind === 'answered' ? answer : null;
@@ -186,11 +187,11 @@ export class CustomerProfileService {
     const answer = await this.change(path, fields);
     if (answer.kind === 'dropped') return null;
     if (!mayHaveBeenDone(answer)) return isDone(answer);
-    const now = await this.wholeProfile();
+    const now = await this.wholeProfile(asksAgainWithin);
     return now && isSo(now);
   }
 
-  /** Sent again after a lost answer, since twice is the same as once. But nobody waits through a second long silence. */
+  /** Sent again after a lost answer, since twice is the same as once. */
   private async change(path: string, fields: JsonObject): Promise<ServerAnswer> {
     const since = Date.now();
     const answer = await this.ask(path, fields);
@@ -198,8 +199,8 @@ export class CustomerProfileService {
     return answer.kind === 'offline' && mayHaveBeenDone(answer) && isQuick ? this.ask(path, fields) : answer;
   }
 
-  private ask(path: string, body: JsonObject | FormData = {}): Promise<ServerAnswer> {
-    return askTheServer(path, { body, timeout, store: this.store });
+  private ask(path: string, body: JsonObject | FormData = {}, waitsAtMost = timeout): Promise<ServerAnswer> {
+    return askTheServer(path, { body, timeout: waitsAtMost, store: this.store });
   }
 
   private async address(path: string): Promise<string | null> {
@@ -219,7 +220,7 @@ const found: BioOutcome = { saved: true, waiting: false, refused: false, offline
 
 /** The server tells the person's name with their channels. */
 async function isCalled(name: string): Promise<boolean> {
-  await quietly(() => getIt.get(CustomerAuthRemoteDataSource).listChannels());
+  await quietly(() => getIt.get(CustomerAuthRemoteDataSource).listChannels(), asksAgainWithin);
   return MyAccount.instance.standing.value.displayName.trim() === name;
 }
 
