@@ -98,6 +98,14 @@ describe('a whisper to somebody', () => {
   });
 });
 
+it('ends a whisper with the sound of the channel, also for the other one', async () => {
+  const { whispers, did, session, events } = await onTheChannel();
+  whispers.pttWhispering('ada');
+  await pass();
+  session.stay.breakOff({ keepsMicrophone: true });
+  expect([did.at(-1), events.whisperingTo.value]).toEqual(['ptt-end-whispering', null]);
+});
+
 it('ends a whisper once more when the service has not heard of its end', async () => {
   const { whispers, did } = await onTheChannel();
   whispers.pttWhispering('ada');

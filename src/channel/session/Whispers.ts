@@ -8,15 +8,10 @@ import { WhisperStatusModel } from '../records/WhisperStatusModel.ts';
 import { noAnswer } from './Requests.ts';
 import { StayPart } from './StayPart.ts';
 
-/** What this person has begun and not yet ended. */
-interface OwnWhisper {
-  readonly target: string;
-  readonly mediaGeneration: number;
-}
-
 /** One member speaks to another alone. */
 export class Whispers extends StayPart {
-  private own: OwnWhisper | null = null;
+  /** What this person has begun and not yet ended. */
+  private own: { readonly target: string } | null = null;
 
   /** The others are told whether this person takes whispers. */
   tellWhetherOpen(): void {
@@ -36,7 +31,7 @@ export class Whispers extends StayPart {
     if (session.sos.isOn) return void AppNotifications.instance.error(t('ptt.noWhisperInAnSos'));
     if (stay.media.noVoiceGoesOut) return void AppNotifications.instance.error(t('ptt.noVoice'));
     VoiceTrace.event('whisper.start', { target });
-    const own = { target, mediaGeneration: state.mediaGeneration };
+    const own = { target };
     this.own = own;
     const theirs = state.roomProducers.filter(({ socketId }) => socketId === target);
     session.output.hearOnly(theirs.flatMap(({ producerId }) => producerId ?? []));
@@ -55,6 +50,20 @@ export class Whispers extends StayPart {
     if (!this.own) return;
     this.endPttWhispering();
     AppNotifications.instance.error(t(why));
+  }
+
+  /** And with it every whisper. The other one hears everybody again, who may not have lost theirs. */
+  soundEnds(): void {
+    const { state, stay } = this;
+    if (this.own && state.isWanted) this.tellTheEnd();
+    this.own = null;
+    state.whispering = false;
+    state.focusedProducers = null;
+    state.shutOutMember = null;
+    this.publishWhisperingTo(null);
+    if (state.whisperedBy === null) return;
+    state.whisperedBy = null;
+    stay.events.whisperEnded.next();
   }
 
   whisperArrived(payload: unknown): void {
@@ -111,10 +120,10 @@ export class Whispers extends StayPart {
   }
 
   /** The microphone opens once the service has taken the others off: nobody else hears the first instant. */
-  private async begin(own: OwnWhisper): Promise<void> {
+  private async begin(own: { readonly target: string }): Promise<void> {
     const { line, state, stay, session } = this;
     const { target } = own;
-    const isWanted = () => this.own === own && own.mediaGeneration === state.mediaGeneration;
+    const isWanted = () => this.own === own;
     await stay.microphone.ensureVoiceCaptureReady();
     if (!isWanted()) return;
     VoiceTrace.event('whisper.announcing', { target });

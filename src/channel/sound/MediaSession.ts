@@ -98,7 +98,7 @@ export class MediaSession extends StayPart {
   closeChannelMediaState(stopLocalStream: boolean): void {
     const { state, stay } = this;
     state.mediaGeneration += 1;
-    this.endWhispers();
+    stay.whispers.soundEnds();
     stay.floor.soundEnds();
     stay.floorEvents.startOver();
     stay.sync.stopChannelSync();
@@ -150,18 +150,6 @@ export class MediaSession extends StayPart {
     if (!sendTransport) return 'closed';
     const isOpen = sendTransport.connectionState === 'connected' && this.stay.microphone.producerIsLive;
     return isOpen ? 'open' : 'opening';
-  }
-
-  private endWhispers(): void {
-    const { state, stay } = this;
-    const { whisperingTo, whisperEnded } = stay.events;
-    state.whispering = false;
-    state.focusedProducers = null;
-    state.shutOutMember = null;
-    if (whisperingTo.value !== null) whisperingTo.next(null);
-    if (state.whisperedBy === null) return;
-    state.whisperedBy = null;
-    whisperEnded.next();
   }
 
   private withIceServers(options: unknown): TransportOptions {
