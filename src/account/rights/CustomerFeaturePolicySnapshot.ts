@@ -1,12 +1,12 @@
 import { Counter } from '../../Counter.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
-import { rememberingTheLast } from '../../storage/rememberingTheLast.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
-import { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
+import type { CustomerBootstrapConfigModel } from '../contract/CustomerBootstrapConfigModel.ts';
 import type { CustomerChannelPermissionModel } from '../contract/CustomerChannelListResponseModel.ts';
 import { ServerProfileLocalDataSource } from '../servers/ServerProfileLocalDataSource.ts';
 import { type CustomerFeature, customerFeatures } from './customerFeatures.ts';
+import { configIn } from './lastConfig.ts';
 
 export interface CustomerFeatureDecision {
   readonly allowed: boolean;
@@ -26,8 +26,6 @@ const goodFor = 14 * 24 * 60 * 60_000;
 
 const allowed: CustomerFeatureDecision = { allowed: true, reason: 'allowed' };
 const refused = (reason: string): CustomerFeatureDecision => ({ allowed: false, reason });
-
-const configIn = rememberingTheLast((text) => CustomerBootstrapConfigModel.fromJson(JSON.parse(text)));
 
 /** Which features the organisation had switched on when it was last asked. Made anew for each decision. */
 export class CustomerFeaturePolicySnapshot {

@@ -1,5 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
-import { CustomerBootstrapConfigModel } from '../../account/contract/CustomerBootstrapConfigModel.ts';
+import type { CustomerBootstrapConfigModel } from '../../account/contract/CustomerBootstrapConfigModel.ts';
+import { lastConfig } from '../../account/rights/lastConfig.ts';
 import { isSignedIn } from '../../account/session/isSignedIn.ts';
 import type { WhichAccount } from '../../account/visit/AccountVisit.ts';
 import { Cli001SensitiveDataGuard } from '../../network/Cli001SensitiveDataGuard.ts';
@@ -25,8 +26,6 @@ export type Cli001ReportingGate =
         | 'endpointUnavailable';
     };
 
-const configKey = 'customer_bootstrap_config';
-
 /** The organisation's configuration says which reports it wants, and where. It is read anew for each of them. */
 export const Cli001ReportingPolicy = {
   async resolveReportEndpoint(
@@ -35,7 +34,7 @@ export const Cli001ReportingPolicy = {
     needsTelemetry: boolean,
   ): Promise<Cli001ReportingGate> {
     const account = CustomerAccountScope.accountInForce(store);
-    const config = Cli001ReportingPolicy.storedConfig(store);
+    const config = lastConfig(store);
     if (!config) return { code: 'bootstrapUnavailable' };
     if (needsTelemetry && !config.telemetryPolicy.enabled) return { code: 'telemetryDisabled' };
     if (!(await isSignedIn(store))) return { code: 'sessionUnavailable' };
@@ -43,13 +42,5 @@ export const Cli001ReportingPolicy = {
     if (!Cli001SensitiveDataGuard.isSafeRelativeEndpoint(endpointPath))
       return { code: 'endpointUnavailable' };
     return { code: 'ready', config, endpointPath, account };
-  },
-
-  storedConfig(store: SharedPrefsStorageService): CustomerBootstrapConfigModel | null {
-    try {
-      return CustomerBootstrapConfigModel.fromJson(JSON.parse(store.getStringValue(configKey) ?? ''));
-    } catch {
-      return null;
-    }
   },
 };
