@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { map, skip, switchMap, timer } from 'rxjs';
 import ChatIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import EarIcon from '~icons/material-symbols/hearing-rounded';
@@ -6,8 +6,7 @@ import InviteIcon from '~icons/material-symbols/person-add-outline-rounded';
 import { askOntoTheChannel } from '../../calls/invites/askOntoTheChannel.ts';
 import { Tooltip } from '../../ui/controls/Tooltip.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { ButtonHold } from '../../voice/ButtonHold.ts';
-import { useHeld } from '../../voice/useHeld.ts';
+import { useWhisperHold } from '../../voice/useWhisperHold.ts';
 import type { DirectoryMember } from '../DirectoryMember.ts';
 import styles from './memberButtons.module.css';
 import type { PeopleActions } from './PeopleActions.ts';
@@ -30,17 +29,11 @@ const clickComesWithin = 400;
 
 /** The whisper lasts while it is held, and as long as the other one can hear it. */
 export function WhisperButton({ member, people, isOpen, isOn, onHeld }: WhisperButtonProps) {
-  const inputs = {
+  const { hold, held } = useWhisperHold({
     enabled: isOpen,
     onPressStart: () => people.beginWhisper(member.id),
     onPressEnd: () => people.endWhisper(),
-    whisperedTo: false,
-    blockedBySpeaker: false,
-    blockedMessage: null,
-    externalActive: false,
-  };
-  const [hold] = useState(() => new ButtonHold(inputs, 'ui_whisper'));
-  useLayoutEffect(() => hold.take(inputs));
+  });
   useEffect(() => {
     const following = hold.look
       .pipe(
@@ -58,7 +51,7 @@ export function WhisperButton({ member, people, isOpen, isOn, onHeld }: WhisperB
       aria-label={`Hold to whisper to ${member.name}`}
       aria-pressed={isOn}
       aria-disabled={!isOpen}
-      {...useHeld(hold)}
+      {...held}
     >
       <EarIcon aria-hidden="true" />
     </button>

@@ -1,4 +1,4 @@
-import { memo, useLayoutEffect, useState } from 'react';
+import { memo } from 'react';
 import ChatIcon from '~icons/material-symbols/chat-bubble-outline-rounded';
 import HandIcon from '~icons/material-symbols/front-hand-rounded';
 import NobodyIcon from '~icons/material-symbols/group-off-outline-rounded';
@@ -19,8 +19,7 @@ import { Pages } from '../../ui/pages/Pages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
-import { ButtonHold } from '../../voice/ButtonHold.ts';
-import { useHeld } from '../../voice/useHeld.ts';
+import { useWhisperHold } from '../../voice/useWhisperHold.ts';
 import styles from './ParticipantsList.module.css';
 
 /** Who is on the channel and what each of them is doing. Whoever holds a face whispers to that person. */
@@ -106,8 +105,9 @@ const Row = memo(function Row({ mayChat, isMuted, takesWhispers, hasHandUp, ...f
 
 function ParticipantAvatar({ member, name, isMe, isTarget, mayWhisper }: ParticipantAvatarProps) {
   const people = getIt.get(ParticipantsBloc);
-  const inputs = {
-    enabled: !isMe && mayWhisper,
+  const enabled = !isMe && mayWhisper;
+  const { held } = useWhisperHold({
+    enabled,
     onPressStart() {
       AudioPlayerHelper.playPress();
       people.startWhispering(member.socketId ?? '');
@@ -116,14 +116,7 @@ function ParticipantAvatar({ member, name, isMe, isTarget, mayWhisper }: Partici
       AudioPlayerHelper.playRelease();
       people.endWhispering();
     },
-    whisperedTo: false,
-    blockedBySpeaker: false,
-    blockedMessage: null,
-    externalActive: false,
-  };
-  const [hold] = useState(() => new ButtonHold(inputs, 'ui_whisper'));
-  useLayoutEffect(() => hold.take(inputs));
-  const held = useHeld(hold);
+  });
   const symbol = <PersonIcon aria-hidden="true" />;
   const address = member.avatarUrl?.trim() || ownPictureFor(member, isMe);
   const picture = /^https?:/.test(address) ? (
@@ -138,7 +131,7 @@ function ParticipantAvatar({ member, name, isMe, isTarget, mayWhisper }: Partici
       className={styles.face}
       data-target={isTarget || undefined}
       aria-label={t('ptt.whisperTo', { name: name.trim() || t('ptt.someone') })}
-      aria-disabled={!inputs.enabled}
+      aria-disabled={!enabled}
       {...held}
     >
       {picture}
