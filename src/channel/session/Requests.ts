@@ -27,8 +27,12 @@ export class Requests extends SessionPart {
   }
 
   /** What the service answered, or `noAnswer`. */
-  socketRequestResponseWithTimeout(event: string, payload: Payload): Promise<unknown> {
-    return this.ask(event, payload);
+  socketRequestResponseWithTimeout(
+    event: string,
+    payload: Payload,
+    ackCallback?: (answer: unknown) => void,
+  ): Promise<unknown> {
+    return this.ask(event, payload, { take: ackCallback });
   }
 
   private async ask(event: string, payload: Payload, wanted: Acknowledgement = {}): Promise<unknown> {

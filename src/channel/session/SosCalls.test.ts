@@ -242,6 +242,26 @@ describe('an own call for help', () => {
     expect(new Set(service.all('ptt-start-sos').map(({ request_id }) => request_id)).size).toBe(1);
   });
 
+  it('is heard over a service that takes longer for each answer than a request lasts', async () => {
+    const { sos, service, isOpen, stands } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () =>
+      new Promise((answer) => setTimeout(() => answer({ status: 'granted' }), 12_000));
+    void sos.sosStart();
+    await pass(13);
+    expect([isOpen(), stands]).toEqual([true, ['sending', 'live']]);
+  });
+
+  it('may be on the screens of the channel that its caller leaves unanswered', async () => {
+    const { sos, service, session, store, stands } = await onTheChannel();
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    await pass(2);
+    session.joining.leaveChannel();
+    await store.removeKey('room_name');
+    sos.noChannelComes();
+    expect([stands.at(-1), sos.leavesItsAlert]).toEqual(['stopped', true]);
+  });
+
   it('is out when the service has told the channel of it and only the answers get lost', async () => {
     const { sos, service, isOpen, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () => silence;

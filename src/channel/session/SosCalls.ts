@@ -85,7 +85,7 @@ export class SosCalls extends SessionPart {
   /** The others may have its alert, and go on having it: they can't be told of its end from here. */
   get leavesItsAlert(): boolean {
     const { request } = this;
-    return !!request?.wasOut && !this.ends.canTell(request);
+    return request !== null && !this.ends.canTell(request);
   }
 
   /** An account is in force. What its last run has left behind goes on. */
@@ -291,10 +291,13 @@ export class SosCalls extends SessionPart {
   ): Promise<void> {
     // The answer may be late or get lost, and whoever was heard before need not wait for it.
     if (OwnSos.isOut(this.sos)) this.stay.microphone.startRecord();
-    const answer = await tellOfSos(this.session, 'start', request);
-    if (this.asking !== asking || sosTroubleIn(answer) === 'unanswered') return;
-    this.isAskedAgain = isAskedAgain;
-    this.answered(answer, request);
+    // However late it comes: a service that is slow for this attempt is slow for the next ones too.
+    const take = (answer: unknown) => {
+      if (this.asking !== asking || sosTroubleIn(answer) === 'unanswered') return;
+      this.isAskedAgain = isAskedAgain;
+      this.answered(answer, request);
+    };
+    await tellOfSos(this.session, 'start', request, { take });
   }
 
   private stopAsking(): void {

@@ -1,15 +1,18 @@
 import type { SosRequest } from '../sos/UnfinishedSos.ts';
 import type { VoiceSession } from './VoiceSession.ts';
 
-/** Tells the service that this person's call for help is on, or over. Gives its answer. */
+/**
+ * Tells the service that this person's call for help is on, or over. Gives its answer, and `take` gets also one that comes
+ * too late for that.
+ */
 export function tellOfSos(
   { line, requests }: VoiceSession,
   action: 'start' | 'end',
   { room, requestId }: SosRequest,
-  { interrupts = action === 'start' } = {},
+  { interrupts = action === 'start', take }: { interrupts?: boolean; take?: (answer: unknown) => void } = {},
 ): Promise<unknown> {
   const { displayName: name, socketId, lastPosition: fix } = line;
-  return requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, {
+  const payload = {
     room,
     name,
     socket_id: socketId,
@@ -18,5 +21,6 @@ export function tellOfSos(
     interrupt_floor: interrupts,
     action,
     ...(action === 'start' && fix && { location: { latitude: fix.latitude, longitude: fix.longitude } }),
-  });
+  };
+  return requests.socketRequestResponseWithTimeout(`ptt-${action}-sos`, payload, take);
 }
