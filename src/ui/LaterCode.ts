@@ -31,6 +31,8 @@ export function useCode<Code>(later: LaterCode<Code>): { code: Code | undefined;
     // It may have come since this was drawn.
     if (later.code && !code) drawAnew();
     if (later.code || !isInFront) return;
+    // Whoever comes back to the page sees the new try, not how the last one ended.
+    setLate(false);
     let isWanted = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const ask = async () => {

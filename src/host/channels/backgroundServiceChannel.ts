@@ -13,7 +13,8 @@ export const backgroundServiceChannel = {
       notification: { ...notice, ...look, showsTime: false },
       serviceType: 'specialUse',
     });
-    if (answer.kind !== 'answered' && inAndroidHost)
+    // One that is late keeps it all the same, and does what it is asked in turn.
+    if (answer.kind === 'notAvailable' && inAndroidHost)
       throw new Error('The phone did not set the call watch up.');
   },
 

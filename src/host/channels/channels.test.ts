@@ -1,5 +1,6 @@
 import { firstValueFrom, take, toArray } from 'rxjs';
 import { afterAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { LocalNotification } from '../notifications/LocalNotification.ts';
 
 const { port1: appsPort, port2: hostsPort } = new MessageChannel();
 const page = new EventTarget();
@@ -10,7 +11,9 @@ async function load(userAgent: string) {
   vi.stubGlobal('navigator', { userAgent });
   vi.stubGlobal('window', page);
   return {
+    ...(await import('../HostLink.ts')),
     ...(await import('./audioModeChannel.ts')),
+    ...(await import('./backgroundServiceChannel.ts')),
     ...(await import('./deviceProxyChannel.ts')),
     ...(await import('./pttSessionServiceChannel.ts')),
     ...(await import('./CorvaneRinger.ts')),
@@ -114,6 +117,14 @@ describe('in the Android host', () => {
     answers = {};
     expect(await app.deviceProxyChannel.current()).toBeNull();
     expect(await app.screenOrientationChannel.allow([])).toBe(false);
+  });
+
+  it('fails to set the call watch up where the phone refuses it, not where it is late', async () => {
+    const configure = () => app.backgroundServiceChannel.configure({} as LocalNotification);
+    const call = vi.spyOn(app.hostLink, 'call');
+    call.mockResolvedValueOnce({ kind: 'noAnswerYet' }).mockResolvedValueOnce({ kind: 'notAvailable' });
+    await configure();
+    await expect(configure()).rejects.toThrow();
   });
 
   it("hears the phone's keys, but none of which it can't tell whether it is down", async () => {
