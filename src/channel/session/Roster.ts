@@ -57,12 +57,13 @@ export class Roster extends StayPart {
     this.replace(known < 0 ? [...participants, member] : participants.with(known, member));
   }
 
-  /** Their SOS goes on without them: it has an end of its own. */
+  /** Their SOS goes on without them: it has an end of its own, and whoever looks for them needs their last place. */
   memberLeft(payload: unknown): void {
     const member = Participant.fromJson(payload);
     if (!member) return;
     const { state } = this;
-    state.locations = state.locations.filter(({ socketId }) => socketId !== member.socketId);
+    if (!state.activeSos.some(({ socketId }) => socketId === member.socketId))
+      state.locations = state.locations.filter(({ socketId }) => socketId !== member.socketId);
     this.replace(state.participants.filter(({ socketId }) => socketId !== member.socketId));
     this.stay.alerts.settleTheFloor();
   }

@@ -45,11 +45,18 @@ it('lets others speak during a call for help, as far as the service does', async
   expect([floor().status, alerts()]).toEqual(['released', ['Ada']]);
 });
 
-it('frees the floor of a caller who has gone, but keeps their alert', async () => {
-  const { service, session, alerts } = await onAChannelWithSos(pass);
+it('frees the floor of a caller who has gone, but keeps their alert and their last place', async () => {
+  const { service, session, events, alerts } = await onAChannelWithSos(pass);
+  let places: (string | undefined)[] = [];
+  events.locations.subscribe((all) => (places = all.map(({ socketId }) => socketId)));
+  const moves = (who: object) =>
+    service.tell('user-location', { ...who, location: { latitude: 54.6, longitude: -3.1 } });
   service.tell('ptt-start-sos', ada);
+  moves(ada);
   service.tell('peer-disconnected', ada);
   expect([session.stay.state.currentFloorState.status, alerts()]).toEqual(['idle', ['Ada']]);
+  moves(ben);
+  expect(places).toEqual(['ada', 'ben']);
 });
 
 it('takes no call of a channel that was left', async () => {
