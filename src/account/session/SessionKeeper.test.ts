@@ -123,6 +123,7 @@ describe('a renewal that the server goes on refusing', () => {
     ['says yes and brings no session', { data: { approval: { status: 'approved' } } }, 600],
     ['is a page', { status: 404, data: '<html>' }, null],
     ['has trouble', refusal(500, 'broken'), null],
+    ['has trouble, and finds no session', refusal(500, 'invalid_session'), null],
   ])('that %s ends it in its time', async (_who, answer, seconds) => {
     expect(await endsAfter(answer)).toBe(seconds);
     expect(device.secrets.has('api_refresh_token')).toBe(seconds === null);

@@ -4,6 +4,7 @@ import { type JsonObject, jsonObject, optionalString, textForm } from '../../net
 import {
   bodyOfSuccess,
   type Dropped,
+  type Heard,
   type Offline,
   passwordDue,
   type ServerAnswer,
@@ -67,23 +68,27 @@ export function customerFailure(error: unknown, malformedCode = 'malformed_respo
 }
 
 function failureIn(answer: ServerAnswer, isASignIn = false): AccountRepositoryException {
-  if ('status' in answer) return refusal(answer.status, answer.body, isASignIn);
+  if ('status' in answer) return refusal(answer, isASignIn);
   switch (answer.why) {
     case 'noSession':
       return sessionIsMissing('missing_session_token');
     case 'passwordDue':
-      return refusal(403, { error: passwordDue });
+      return refusal({ kind: 'answered', status: 403, body: { error: passwordDue } });
     default:
       return noAnswer(answer);
   }
 }
 
-function refusal(statusCode: number, body: JsonObject, isASignIn = false): AccountRepositoryException {
+function refusal(
+  { kind, status: statusCode, body }: Pick<Heard, 'kind' | 'status' | 'body'>,
+  isASignIn = false,
+): AccountRepositoryException {
   const serverSaid = serverMessage(body);
-  const classified = CustomerErrorClassification.fromCustomerApi(serverCode(body), {
-    statusCode,
-    serverSaid,
-  });
+  const meaningOf = (code: string | null) =>
+    CustomerErrorClassification.fromCustomerApi(code, { statusCode, serverSaid });
+  const named = meaningOf(serverCode(body));
+  // A server in trouble has decided nothing, whatever it says of a session or a person.
+  const classified = kind === 'busy' && named.userState !== 'retryLater' ? meaningOf(null) : named;
   const { message } = classified;
   const isOfSignIns = isASignIn && message === commonErrors.rateLimited.message;
   return AccountRepositoryException.fromCustomerError(
