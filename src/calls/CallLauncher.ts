@@ -59,7 +59,7 @@ export const CallLauncher = {
     launch({
       confirm() {
         if (userIds.length >= 2) return callQuestions.startGroup(userIds.length);
-        refuse('call.refused.needsTwo');
+        toasts.warning(t('call.refused.needsTwo'));
         return false;
       },
       start: (calls) => calls.startGroup(userIds),
@@ -96,14 +96,14 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
   if (error === 'customer_call_already_active') await IncomingCallWatch.of(visit).look(visit);
   // Two may call each other in the same moment. The one who is refused has a ring to answer.
   const isRung = error === 'customer_call_already_active' && guard.shouldOfferAnswer;
-  if (!isRung) refuse(refusals.get(error) ?? failure, 'error');
+  if (!isRung) toasts.error(t(refusals.get(error) ?? failure));
   if (guard.canStartCall) voice.theCallEnded();
 }
 
 /** One that is up comes back to the front: its page may have been left. */
 async function isOnAnother(): Promise<boolean> {
   if (!(await ActiveCallGuard.instance.stillBusy())) return false;
-  if (OngoingCall.instance.callId === null) refuse('call.refused.busy');
+  if (OngoingCall.instance.callId === null) toasts.warning(t('call.refused.busy'));
   else CallPage.returnToTheCall();
   return true;
 }
@@ -121,10 +121,4 @@ async function sayingSo<T>(placing: Promise<T>): Promise<T> {
     clearTimeout(isSlow);
     toasts.takeBack(dedupeKey);
   }
-}
-
-/** Each press is answered, also when the same was said a moment ago. */
-function refuse(why: TextKey, type: 'warning' | 'error' = 'warning'): void {
-  toasts.resolve(t(why));
-  toasts.show(t(why), { type });
 }

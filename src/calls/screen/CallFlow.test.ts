@@ -227,6 +227,7 @@ it('says each time that a call on another device is in the way', async () => {
   here.api.answer = () => ({ status: 409, data: { error: { code: 'customer_call_already_active' } } });
   vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
   for (let press = 0; press < 2; press++) {
+    AppNotifications.instance.somethingWasPressed();
     await CallLauncher.confirmAndCall('Mei', 3);
     expect(here.told()).toEqual([expect.stringContaining('on another device')]);
     AppNotifications.instance.remove(AppNotifications.instance.showing.value[0]?.id ?? -1);

@@ -153,6 +153,7 @@ describe('forwarding', () => {
       /were not passed on/,
     ];
     for (const words of told) {
+      cards.somethingWasPressed();
       await forwardChosen(threadOf([]), [one], crew);
       expect(cards.showing.value).toMatchObject([{ message: expect.stringMatching(words) }]);
       for (const { id } of cards.showing.value) cards.remove(id);

@@ -115,13 +115,15 @@ describe('the queue', () => {
 });
 
 describe('repeats', () => {
-  it('counts on the first card, by its key or else by its words', () => {
-    toasts.warning('Weak connection', { dedupeKey: 'net', title: 'Net' });
-    toasts.error('No connection', { dedupeKey: ' net ' });
-    toasts.info(' Weak connection ', { dedupeKey: 'other' });
-    toasts.info('Weak connection');
-    expect(seen()).toEqual(['Weak connection ×4']);
-    expect(toasts.showing.value[0]).toMatchObject({ title: 'Net', type: 'warning' });
+  it('counts on the first card, by its key or else by its words, and says there what is true now', () => {
+    toasts.info('Joined');
+    toasts.warning('Weak connection', { dedupeKey: 'net' });
+    toasts.info('Left');
+    toasts.error('No connection', { dedupeKey: ' net ', title: 'Net' });
+    toasts.info(' No connection ', { dedupeKey: 'other' });
+    toasts.info('No connection');
+    expect(seen()).toEqual(['Joined', 'No connection ×4', 'Left']);
+    expect(toasts.showing.value[1]).toMatchObject({ title: 'Net', type: 'error' });
   });
 
   it('counts while the card waits', () => {

@@ -51,10 +51,9 @@ export interface ToastData {
   readonly icon: AppToastIcon | undefined;
   readonly duration: number;
   /** When the event happened last. */
-  happenedAt: number;
+  readonly happenedAt: number;
   readonly waitsForThem: boolean;
-  /** Of what happened last. */
-  news: ToastNews | undefined;
+  readonly news: ToastNews | undefined;
   readonly outlastsTheAccount: boolean;
   readonly action: { readonly label: string; readonly run: () => void } | undefined;
   /** How often the event has happened. Each time, the card on screen stays for its whole time again. */
@@ -77,7 +76,8 @@ const canBeSeen = ({ whenLocked }: ToastData) =>
 
 /**
  * Tells the person what came of something, in short cards over every page. Few at a time, the important
- * ones first; an event that repeats itself is one card with a count, and one just dismissed stays quiet.
+ * ones first; an event that repeats itself is one card with a count and its latest words, and one just dismissed
+ * stays quiet until they press something.
  */
 export class AppNotifications {
   static readonly instance = new AppNotifications();
@@ -88,6 +88,7 @@ export class AppNotifications {
   private limits: readonly { readonly most: number }[] = [];
   private readonly quietUntil = new Map<string, number>();
   private readonly suppressed = new Map<string, number>();
+  private pressedAt = Number.NEGATIVE_INFINITY;
   private hosts = 0;
   private nextId = 0;
 
@@ -103,20 +104,13 @@ export class AppNotifications {
       this.showing.value.find((toast) => toast.message === text) ??
       this.waiting.find((toast) => toast.key === key || toast.message === text);
     const now = Date.now();
-    if (same) {
-      same.happenedAt = now;
-      same.news = options.news;
-      same.repeatCount.countUp();
-      return;
-    }
-
     const unseen = this.suppressed.get(key) ?? 0;
-    if (priority !== 'critical' && (this.quietUntil.get(key) ?? 0) > now) {
+    if (!same && priority !== 'critical' && (this.quietUntil.get(key) ?? 0) > now) {
       this.suppressed.set(key, unseen + 1);
       return;
     }
     this.suppressed.delete(key);
-    this.admit({
+    const toast: ToastData = {
       id: this.nextId++,
       key,
       message: text,
@@ -132,7 +126,9 @@ export class AppNotifications {
       outlastsTheAccount: options.outlastsTheAccount ?? false,
       action: actionLabel && onAction ? { label: actionLabel, run: onAction } : undefined,
       repeatCount: new Counter(unseen + 1),
-    });
+    };
+    if (same) this.repeat(same, toast);
+    else this.admit(toast);
   }
 
   info(message: string, options: Omit<ToastOptions, 'type'> = {}): void {
@@ -158,6 +154,12 @@ export class AppNotifications {
     options: Pick<ToastOptions, 'icon' | 'outlastsTheAccount' | 'actionLabel' | 'onAction'> = {},
   ): void {
     this.show(message, { whenLocked: true, ...options, dedupeKey, type: 'error', priority: 'critical' });
+  }
+
+  /** Whoever presses something is told what comes of it, also where the same was said a moment ago. */
+  somethingWasPressed(): void {
+    this.pressedAt = Date.now();
+    this.quietUntil.clear();
   }
 
   /** The event is over: should it happen again, that is news. */
@@ -187,7 +189,7 @@ export class AppNotifications {
     const gone = this.showing.value.find((toast) => toast.id === id);
     if (!gone) return;
     gone.news?.wasSeen();
-    this.quietUntil.set(gone.key, Date.now() + quietFor);
+    if (gone.happenedAt >= this.pressedAt) this.quietUntil.set(gone.key, Date.now() + quietFor);
     this.forgetExpiredQuietKeys();
     this.promoteFromQueue(this.showing.value.filter((toast) => toast !== gone));
   }
@@ -231,6 +233,17 @@ export class AppNotifications {
       .slice(0, this.most);
     this.waiting = [...showing.filter((toast) => !stay.includes(toast)), ...this.waiting];
     this.promoteFromQueue(showing.filter((toast) => stay.includes(toast)));
+  }
+
+  /** The card stays where it is. What it said of the same event may be true no longer. */
+  private repeat(card: ToastData, toast: ToastData): void {
+    const { id, key, repeatCount } = card;
+    const { happenedAt, news } = toast;
+    const now = key === toast.key ? { ...toast, id, repeatCount } : { ...card, happenedAt, news };
+    const latest = (other: ToastData) => (other === card ? now : other);
+    this.waiting = this.waiting.map(latest);
+    this.showing.next(this.showing.value.map(latest));
+    repeatCount.countUp();
   }
 
   private admit(toast: ToastData): void {

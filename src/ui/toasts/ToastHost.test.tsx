@@ -34,6 +34,26 @@ it('takes a card away after its time, which each repeat starts anew', () => {
   expect(toasts.showing.value).toEqual([]);
 });
 
+it('answers each press, also where the same was said a moment ago, and the answer takes a while', () => {
+  const fail = () => act(() => toasts.error('That could not be pinned.'));
+  const isSaid = () => screen.queryByRole('status') !== null;
+  fail();
+  fireEvent.click(screen.getByRole('button', { name: 'Dismiss' }));
+  pass(260);
+  fail();
+  expect(isSaid()).toBe(false);
+  fireEvent.click(document.body);
+  fail();
+  expect(isSaid()).toBe(true);
+  pass(5000);
+  fireEvent.click(document.body);
+  pass(2000);
+  pass(260);
+  expect(isSaid()).toBe(false);
+  fail();
+  expect(isSaid()).toBe(true);
+});
+
 it('stays while the focus or a finger is on it', () => {
   act(() => toasts.show('Closed', { actionLabel: 'Rejoin', onAction() {} }));
   const button = screen.getByRole('button', { name: 'Rejoin' });

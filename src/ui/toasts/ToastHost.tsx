@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useValue } from '../useValue.ts';
 import { AppNotifications } from './AppNotifications.ts';
@@ -9,10 +9,19 @@ import styles from './ToastHost.module.css';
 export function ToastHost({ notifications = AppNotifications.instance }) {
   const showing = useValue(notifications.showing);
   useLayoutEffect(() => notifications.hostIsPresent(), [notifications]);
+  const host = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // To put a card away asks for nothing.
+    const pressed = ({ target }: Event) => {
+      if (!(target instanceof Node && host.current?.contains(target))) notifications.somethingWasPressed();
+    };
+    document.addEventListener('click', pressed, true);
+    return () => document.removeEventListener('click', pressed, true);
+  }, [notifications]);
 
   return createPortal(
     // An open dialog silences the page around it, but nothing that says how it speaks.
-    <div className={styles.host} aria-live="off" data-toasts>
+    <div ref={host} className={styles.host} aria-live="off" data-toasts>
       {showing.map((toast) => (
         <ToastCard key={toast.id} toast={toast} onGone={() => notifications.remove(toast.id)} />
       ))}

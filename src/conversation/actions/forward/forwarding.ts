@@ -9,7 +9,7 @@ import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
 import { isNotToBeKept } from '../../../messages/mediaOf.ts';
-import { AppNotifications, type ToastOptions } from '../../../ui/toasts/AppNotifications.ts';
+import { AppNotifications } from '../../../ui/toasts/AppNotifications.ts';
 import { whyItWasNotSent } from '../../composer/sendingWords.ts';
 import type { ChatThread } from '../../thread/ChatThread.ts';
 import type { ForwardTarget } from './ForwardTarget.ts';
@@ -73,22 +73,16 @@ async function forward(
   }
 
   if (isUndecided) for (const [what, key] of keys) tries.keep(what, key);
-  if (sent > 0)
-    tell(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { type: 'success', icon: Forward });
+  const toasts = AppNotifications.instance;
+  if (sent > 0) toasts.success(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { icon: Forward });
   if (sent < messages.length) {
     const words = restriction
       ? whyItWasNotSent(restriction)
       : isUnanswered && !someRefused
         ? noAnswerCame
         : wordsFor({ someRefused, noneSent: sent === 0 });
-    tell(words, { type: 'error', dedupeKey: 'chat-forward' });
+    toasts.error(words, { dedupeKey: 'chat-forward' });
   }
   const landedHere = sent > 0 && keyOf(conversation) === keyOf(thread.inputs.conversation);
   if (landedHere && !thread.isClosed) await thread.loading.refresh();
-}
-
-/** Also right after a toast like it has gone: nothing else shows what came of a forward. */
-function tell(words: string, options: ToastOptions): void {
-  AppNotifications.instance.resolve(options.dedupeKey ?? words);
-  AppNotifications.instance.show(words, options);
 }
