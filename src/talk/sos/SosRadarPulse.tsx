@@ -10,7 +10,7 @@ interface SosRadarPulseProps {
   children: ReactNode;
 }
 
-/** Draws the eye to somebody who calls for help, on their own screen and on the map. */
+/** Tells somebody who calls for help that they are on the air. */
 export function SosRadarPulse({ size, color, rings, children }: SosRadarPulseProps) {
   const look: CSSProperties & Record<`--${string}`, number> = {
     width: size,
@@ -20,18 +20,11 @@ export function SosRadarPulse({ size, color, rings, children }: SosRadarPulsePro
   };
   return (
     <div className={styles.pulse} style={look}>
-      <svg className={styles.radar} aria-hidden="true">
-        {Array.from({ length: rings }, (_, ring) => (
-          <circle
-            // biome-ignore lint/suspicious/noArrayIndexKey: a ring is nothing but its place
-            key={ring}
-            cx="50%"
-            cy="50%"
-            style={{ '--ring': ring } as CSSProperties}
-          />
-        ))}
-        <line x1="50%" y1="50%" x2="100%" y2="50%" />
-      </svg>
+      {Array.from({ length: rings }, (_, ring) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: a ring is nothing but its place
+        <span key={ring} className={styles.ring} style={{ '--ring': ring } as CSSProperties} />
+      ))}
+      <span className={styles.sweep} />
       {children}
     </div>
   );
