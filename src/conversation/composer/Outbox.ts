@@ -70,7 +70,8 @@ export class Outbox {
   private readonly store: UnsentStore;
   private count = 0;
   private turn = Promise.resolve();
-  private inDoubt: UnsentText | null = null;
+  /** What the server failed over last: a typed text, a prepared one, or both. */
+  private inDoubt: readonly UnsentText[] = [];
   /** The refused texts that were last put in front of the draft. */
   private returned = '';
 
@@ -146,11 +147,10 @@ export class Outbox {
 
   /** Sent again under its first key, a text that was in doubt can't arrive twice. */
   private takeFromDoubt(text: string, isPrepared: boolean): UnsentText | null {
-    const { inDoubt } = this;
+    const again = this.inDoubt.find((one) => one.text === text);
     // A prepared message that goes in between leaves the draft alone, and what was given back there.
-    if (!inDoubt || (isPrepared && inDoubt.text !== text)) return null;
-    this.putInDoubt(null);
-    return inDoubt.text === text && Date.now() - inDoubt.writtenAt < isInDoubtFor ? inDoubt : null;
+    this.isNoLongerInDoubt((one) => one === again || one.isPrepared === isPrepared);
+    return again && Date.now() - again.writtenAt < isInDoubtFor ? again : null;
   }
 
   private add(written: UnsentText, answered: ChatMessage | null): TextOnItsWay {
@@ -214,9 +214,14 @@ export class Outbox {
   }
 
   /** In the place of the one before, which must not stay stored for good. */
-  private putInDoubt(text: UnsentText | null): void {
-    if (this.inDoubt) void this.store.drop(this.inDoubt);
-    this.inDoubt = text;
+  private putInDoubt(text: UnsentText): void {
+    this.isNoLongerInDoubt(({ isPrepared }) => isPrepared === text.isPrepared);
+    this.inDoubt = [...this.inDoubt, text];
+  }
+
+  private isNoLongerInDoubt(isMeant: (text: UnsentText) => boolean): void {
+    for (const one of this.inDoubt.filter(isMeant)) void this.store.drop(one);
+    this.inDoubt = this.inDoubt.filter((one) => !isMeant(one));
   }
 
   /** But behind those that were refused just before, so that they keep their order. */

@@ -465,6 +465,17 @@ it('a prepared message leaves a half-written text alone, whether it is sent or r
   expect(writing.state.value.error).toBe('That message was not sent. Try again.');
 });
 
+it('a text that may have arrived keeps its key, also when a prepared message fails before it is sent again', async () => {
+  const { writing, write } = open();
+  answer = () => ({ status: 504 });
+  await write('Rope is fixed');
+  await writing.sendPrepared({ text: 'On my way', operator: true });
+  await writing.send();
+  await writing.sendPrepared({ text: 'On my way', operator: true });
+  const [rope, onMyWay, ...again] = server.to('/chat/send').map(({ body }) => body.client_key);
+  expect(again).toEqual([rope, onMyWay]);
+});
+
 it('a draft that was sent from a covering page is not offered again underneath', async () => {
   const under = open();
   under.writing.text.set('once');
