@@ -16,8 +16,8 @@ export interface TalkChannelHooks {
   leaveTheChannel(): unknown;
   /** For somebody with the phone in their pocket. Over as soon as the phone keeps the app awake for it, or it can't be. */
   comeBackTo(channel: LostChannel): Promise<unknown>;
-  /** For somebody who calls for help and is refused their channel. False where no other one is open to them. */
-  goOnElsewhere(): boolean;
+  /** For somebody who calls for help and is refused their channel. False where they stay, as no other one is open to them. */
+  goOnElsewhere(how?: { isForNow: boolean }): boolean;
 }
 
 const channelOffer = 'offer-channel-back';

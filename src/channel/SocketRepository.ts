@@ -57,6 +57,8 @@ export interface SocketRepository extends ChannelEvents {
 
   /** Called when the channel can't be joined again. */
   onRejoinRefused: ((refusal: AccountRepositoryException) => unknown) | null;
+  /** Called each time when it can't for now, and the person calls for help. */
+  onSosKeptOut: (() => unknown) | null;
   /** Ends the connection of an account that leaves. */
   forget(): Promise<void>;
 }

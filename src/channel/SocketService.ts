@@ -28,6 +28,7 @@ import type { CallQualityMetricsSnapshot } from './sound/CallQualityMetricsRecor
 export class SocketService extends SessionEvents implements SessionOwner {
   rtcAdmissionRequester: RtcAdmissionRequester | null = null;
   onRejoinRefused: ((refusal: AccountRepositoryException) => unknown) | null = null;
+  onSosKeptOut: (() => unknown) | null = null;
   protected session: VoiceSession;
   protected readonly store: SharedPrefsStorageService;
   private readonly surroundings: SessionSurroundings;

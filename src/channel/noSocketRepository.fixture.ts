@@ -40,5 +40,6 @@ export const noSocketRepository: SocketRepository = {
   sendLocation() {},
   sendReaction() {},
   onRejoinRefused: null,
+  onSosKeptOut: null,
   async forget() {},
 };

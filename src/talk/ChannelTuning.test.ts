@@ -555,6 +555,33 @@ describe('whoever has lost their channel', () => {
     expect(OneVoicePath.instance.hooks?.goOnElsewhere()).toBe(false);
   });
 
+  it('is brought to each other channel once while they call for help, and back to the first where none takes them', async () => {
+    const [summit, lake] = [channel(4, 'Summit'), channel(5, 'Lake')].map((one) => ({
+      ...one,
+      canSendSos: true,
+    }));
+    const isRefused = async (isForNow: boolean) => {
+      const goesOn = OneVoicePath.instance.hooks?.goOnElsewhere({ isForNow });
+      await settle(900);
+      return goesOn ? tuning.state.value.selected : 'stays';
+    };
+    await joinHarbour();
+    if (summit && lake) list.next(loaded(harbour, gate, summit, lake));
+    session.ownSos.next({ kind: 'unconfirmed' });
+    // It may take them again in a moment.
+    expect(await isRefused(true)).toBe('stays');
+    await settle(10_000);
+    const then = [];
+    for (let times = 0; times < 4; times++) then.push(await isRefused(true));
+    expect(then).toEqual(['Summit', 'Lake', 'Harbour', 'stays']);
+    // One that takes no SOS is better than none.
+    expect([await isRefused(false), await isRefused(false)]).toEqual(['Gate', 'stays']);
+    session.ownSos.next(OwnSos.none);
+    await settle(1_000);
+    session.ownSos.next({ kind: 'sending' });
+    expect(await isRefused(true)).toBe('Summit');
+  });
+
   it.each<[string, () => unknown, string, number]>([
     ['goes back by itself from the pocket', () => {}, 'Harbour, onTheChannel', 0],
     ['offers it to somebody who looks', () => appLifecycle.next('resumed'), 'Harbour, notOnAChannel', 1],

@@ -69,7 +69,7 @@ export class ChannelTuning {
     const lost = lostChannel().value;
     const isRefused = lost?.to === 'aRefusal' && channel && ChannelEntity.pttChannelId(channel) === lost.id;
     const callsForHelp = OwnSos.isUnderWay(this.tuned.services.session.ownSos.value);
-    if (isRefused && callsForHelp && this.wayBack.goOnElsewhere(lost)) return;
+    if (isRefused && callsForHelp && this.wayBack.goOnElsewhere({ from: lost })) return;
     if (channel) this.tuned.select(channel);
     await this.setOut();
   }
@@ -134,7 +134,7 @@ export class ChannelTuning {
       joinTheChannel: (id) => this.connect(id),
       leaveTheChannel: () => this.disconnect(),
       comeBackTo: (lost) => this.wayBack.comeBackTo(lost),
-      goOnElsewhere: () => this.wayBack.goOnElsewhere(),
+      goOnElsewhere: (how) => this.wayBack.goOnElsewhere(how),
     };
   }
 

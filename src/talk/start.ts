@@ -26,7 +26,9 @@ export const talk: SubjectStart = {
     /** That is the service's own decision, which no SOS can change. It goes on in another channel, if there is one. */
     refusedChannel({ store }) {
       const session = getIt.get(SocketBloc);
-      getIt.get(SocketRepository).onRejoinRefused = (refusal) => {
+      const repository = getIt.get(SocketRepository);
+      repository.onSosKeptOut = () => OneVoicePath.instance.hooks?.goOnElsewhere({ isForNow: true });
+      repository.onRejoinRefused = (refusal) => {
         const mayGoOn = OwnSos.isUnderWay(session.ownSos.value) && isAboutTheChannel(refusal);
         if (mayGoOn && OneVoicePath.instance.hooks?.goOnElsewhere()) return;
         const why = whyTheyAreOffIt(store, refusal);

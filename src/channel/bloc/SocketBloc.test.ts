@@ -134,6 +134,11 @@ describe('joining', () => {
     for (const refusal of ['customer_channel_denied', 'customer_account_disabled']) {
       expect(await connect('service_unavailable', refusal)).toEqual(['reconnecting', 'notOnAChannel']);
     }
+    const keptOut = vi.fn();
+    session.onSosKeptOut = keptOut;
+    void session.sos.sosStart();
+    expect(await connect('channel_denied')).toEqual(['reconnecting', 'reconnecting']);
+    expect(keptOut).toHaveBeenCalled();
     // Nobody has taken them off it.
     expect(reasons).toEqual([
       expect.stringContaining('has not approved PTT access for this channel.'),

@@ -11,6 +11,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { activeChannel } from '../activeChannel.ts';
+import { isAboutTheChannel } from '../list/whyTheyAreOffIt.ts';
 import { PresenceHeartbeat } from '../live/PresenceHeartbeat.ts';
 import type { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { SosModel } from '../records/SosModel.ts';
@@ -128,7 +129,7 @@ export class SocketBloc {
         () => isWanted() && this.tell({ kind: 'SocketConnected' }),
         (error) => {
           if (!isWanted()) return;
-          if (mustGetThere?.() && passes(error)) this.lookForTheChannel();
+          if (mustGetThere?.() && this.mayYetGetThere(error)) this.lookForTheChannel();
           else this.tell({ kind: 'SocketError', message: whyNotConnected(error) });
         },
       );
@@ -303,6 +304,12 @@ export class SocketBloc {
     if (isWanted()) await this.session.connect();
   }
 
+  /** Where one channel refuses them, the search takes whoever calls for help to another one. */
+  private mayYetGetThere(error: unknown): boolean {
+    if (!(error instanceof AccountRepositoryException)) return true;
+    return error.retryable || (OwnSos.isUnderWay(this.ownSos.value) && isAboutTheChannel(error));
+  }
+
   private wayChanged(before: VoiceWay, now: VoiceWay): void {
     if (now === 'blocked') this.soundLost();
     else if (before === 'blocked' && now !== 'closed' && this.channelLink.value === 'reconnecting') {
@@ -369,8 +376,6 @@ function isExpiredSession(error: unknown): boolean {
   if (!(error instanceof AccountRepositoryException)) return false;
   return error.userState === 'signInAgain' || error.code.includes('invalid_token');
 }
-
-const passes = (error: unknown): boolean => !(error instanceof AccountRepositoryException) || error.retryable;
 
 function whyNotConnected(error: unknown): string {
   return error instanceof AccountRepositoryException ? error.message : t('ptt.voiceUnavailable');

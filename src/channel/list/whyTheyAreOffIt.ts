@@ -4,7 +4,7 @@ import { t } from '../../ui/texts/PttLocalizations.ts';
 
 /** Else it is about the person or their device, and no other channel would take them either. */
 export const isAboutTheChannel = ({ code }: AccountRepositoryException): boolean =>
-  ['customer_channel_denied', 'rtc_admission_denied'].includes(code.trim().toLowerCase());
+  ['customer_channel_denied', 'rtc_admission_denied', 'channel_denied'].includes(code.trim().toLowerCase());
 
 /** For somebody whom the service has refused their channel for good. */
 export function whyTheyAreOffIt(

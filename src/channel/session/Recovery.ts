@@ -1,5 +1,6 @@
 import { AccountRepositoryException } from '../../account/contract/AccountRepositoryException.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
+import { isAboutTheChannel } from '../list/whyTheyAreOffIt.ts';
 import { PttFloorControlState } from '../PttFloorControlState.ts';
 import type { ChannelStay } from './ChannelStay.ts';
 import { StayPart } from './StayPart.ts';
@@ -155,11 +156,13 @@ export class Recovery extends StayPart {
       await session.connection.connect();
       if (isWanted()) await stay.rebuilding.resyncAfterReconnect();
     } catch (error) {
-      const refusal = error instanceof AccountRepositoryException ? error : null;
-      const code = refusal?.code.trim().toLowerCase() ?? '';
+      if (!(error instanceof AccountRepositoryException) || !isWanted()) return;
+      const code = error.code.trim().toLowerCase();
       // A call's admission was handed in, and only its owner can get another.
-      const needsItsOwner = line.isCallSession && refusal?.errorState?.startsWith('rtcAdmission');
-      if (refusal && isWanted() && (refusalsForGood.has(code) || needsItsOwner)) this.giveUp(why, refusal);
+      const needsItsOwner = line.isCallSession && error.errorState?.startsWith('rtcAdmission');
+      if (refusalsForGood.has(code) || needsItsOwner) this.giveUp(why, error);
+      // A manager may open it again, but nobody in distress waits for that where another one takes them.
+      else if (session.sos.isOn && isAboutTheChannel(error)) session.owner.onSosKeptOut?.();
     }
   }
 

@@ -33,6 +33,8 @@ export interface SessionOwner {
   rtcAdmissionRequester: RtcAdmissionRequester | null;
   /** Told when the channel is refused for good. Without it, the channel is just left. */
   onRejoinRefused: ((refusal: AccountRepositoryException) => unknown) | null;
+  /** Told each time when somebody who calls for help is refused it for now. */
+  onSosKeptOut: (() => unknown) | null;
 }
 
 /** What a session finds around it. */
@@ -88,7 +90,11 @@ export class VoiceSession {
     this.openSocket = surroundings.openSocket ?? signalingSockets();
     this.connectivity = surroundings.connectivity ?? Connectivity.changes;
     this.newDevice = surroundings.newDevice ?? newMediaDevice;
-    this.owner = surroundings.owner ?? { rtcAdmissionRequester: null, onRejoinRefused: null };
+    this.owner = surroundings.owner ?? {
+      rtcAdmissionRequester: null,
+      onRejoinRefused: null,
+      onSosKeptOut: null,
+    };
     this.stay = this.newStay();
   }
 

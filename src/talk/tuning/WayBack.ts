@@ -30,6 +30,8 @@ export class WayBack {
   private later: ReturnType<typeof setTimeout> | undefined;
   /** They call for help, and the service has let nobody hear them for a while. */
   private callsInVain = false;
+  /** The channels that the service has refused them since they call for help. */
+  private refused: ReadonlySet<string> = new Set();
 
   constructor(tuned: TunedChannel, way: WayToAChannel) {
     this.tuned = tuned;
@@ -40,7 +42,12 @@ export class WayBack {
     const { following, services } = this.tuned;
     const { list, session, turns } = services;
     following.add(list.state.subscribe((channels) => this.hearOfTheChannels(channels)));
-    following.add(ownSosIsOver(session.ownSos).subscribe(() => this.hearOfTheChannels(list.state.value)));
+    following.add(
+      ownSosIsOver(session.ownSos).subscribe(() => {
+        this.refused = new Set();
+        this.hearOfTheChannels(list.state.value);
+      }),
+    );
     const callingInVain = session.ownSos.pipe(
       map(({ kind }) => kind === 'unconfirmed' || kind === 'waiting'),
       distinctUntilChanged(),
@@ -72,10 +79,22 @@ export class WayBack {
     if (await session.keepTheAppAwake()) this.goBackTo(channel);
   }
 
-  /** Whoever calls for help doesn't wait for a channel that the service refuses them, though the list still has it. */
-  goOnElsewhere(refused?: LostChannel): boolean {
+  /**
+   * Whoever calls for help doesn't wait for a channel that the service refuses them, though the list still has it. One that
+   * does so only for now is given a moment, and is left for no channel that would end the SOS.
+   */
+  goOnElsewhere({ from, isForNow = false }: { from?: LostChannel; isForNow?: boolean } = {}): boolean {
     const { name, services } = this.tuned;
-    return this.moveFrom(refused ?? { id: activeChannel(services.store), name, to: 'aRefusal' });
+    const mayPass = OwnSos.isOut(services.session.ownSos.value) && !this.callsInVain;
+    if (isForNow && mayPass) return false;
+    const lost = from ?? { id: activeChannel(services.store), name, to: 'aRefusal' };
+    this.refused = new Set([...this.refused, lost.id]);
+    if (this.moveFrom(lost, { takesSos: isForNow })) return true;
+    // Where none takes them, they wait for the first.
+    const first = lostChannel().value;
+    const home = isForNow && first?.to === 'aRefusal' && first.id !== lost.id && this.tuned.find(first);
+    if (home) this.goBackTo(home);
+    return Boolean(home);
   }
 
   /** As long as the list is not known, the dial stands where it stood. */
@@ -117,15 +136,18 @@ export class WayBack {
   }
 
   /** False where no other channel is open to them. */
-  private moveFrom(lost: LostChannel): boolean {
+  private moveFrom(lost: LostChannel, { takesSos = false } = {}): boolean {
     const { state, services } = this.tuned;
-    const others = state.value.channels.filter((one) => ChannelEntity.pttChannelId(one) !== lost.id);
+    const isClosed = (id: string | null) => id === lost.id || (id !== null && this.refused.has(id));
+    const others = state.value.channels.filter(
+      (one) => !isClosed(ChannelEntity.pttChannelId(one)) && (one.canSendSos || !takesSos),
+    );
     const needsSos = services.session.ownSos.value.kind !== 'none';
     const next = channelToMoveToWhenTakenOff(others, lost.name, { needsSos });
-    const isTheSame = next?.name.trim() === lost.name;
+    if (!next) return false;
+    const isTheSame = next.name.trim() === lost.name;
     // Whoever is moved on from there as well still wants the first.
     if (!isTheSame) lostChannel().next(lostChannel().value ?? lost);
-    if (!next) return false;
     VoiceTrace.event('channel.moved_off_taken_channel', {
       from: lost.id,
       to: ChannelEntity.pttChannelId(next),
