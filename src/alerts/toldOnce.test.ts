@@ -111,6 +111,7 @@ it.each<[Where, ConversationId]>([
   await reads(conversation);
   await look();
   await alertComes();
+  expect(await told()).toEqual([]);
   putAway();
   expect(await told()).toEqual([]);
 });

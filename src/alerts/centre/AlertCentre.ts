@@ -58,8 +58,8 @@ export class AlertCentre {
     if (isEmergency) showTheEmergency(alert);
     // It rings by itself.
     else if (alert.kind === 'call') return;
-    else if (isLooking) return tellSomebodyLooking(alert);
     else if (isKnownOrDeleted(AppAlert.conversationOf(alert), alert.messageId)) return;
+    else if (isLooking) return tellSomebodyLooking(alert);
 
     const answered = new AnsweredOnce(prefs());
     if ((await tellOutsideTheApp(alert)) || isLooking) return;
