@@ -91,6 +91,16 @@ it('never streams a session that was refused, and lets no id leave its segment o
   expect(paths()).toEqual(['/..%2Fa%3Fb/answer', '/..%2Fa%3Fb/end']);
 });
 
+it('asks again where a yes did not reach the server', async () => {
+  const request = { id: 's', status: 'requested' };
+  debug.heardFromPresence(request);
+  server.mockResolvedValueOnce({ kind: 'offline', why: 'timeout' });
+  expect(await debug.answer(true)).toBe(false);
+  debug.heardFromPresence(request);
+  server.mockResolvedValueOnce(reply(200, { session: active('s') }));
+  expect(await debug.answer(true)).toBe(true);
+});
+
 it('does not go on after a reload with a session that was ended while the server could not be reached', async () => {
   await stream();
   server.mockResolvedValue({ kind: 'offline', why: 'network' });

@@ -205,8 +205,12 @@ export class LiveDebug {
       this.turnDown(asking);
     }
     this.notify();
-    const reply = await askAboutSessions([asking.id, 'answer'], { body: { accept } });
-    if (!reply.ok) this.why = reply.why;
+    const reply = await askAboutSessions([asking.id, 'answer'], { body: { accept }, retries: true });
+    if (!reply.ok) {
+      this.why = reply.why;
+      // Whoever said yes is asked again, should the server still wait for that.
+      if (accept) this.answered.delete(keyOf(asking));
+    }
     const session = reply.ok && accept ? activeIn(reply.data) : null;
     if (session) await this.begin(session);
     this.notify();
