@@ -73,3 +73,14 @@ it('leads whoever came in before the server could say that it is closed back, on
   await flow.look();
   expect(flow.state.value).toEqual({ kind: 'maintenance', message: 'Back at six.' });
 });
+
+it('tells whoever is at the sign-in page, too', async () => {
+  const checkMaintenance = async () => ({ ok: true, value: { maintenance: true, message: '' } });
+  getIt.lazySingleton(UpdateRepository, () =>
+    Object.assign(Object.create(UpdateRepository.prototype), { checkMaintenance }),
+  );
+  const goTo = vi.spyOn(Pages, 'goTo').mockResolvedValue();
+  onTestFinished(() => goTo.mockRestore());
+  await showTheLateWord();
+  expect(goTo).toHaveBeenCalledWith('/', { replace: true });
+});

@@ -12,13 +12,16 @@ import { stopsTheApp, theServersWord } from './theServersWord.ts';
  */
 export async function showTheLateWord(): Promise<void> {
   const visit = AccountVisit.current.value;
-  if (!visit) return;
-  const link = getIt.get(SocketBloc).channelLink;
-  await firstValueFrom(
-    combineLatest([turnsOf('newProof'), link]).pipe(
-      filter(([turn, now]) => visit.isOver || (turn === 'now' && now !== 'onTheChannel')),
-    ),
-  );
+  if (visit) {
+    const link = getIt.get(SocketBloc).channelLink;
+    await firstValueFrom(
+      combineLatest([turnsOf('newProof'), link]).pipe(
+        filter(([turn, now]) => visit.isOver || (turn === 'now' && now !== 'onTheChannel')),
+      ),
+    );
+  }
   // By now it may be over. The entry screen takes this answer over.
-  if (!visit.isOver && stopsTheApp(await theServersWord.askEarly())) await Pages.goTo('/', { replace: true });
+  const isClosed = stopsTheApp(await theServersWord.askEarly());
+  if (AccountVisit.current.value !== visit) return showTheLateWord();
+  if (isClosed) await Pages.goTo('/', { replace: true });
 }
