@@ -38,7 +38,8 @@ it('takes a wanted password for no answer, and a silence for what its code says'
 it('says "not done" only where that is certain', () => {
   const silences = ['ERR_NETWORK', 'ETIMEDOUT', 'session_pending', 'trusted_customer_bootstrap_required'];
   expect(silences.map((code) => mayHaveBeenDone(whatCameBack({ code })))).toEqual([true, true, false, false]);
-  expect([404, 502].map((status) => mayHaveBeenDone(whatCameBack(came(status, json))))).toEqual([
+  expect([404, 429, 502].map((status) => mayHaveBeenDone(whatCameBack(came(status, json))))).toEqual([
+    false,
     false,
     true,
   ]);

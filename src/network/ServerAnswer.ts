@@ -103,11 +103,14 @@ function isOfSomethingElse({ status, data }: AxiosResponse<unknown>): boolean {
 export const isDecided = (answer: ServerAnswer): answer is Answered =>
   answer.kind === 'answered' && answer.status !== 401;
 
-/** Nobody knows whether the server has done what it was asked for: no sentence may say that it hasn't. */
+/**
+ * Nobody knows whether the server has done what it was asked for: no sentence may say that it hasn't. But whoever is
+ * asked too often says so in place of doing it.
+ */
 export const mayHaveBeenDone = (answer: ServerAnswer): boolean =>
-  answer.kind !== 'answered' &&
-  (answer.kind === 'busy' ||
-    ['network', 'timeout', 'notTheServer', 'accountChanged', 'cancelled'].includes(answer.why));
+  'status' in answer
+    ? answer.kind === 'busy' && answer.status !== 429
+    : ['network', 'timeout', 'notTheServer', 'accountChanged', 'cancelled'].includes(answer.why);
 
 /** The body of a success, or null. */
 export function bodyOfSuccess(answer: ServerAnswer): JsonObject | null {
