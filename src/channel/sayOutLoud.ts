@@ -8,6 +8,8 @@ export interface SpokenCue {
   readonly languageTag: string;
   /** It stays true for a while, and can be said once somebody else has finished. */
   readonly mayWait?: boolean;
+  /** It tells that the microphone is open, and is said over it. */
+  readonly isOverTheMicrophone?: boolean;
 }
 
 type SpeakCue = (text: string, cue: SpokenCue) => Promise<unknown>;
@@ -20,11 +22,15 @@ export function speakCuesWith(speak: SpeakCue | null): void {
 }
 
 /** For somebody who isn't looking at the screen. It never fails. */
-export function sayOutLoud(key: TextKey, languageTag?: string): Promise<void> {
-  return say(t(key), { isSos: key.startsWith('sos.'), ...(languageTag && { languageTag }) });
+export function sayOutLoud(key: TextKey): Promise<void> {
+  return say(t(key), { isSos: key.startsWith('sos.') });
 }
 
 export const sayWhoCalls = (name: string): Promise<void> => say(t('call.beside', { name }));
+
+/** Only into somebody's ears: a loudspeaker would say it to the channel too. */
+export const sayOverTheMicrophone = (key: TextKey): Promise<void> =>
+  say(t(key), { isOverTheMicrophone: true });
 
 /** What stands on the screen in the same words. It is still true once others have finished speaking. */
 export function sayToWhoeverDoesNotLook(words: string): void {
@@ -32,7 +38,7 @@ export function sayToWhoeverDoesNotLook(words: string): void {
 }
 
 async function say(words: string, how: Partial<SpokenCue> = {}): Promise<void> {
-  const languageTag = how.languageTag ?? (PttLocalizations.of().language === 'fa' ? 'fa-IR' : 'en-US');
+  const languageTag = PttLocalizations.of().language === 'fa' ? 'fa-IR' : 'en-US';
   try {
     await speakCue?.(words, { isSos: false, ...how, languageTag });
   } catch {

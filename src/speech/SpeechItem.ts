@@ -28,6 +28,7 @@ export interface SpeechItem {
   readonly language: string | null;
   /** The language in which all of it is read, whatever the person has chosen. */
   readonly voice: string | null;
+  readonly isOverTheMicrophone: boolean;
   /** Where the server has a recording of it; empty for none. */
   readonly serverSpeech: string;
   readonly repeats: number;
@@ -67,6 +68,7 @@ export const SpeechItem = {
   of: (fields: SpeechItemFields): SpeechItem => ({
     language: null,
     voice: null,
+    isOverTheMicrophone: false,
     serverSpeech: '',
     repeats: 1,
     gap: 0,
@@ -136,6 +138,7 @@ export const SpeechItem = {
       expires,
       language: readText(json.language),
       voice: readText(json.voice),
+      isOverTheMicrophone: false,
       serverSpeech: readText(json.server_speech) ?? '',
       repeats: Math.max(whole(json.repeats), 1),
       gap: whole(json.gap),

@@ -102,6 +102,15 @@ describe('taking turns', () => {
     expect(here.heard.slice(2)).toEqual(['You may not talk now.']);
   });
 
+  it('says over an open microphone only that it is open', async () => {
+    void says.sos();
+    await pass(100);
+    here.air.hold('sos-mine', 'microphoneOpen');
+    void here.tts.speakCue('speak', { isSos: false, isOverTheMicrophone: true, languageTag: 'en-US' });
+    await pass(10_000);
+    expect(here.heard).toEqual(['sos', 'cut', 'speak']);
+  });
+
   it('begins nothing when the microphone opens while the sound is being prepared', async () => {
     here = speechInTest(store, { beforeASound: () => new Promise((ready) => setTimeout(ready, 300)) });
     void says.emergency();

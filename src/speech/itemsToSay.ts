@@ -69,7 +69,7 @@ export function byHandItem(text: string, language: string | null, { now, order }
 /** What it says of a press or a call is true now. Of their own SOS, they must hear. */
 export function cueItem(
   text: string,
-  { isSos, languageTag: voice, mayWait }: SpokenCue,
+  { isSos, languageTag: voice, mayWait, isOverTheMicrophone = false }: SpokenCue,
   { now, order }: Arrival,
 ): SpeechItemFields {
   return {
@@ -79,6 +79,7 @@ export function cueItem(
     kind: 'cue',
     expires: after(now, isSos ? 20 : mayWait ? 60 : 2),
     voice,
+    isOverTheMicrophone,
   };
 }
 

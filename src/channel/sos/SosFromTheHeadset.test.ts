@@ -2,6 +2,7 @@ import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import '../../ui/texts/homeTexts.ts';
 import { getIt } from '../../services.ts';
 import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { appLanguageController } from '../../ui/texts/appLanguageController.ts';
 import { speakCuesWith } from '../sayOutLoud.ts';
 import { hooksToTheSos, onAChannelWithSos } from '../session/SosInTest.fixture.ts';
 import { timeInTest } from '../session/timeInTest.fixture.ts';
@@ -55,6 +56,17 @@ describe('a call for help from a headset', () => {
     expect([await tap(), await tap()]).toEqual([true, false]);
     expect(asked()).toEqual(['ptt-start-sos', 'ptt-end-sos']);
     expect(did).toEqual([activating, 'notice gone', cancelled, activating, 'notice gone', cancelled]);
+  });
+
+  it("is told by a voice of the app's language", async () => {
+    const { own } = await headset();
+    const voices: string[] = [];
+    speakCuesWith(async (_text, { languageTag }) => voices.push(languageTag));
+    await own.raise();
+    appLanguageController.next('fa');
+    onTestFinished(() => appLanguageController.next('en'));
+    await own.cancelIfCounting();
+    expect(voices).toEqual(['en-US', 'fa-IR']);
   });
 
   it('that waits for a connection is taken back too, and never goes out', async () => {

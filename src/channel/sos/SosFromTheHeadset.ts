@@ -61,7 +61,7 @@ export class SosFromTheHeadset {
       void prefs().setStringValue(raisedAt, String(Date.now()));
       if (!visible) hooks.showOwnSosNotice();
     }
-    void sayOutLoud('sos.headsetActivating', 'en-US');
+    void sayOutLoud('sos.headsetActivating');
   }
 
   /** Whether there was a countdown to stop. Nobody hears of a practice that the app itself stops. */
@@ -69,7 +69,7 @@ export class SosFromTheHeadset {
     const { counting, willSend } = this;
     if (willSend) return this.takeBack();
     this.stopCounting();
-    if (counting && byThePerson) void sayOutLoud('sos.headsetCancelled', 'en-US');
+    if (counting && byThePerson) void sayOutLoud('sos.headsetCancelled');
     return counting;
   }
 
@@ -113,7 +113,7 @@ export class SosFromTheHeadset {
   private takeBack(): true {
     this.hooks?.clearOwnSosNotice();
     this.hooks?.endSosAndLeave();
-    void sayOutLoud('sos.headsetCancelled', 'en-US');
+    void sayOutLoud('sos.headsetCancelled');
     return true;
   }
 

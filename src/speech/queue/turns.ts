@@ -15,6 +15,7 @@ export function outranks(item: SpeechItem, current: SpeechItem): boolean {
 }
 
 export function airAllows(item: SpeechItem, held: ReadonlySet<AirKind>): boolean {
+  if (item.isOverTheMicrophone) return true;
   if (held.has('microphoneOpen')) return false;
   if (held.has('sos')) return item.level === 'sos';
   return !held.has('voiceArriving') || isUrgent(item);

@@ -4,10 +4,13 @@ import '../../ui/texts/homeTexts.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
+import { sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos, type OwnSosKind } from '../../channel/sos/OwnSos.ts';
 import type { SosEventSubmissionState } from '../../channel/sos/SosEventSubmissionState.ts';
 import { getIt } from '../../services.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { builtIn } from '../../voice/AudioOutputOption.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { followOwnSos } from './followOwnSos.ts';
 
 vi.mock('../../channel/sayOutLoud.ts');
@@ -58,6 +61,23 @@ it('says that an SOS was acknowledged only as long as it is on, and so of its en
   acknowledged('end');
   expect(read()).toEqual([]);
 });
+
+it.each([
+  ['into a headset', 'waiting', builtIn('bluetooth'), 1],
+  ['never out of a loudspeaker', 'waiting', builtIn('speaker'), 0],
+  ['not to somebody who was told nothing else', 'sending', builtIn('bluetooth'), 0],
+] as const)(
+  'tells whoever heard that nobody may know when they are heard, %s',
+  async (_how, before, output, times) => {
+    vi.spyOn(AudioRouteController.instance, 'availableOutputs').mockResolvedValue([output]);
+    vi.mocked(sayOverTheMicrophone).mockClear();
+    becomes('sending');
+    becomes(before);
+    becomes('live');
+    await Promise.resolve();
+    expect(sayOverTheMicrophone).toHaveBeenCalledTimes(times);
+  },
+);
 
 it('says that an SOS was taken back, until the next one counts down', () => {
   AccountVisit.current.next(new AccountVisit({ scopeId: 'amara', accountId: '1', serverId: '' }));

@@ -4,7 +4,7 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
-import { sayOutLoud } from '../../channel/sayOutLoud.ts';
+import { sayOutLoud, sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
@@ -12,6 +12,8 @@ import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { getIt } from '../../services.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { isAccessory } from '../../voice/AudioOutputOption.ts';
+import { AudioRouteController } from '../../voice/AudioRouteController.ts';
 import { showOwnSos } from './ownSosActions.ts';
 
 const stoppedCard = 'own-sos-stopped';
@@ -28,7 +30,8 @@ export function followOwnSos(): Subscription {
     if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
-    if (sos.kind === 'waiting') void sayOutLoud('sos.notConfirmedAloud', 'en-US');
+    if (sos.kind === 'waiting') void sayOutLoud('sos.notConfirmedAloud');
+    if (before.kind === 'waiting' && sos.kind === 'live') void sayWhenToSpeak();
     // The end of an earlier one is no news of the one that is under way.
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
     if (before.kind === 'counting' && sos.kind === 'none') sayThatNobodyWasCalled();
@@ -46,6 +49,12 @@ export function followOwnSos(): Subscription {
     }),
   );
   return following;
+}
+
+/** They were told to wait, and can't see that their microphone is open by now. */
+async function sayWhenToSpeak(): Promise<void> {
+  const outputs = await AudioRouteController.instance.availableOutputs();
+  if (outputs.some(({ route }) => isAccessory(route))) void sayOverTheMicrophone('sos.confirmedAloud');
 }
 
 /** Its page has gone without a word, and not everybody sees that. */
@@ -74,7 +83,7 @@ function tellOfTheFailure(sos: OwnSos): void {
       whenLocked: true,
     });
   }
-  void sayOutLoud(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', 'en-US');
+  void sayOutLoud(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped');
   if (appLifecycle.value === 'resumed') return;
   void SystemNotices.instance.showOwnSos(text, title);
   if (!isSignedIn) isLookedAt.subscribe(clearNotice);

@@ -28,6 +28,7 @@ export const sos = {
   unconfirmedHint: 'Your SOS was sent, but nobody hears you right now. The app keeps trying.',
   notConfirmed: 'Your SOS is not confirmed yet',
   notConfirmedAloud: 'Your SOS is not confirmed yet. The app keeps trying.',
+  confirmedAloud: 'Your SOS is on. Speak now.',
   notConfirmedHint:
     'The server has not answered, so others may not know that you need help. The app keeps trying. Until then, get help another way.',
   goesOutLater:
