@@ -55,13 +55,14 @@ export class MediaSession extends StayPart {
     state.sendTransport = transport;
     if (!transport) return;
     this.follow(transport, 'transport.send_up');
-    transport.on('produce', async ({ kind, rtpParameters }, done, refused) => {
+    transport.on('produce', async ({ kind, rtpParameters, appData }, done, refused) => {
       const answer = await session.requests.socketRequestResponseWithTimeout('ptt-create-producer', {
         transportId: transport.id,
         kind,
         rtpParameters,
         room: state.wantedRoom,
         is_share: false,
+        appData,
       });
       const id = textForm(readObject(answer)?.id);
       if (id) done({ id });

@@ -12,7 +12,7 @@ it('is ready and silent on a channel, and closed with it', async () => {
   const { session, service, isHeard, join } = await voiceSession();
   await join();
   expect(service.all('ptt-create-producer')).toMatchObject([
-    { room: 'harbour', kind: 'audio', is_share: false },
+    { room: 'harbour', kind: 'audio', is_share: false, appData: {} },
   ]);
   expect([session.stay.lifecycle.phase, device.openMicrophones(), isHeard()]).toEqual(['ready', 1, false]);
 
