@@ -2,6 +2,7 @@ import { NEVER } from 'rxjs';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { RtcAdmissionResponseModel } from '../account/contract/RtcAdmissionResponseModel.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
+import { ParticipantsBloc } from './bloc/ParticipantsBloc.ts';
 import { SocketRepositoryImpl } from './SocketRepositoryImpl.ts';
 import { refuse } from './session/Admission.ts';
 import { noSessionHooks } from './session/noSessionHooks.fixture.ts';
@@ -97,4 +98,24 @@ it('closes the connection of somebody who leaves: the next person is not to spea
   await repository.forget();
   expect(sockets[0]?.connected).toBe(false);
   expect(await store.getSecureStringValue('rtc_admission_token')).toBeNull();
+});
+
+it('shows somebody their own hand at once, where the service tells only the others of it', async () => {
+  const store = await memoryPrefs();
+  await store.setStringValue('active_server_id', 'local_mock');
+  await admit(store, 'harbour');
+  const service = new FakeVoiceService();
+  const remote = { requestRtcAdmission: async () => granted, reportConnectAction: async () => {} };
+  const { openSocket } = service;
+  const surroundings = { hooks: noSessionHooks, connectivity: NEVER, openSocket };
+  const repository = new SocketRepositoryImpl(store, remote, surroundings);
+  const people = new ParticipantsBloc(repository);
+  const raise = (isRaised: boolean) => {
+    repository.handleStatus('harbour', 'Kim', 'socket-1', isRaised);
+    return people.state.value.handStatus.get('socket-1');
+  };
+  expect(raise(true)).toBeUndefined();
+  await repository.connect();
+  expect([raise(true), raise(false)]).toEqual([true, false]);
+  expect(service.all('ptt-hand-status').map(({ status }) => status)).toEqual([true, false]);
 });

@@ -173,8 +173,12 @@ export class SocketService extends SessionEvents implements SessionOwner {
     return this.session.stay.messages.privateMessage(text, receiver);
   }
 
+  /** Some services tell only the others of it. */
   handleStatus(room: string, name: string, socketId: string, status: boolean): void {
-    this.session.stay.messages.handleStatus(room, name, socketId, status);
+    const { session, participants } = this;
+    session.stay.messages.handleStatus(room, name, socketId, status);
+    if (!session.line.isConnected) return;
+    this.handStatusEvents.next({ message: { room, name, socketId, status }, participants });
   }
 
   sendMicStatus(status: boolean): void {
