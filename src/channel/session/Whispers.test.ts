@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { AccountChoices } from '../../account/profile/AccountChoices.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -26,6 +27,19 @@ async function onTheChannel() {
   events.guardrailNotice.subscribe(({ text }) => notices.push(text));
   return { ...all, did, notices, whispers: session.stay.whispers };
 }
+
+it('says nothing of whispers to somebody whose organisation has none, whatever else they choose', async () => {
+  const { service, session, store, notices } = await onTheChannel();
+  void AccountChoices.choose(store, 'whisper', false);
+  await store.setStringValue('active_server_id', 'field');
+  const config = serverConfig({ feature_flags: { webrtc_ptt: true, whisper: false } });
+  await store.setStringValue('customer_bootstrap_config', JSON.stringify(config));
+  await store.setStringValue('customer_bootstrap_config_cached_at', new Date().toISOString());
+  session.stay.whispers.tellWhetherOpen();
+  service.tell('new-participant-joined', { socket_id: 'ben', name: 'Ben' });
+  await pass(4);
+  expect([service.all('ptt-whisper-status'), notices]).toEqual([[], []]);
+});
 
 describe('a whisper to somebody', () => {
   it('opens the microphone only when the others are off, and closes it at the end', async () => {

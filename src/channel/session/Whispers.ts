@@ -1,3 +1,4 @@
+import { CustomerFeaturePolicySnapshot } from '../../account/rights/CustomerFeaturePolicySnapshot.ts';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -16,7 +17,8 @@ export class Whispers extends StayPart {
   /** The others are told whether this person takes whispers. */
   tellWhetherOpen(): void {
     const { line, session } = this;
-    if (!session.notices.allowsCustomerFeature('whisper')) return;
+    // The person has asked for nothing here, so they read of no refusal.
+    if (!CustomerFeaturePolicySnapshot.fromPrefs(session.store).allows('whisper')) return;
     const { roomName: room, socketId: socket_id, whisperStatus: status } = line;
     void session.requests.socketRequestWithTimeout('ptt-whisper-status', { room, socket_id, status });
     session.output.publishOwnListenStatus();
