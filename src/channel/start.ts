@@ -135,6 +135,5 @@ export const channel: SubjectStart = {
 /** The channel's session sees to it that everything is read anew. */
 function comeToAnotherNetwork(): void {
   CustomerApiClient.instance.reset();
-  // Without this it may be a minute until the next attempt, and nobody would hear of an alert.
-  if (AccountVisit.current.value) AccountLiveLink.instance.start();
+  AccountLiveLink.instance.comeToAnotherNetwork();
 }

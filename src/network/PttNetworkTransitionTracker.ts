@@ -9,10 +9,10 @@ export interface PttNetworkTransition {
 export class PttNetworkTransitionTracker {
   private last: ConnectivityKind | undefined;
 
-  /** Null when nothing changed, and for the first kind ever. Without a channel the kind is only remembered. */
-  observe(kind: ConnectivityKind, isOnAChannel: boolean): PttNetworkTransition | null {
+  /** Null when nothing changed, and for the first kind ever. Where nobody needs a connection, the kind is only remembered. */
+  observe(kind: ConnectivityKind, isNeeded: boolean): PttNetworkTransition | null {
     const from = this.last;
     this.last = kind;
-    return isOnAChannel && from && from !== kind ? { from, to: kind } : null;
+    return isNeeded && from && from !== kind ? { from, to: kind } : null;
   }
 }

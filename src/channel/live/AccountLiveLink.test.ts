@@ -57,6 +57,21 @@ it('makes way for a channel, and comes back after it', async () => {
   expect(isOpen()).toBe(false);
 });
 
+it('is made anew on another network, where it is wanted', async () => {
+  link.comeToAnotherNetwork();
+  await pass();
+  expect(service.sockets).toHaveLength(0);
+  link.start();
+  await pass();
+  link.comeToAnotherNetwork();
+  await pass();
+  expect(service.sockets.map(({ connected }) => connected)).toEqual([false, true]);
+  link.yieldToChannelSocket();
+  link.comeToAnotherNetwork();
+  await pass();
+  expect(service.sockets).toHaveLength(2);
+});
+
 it('tries again after 2, 5, 10, 20, 40 and 60 seconds, and from the start after a success', async () => {
   service.refuses = () => new Error('websocket error');
   link.start();

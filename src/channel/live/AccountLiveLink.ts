@@ -40,6 +40,13 @@ export class AccountLiveLink {
     void this.open();
   }
 
+  /** The old connection would only break much later, and the next attempt might be a minute away. */
+  comeToAnotherNetwork(): void {
+    this.attempt = 0;
+    this.close();
+    void this.open();
+  }
+
   stop(): void {
     this.isWanted = false;
     this.attempt = 0;

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { AccountLiveLink } from '../live/AccountLiveLink.ts';
-import { admissionToken, admit, sessionInTest, silence } from './SessionInTest.fixture.ts';
+import { admissionToken, admit, sessionInTest, sessionOnAChannel, silence } from './SessionInTest.fixture.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 
 const pass = timeInTest();
@@ -63,6 +63,33 @@ describe('a connection', () => {
       return service.connects.length;
     };
     expect([await goTo('harbour'), await goTo('harbour'), await goTo('kitchen')]).toEqual([1, 1, 2]);
+  });
+
+  it('that hangs as somebody leaves their channel does not keep them from the next one', async () => {
+    const { service, store, session } = await sessionOnAChannel();
+    service.refuses = () => silence;
+    service.breakConnection();
+    await pass(2);
+    session.joining.leaveChannel();
+    service.refuses = () => undefined;
+    await store.removeKey('room_name');
+    await store.setStringValue('active_channel_id', 'kitchen');
+    await admit(store, 'kitchen');
+    void session.connection.connect();
+    await pass(0.1);
+    expect(session.line.isConnected).toBe(true);
+  });
+
+  it('is not kept over a network that is gone, also when nobody is on a channel', async () => {
+    const { service, connectivity, session } = await sessionOnAChannel();
+    const takeOver = vi.spyOn(AccountLiveLink.instance, 'takeOverFromChannelSocket');
+    connectivity.next('wifi');
+    session.joining.leaveChannel();
+    connectivity.next('mobile');
+    await pass(1);
+    expect(takeOver).toHaveBeenCalledOnce();
+    await session.connection.connect();
+    expect(service.connects).toHaveLength(2);
   });
 
   it('is given up after ten seconds, and quietly when nobody wants it any more', async () => {

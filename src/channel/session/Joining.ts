@@ -54,7 +54,9 @@ export class Joining extends SessionPart {
 
   /** The connection stays: it brings the news of the account, and the way back to this channel. */
   leaveChannel(): void {
-    const { session } = this;
+    const { session, line } = this;
+    // An attempt to make one may hang, and the next channel would wait for it.
+    if (!line.isConnected) session.connection.drop();
     session.comeOff({ isTheirWish: true });
     void AudioRouteController.instance.leaveChannelAudio();
     AudioPlayerHelper.setInVoiceSession(false);

@@ -23,7 +23,8 @@ export class NetworkTransitions extends SessionPart {
     const { isFirst } = this;
     this.isFirst = false;
     if (kind !== 'none' && !isFirst) this.session.liveState.refillNeeded('connection-returned');
-    const transition = this.tracker.observe(kind, this.state.isWanted);
+    // Off the channel, the connection still brings the news of the account, and the way back.
+    const transition = this.tracker.observe(kind, this.state.isWanted || this.line.socket !== null);
     if (transition && transition.to !== 'none') this.forceNetworkRecovery(reasonOf(transition));
   }
 
