@@ -109,6 +109,15 @@ it('withdraws what was read, also from an earlier run, and all of an account tha
   expect(titles()).toEqual(['Elsewhere']);
 });
 
+it('leaves a missed call and what the app asks for when no message is unread any more', async () => {
+  await show({ title: 'Ana', messageId: 1 });
+  await show({ title: 'Till', scope: 'branch', messageId: 2 });
+  await notices.sayACallWasMissed('Mei');
+  await notices.askForANewProof();
+  await notices.clear();
+  expect(shown().map(({ id }) => id)).toEqual([908185, 908187]);
+});
+
 it('withdraws at a start what an earlier run said of files on their way', async () => {
   await show({ title: 'Ana', messageId: 2 });
   await notices.sending('report.pdf', 'send-1', { stopWith: 'send-stop:send-1' });

@@ -60,9 +60,11 @@ export class SystemNotices {
     });
   }
 
-  /** Withdraws those of all messages and work alerts. */
+  /** Withdraws those of all messages and work alerts. What else stands beside them, such as a missed call, stays. */
   async clear(): Promise<void> {
-    await Promise.all([this.withdraw(noticeIds.allMessages), this.withdrawMessages(() => true)]);
+    const isOfAMessage = (route: NoticeRoute | null) =>
+      route !== null && NoticeRoute.conversationOf(route) !== null;
+    await Promise.all([this.withdraw(noticeIds.allMessages), this.withdrawMessages(isOfAMessage)]);
   }
 
   clearConversation(conversation: ConversationId): Promise<void> {
