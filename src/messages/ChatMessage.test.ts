@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import '../ui/texts/homeTexts.ts';
 import { captionOf } from './ChatEntry.ts';
 import { aMessage } from './ChatMessage.fixture.ts';
@@ -89,6 +90,10 @@ it('lets only a system speak as one', () => {
     true,
     false,
   ]);
+  // On a device whose clock is an hour fast.
+  ServerClock.heard(null, new Date(Date.now() - 3_600_000).toUTCString());
+  expect(isGoingOn(mark, new Date('2026-03-05T10:59Z'))).toBe(true);
+  ServerClock.heard(null, new Date().toUTCString());
 
   for (const origin of [undefined, 'person', 'System']) {
     const message = read({ ...claims, origin });

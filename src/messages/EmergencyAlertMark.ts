@@ -1,3 +1,4 @@
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import { readObject } from '../host/readers.ts';
 import { enumToken, optionalDateTime, optionalInt } from '../network/contractReaders.ts';
 
@@ -17,6 +18,7 @@ export function readEmergencyAlertMark(value: unknown): EmergencyAlertMark | nul
   return { id, status, endsAt: optionalDateTime(json, 'ends_at') };
 }
 
-export function isGoingOn({ status, endsAt }: EmergencyAlertMark, now: Date): boolean {
-  return status === 'active' && (endsAt === null || endsAt > now);
+/** `now` is the device's time, which may be wrong: an alarm ends by the server's. */
+export function isGoingOn({ status, endsAt }: EmergencyAlertMark, now = new Date()): boolean {
+  return status === 'active' && (endsAt === null || endsAt.getTime() > ServerClock.at(now.getTime()));
 }

@@ -121,6 +121,13 @@ it('tells later what nobody could be told of, and an emergency alert also after 
   expect([await catchUp(), await catchUp(restarted)]).toEqual(['card card cue cue', '']);
 });
 
+it('raises no alarm for the word that one is withdrawn', async () => {
+  const { centre, outcome } = await start();
+  const emergency_alert = { id: 3, status: 'withdrawn' };
+  await centre.raiseUnlessAnswered({ wake_id: 5, kind: 'message', title: 'Fire', data: { emergency_alert } });
+  expect(await outcome()).toBe('');
+});
+
 it('keeps what nobody saw for the next start, and has it told of by nobody else meanwhile', async () => {
   const { centre, outcome, notifications, server, store, posted } = await start();
   const client = new WakeServiceClient(store);

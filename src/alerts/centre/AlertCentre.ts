@@ -14,6 +14,7 @@ import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
 import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
+import { TakenBack } from '../wake/TakenBack.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
 import { cardKeyOf, isBeingRead, playCueOf, showCardOf } from './alertCard.ts';
 import { EmergenciesToSee } from './EmergenciesToSee.ts';
@@ -42,7 +43,7 @@ export class AlertCentre {
 
   /** For an event of the live line, which a push or a catch-up may have brought first. */
   async raiseUnlessAnswered(event: JsonObject): Promise<void> {
-    const alert = AppAlert.tryParse(event);
+    const alert = TakenBack.applies(event) ? null : AppAlert.tryParse(event);
     const answered = new AnsweredOnce(prefs());
     const id = wakeIdOf(event);
     if (alert && (await answered.claim(id))) await this.raise(alert);

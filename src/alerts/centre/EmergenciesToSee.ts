@@ -117,5 +117,4 @@ async function isOver(wakeId: string): Promise<boolean> {
 
 const wasWithdrawn = ({ emergencyAlert, messageId }: AppAlert): boolean =>
   emergencyAlert !== null &&
-  (!isGoingOn(emergencyAlert, new Date()) ||
-    ChatCache.of(AccountVisit.current.value).knowsDeleted(messageId));
+  (!isGoingOn(emergencyAlert) || ChatCache.of(AccountVisit.current.value).knowsDeleted(messageId));

@@ -63,6 +63,20 @@ it('sounds an SOS and an emergency alert once, though a later message of their c
   expect(posted).toEqual(['Help', 'Fire']);
 });
 
+it('sounds no alarm of the branch that has ended meanwhile', async () => {
+  const { announce, happens, posted } = await start();
+  vi.spyOn(TtsService.prototype, 'speakEmergencyAlert').mockResolvedValue(null);
+  const alarm = (title: string, endsIn: number, status = 'active') => {
+    const ends_at = new Date(Date.now() + endsIn).toISOString();
+    return happens('message', title, {
+      data: { scope: 'branch', emergency_alert: { id: 3, status, ends_at } },
+    });
+  };
+  const told = [alarm('Over', -1_000), alarm('Withdrawn', 60_000, 'withdrawn'), alarm('Fire', 600_000)];
+  expect(await announce()).toEqual(told);
+  expect(posted).toEqual(['Fire']);
+});
+
 it('reads an alarm aloud once where no notification can show it, however much came before', async () => {
   const { client, notifications, announce, happens } = await start();
   const reads = vi.spyOn(TtsService.prototype, 'speakEmergencyAlert').mockResolvedValue(null);

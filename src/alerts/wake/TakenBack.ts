@@ -1,19 +1,22 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
 import { readObject } from '../../host/readers.ts';
+import { isGoingOn, readEmergencyAlertMark } from '../../messages/EmergencyAlertMark.ts';
 import { type JsonObject, parseInteger, textForm } from '../../network/contractReaders.ts';
 import { ANoticeThatWasStopped } from '../../notices/ANoticeThatWasStopped.ts';
 
 export const TakenBack = {
-  /** Whether the event's message or notice was withdrawn after the event was raised. */
+  /** Whether the event's message or notice was withdrawn after the event was raised, or its alarm has ended. */
   applies(event: JsonObject): boolean {
     if (event.kind !== 'message' && event.kind !== 'broadcast') return false;
-    const { withdrawn, notice_id, message_id } = { ...event, ...readObject(event.data) };
+    const { withdrawn, notice_id, message_id, emergency_alert } = { ...event, ...readObject(event.data) };
     const notice = textForm(notice_id)
       .trim()
       .replace(/^notice-/, '');
+    const alarm = readEmergencyAlertMark(emergency_alert);
     return (
       withdrawn === true ||
+      (alarm !== null && !isGoingOn(alarm)) ||
       (notice !== '' && ANoticeThatWasStopped.wasStopped(`notice-${notice}`)) ||
       ChatCache.of(AccountVisit.current.value).knowsDeleted(parseInteger(textForm(message_id)) ?? 0)
     );
