@@ -1,6 +1,4 @@
 import { BehaviorSubject } from 'rxjs';
-import { CustomerCallService } from './CustomerCallService.ts';
-import { CallState } from './records/CallState.ts';
 
 export type CallBusyState = 'free' | 'ringing' | 'inCall';
 
@@ -34,21 +32,6 @@ export class ActiveCallGuard {
 
   reset(): void {
     this.hold(null, 'free');
-  }
-
-  /**
-   * Asks the server. A ring of which nothing can be learnt counts as over, or it would block all later calls. A call
-   * that is up does not: its microphone is open, and the person can hang up.
-   */
-  async stillBusy(): Promise<boolean> {
-    const { callId } = this;
-    if (this.canStartCall) return false;
-    if (!callId?.trim()) this.reset();
-    else {
-      const call = await new CustomerCallService().state(callId);
-      if (call ? CallState.isOver(call) : this.shouldOfferAnswer) this.ended(callId);
-    }
-    return !this.canStartCall;
   }
 
   private hold(callId: string | null, state: CallBusyState): void {

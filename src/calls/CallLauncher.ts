@@ -102,7 +102,7 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
 
 /** One that is up comes back to the front: its page may have been left. */
 async function isOnAnother(): Promise<boolean> {
-  if (!(await ActiveCallGuard.instance.stillBusy())) return false;
+  if (!(await OngoingCall.instance.keepsOutAnother())) return false;
   if (OngoingCall.instance.callId === null) toasts.warning(t('call.refused.busy'));
   else CallPage.returnToTheCall();
   return true;

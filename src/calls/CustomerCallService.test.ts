@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith, noNetwork } from '../account/AccountInTest.fixture.ts';
 import { timeInTest } from '../channel/session/timeInTest.fixture.ts';
 import type { FakeAnswer } from '../network/answering.fixture.ts';
@@ -6,6 +6,7 @@ import { Connectivity } from '../network/Connectivity.ts';
 import { LinkReading } from '../network/LinkWatch.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { CustomerCallService } from './CustomerCallService.ts';
+import { OngoingCall } from './OngoingCall.ts';
 import { WhoIsRinging } from './records/WhoIsRinging.ts';
 
 const pass = timeInTest();
@@ -115,11 +116,12 @@ it.each<['ringing' | 'connected', FakeAnswer, boolean]>([
   ['connected', noNetwork, true],
   ['ringing', noNetwork, false],
 ])('keeps a second call out only while the first goes on (%#)', async (stage, answer, isBusy) => {
-  const guard = new ActiveCallGuard();
+  const guard = ActiveCallGuard.instance;
+  onTestFinished(() => guard.reset());
   guard[stage]('7');
   guard.ended('8');
   api.answer = () => answer;
-  expect([await guard.stillBusy(), guard.canStartCall]).toEqual([isBusy, !isBusy]);
+  expect([await OngoingCall.instance.keepsOutAnother(), guard.canStartCall]).toEqual([isBusy, !isBusy]);
 });
 
 it('gives the very same past calls for the same answer, so that none is drawn anew', async () => {

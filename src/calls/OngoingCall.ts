@@ -118,6 +118,22 @@ export class OngoingCall {
     await Promise.all([stopped, callServiceChannel.stopCall()]);
   }
 
+  /**
+   * Whether a call keeps out the next one. The server is asked. A ring of which nothing can be learnt counts as over, or it
+   * would block all later calls. A call that is up does not: its microphone is open, and the person can hang up.
+   */
+  async keepsOutAnother(): Promise<boolean> {
+    const guard = ActiveCallGuard.instance;
+    const { callId } = guard;
+    if (guard.canStartCall) return false;
+    if (!callId?.trim()) guard.reset();
+    else {
+      const call = await this.calls.state(callId);
+      if (call ? CallState.isOver(call) : guard.shouldOfferAnswer) void this.ended(callId);
+    }
+    return !guard.canStartCall;
+  }
+
   private pressed(action: string | null): void {
     if (this.callId === null) return;
     if (action === 'hangUp') void this.hangUp();

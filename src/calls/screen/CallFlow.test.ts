@@ -249,3 +249,22 @@ it.each([
   await CallLauncher.confirmAndCall('Mei', 3);
   expect(here.told()).toEqual(['Left Valley to place this call', said, 'Go back to Valley?']);
 });
+
+it('is rung again after a call that the other side ended, however soon somebody has called back and given up', async () => {
+  here.call = wireCall('answered');
+  open(false);
+  await here.pass(0);
+  expect(here.held()).toEqual(['microphone', 'inCall']);
+  here.call = wireCall('ended');
+  here.api.answer = (path) =>
+    answerWith(
+      path.endsWith('/start') ? wireCall('ringing', { call_id: '8', rtc_room: 'call-8' }) : here.call,
+    );
+  vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  void CallLauncher.confirmAndCall('Mei', 3);
+  await here.pass(0);
+  expect(here.held()).toEqual(['ringback', 'ringing']);
+  dismissPushedPages();
+  await here.pass(5000);
+  expect(here.held()).toEqual(['free']);
+});
