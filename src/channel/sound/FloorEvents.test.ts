@@ -60,6 +60,14 @@ it.each([
   expect(warning.mock.calls.map(([said]) => said)).toEqual(words);
 });
 
+it('goes on showing who has taken the floor, where the service told of them first', async () => {
+  const { service, floor, isHeard, speak } = await onTheChannel();
+  await speak();
+  service.tell('user-pushed-ptt-button', ada);
+  service.tell('ptt-floor-taken', { name: 'Ada', room: 'harbour' });
+  expect([isHeard(), floor().status, floor().name]).toEqual([false, 'granted', 'Ada']);
+});
+
 it('goes on when everybody is told that this person has taken the floor', async () => {
   const { service, floor, isHeard, speak } = await onTheChannel();
   await speak();

@@ -53,11 +53,14 @@ export class FloorEvents extends StayPart {
 
   /** Somebody who ranks higher speaks now. Some services tell everybody, and them too. */
   floorTaken(payload: unknown): void {
-    const { microphone } = this.stay;
+    const { microphone, roster } = this.stay;
     const wasHeard = microphone.wantsToBeHeard;
-    const { holderSocketId, name } = readFloor(payload, 'granted');
-    if (this.line.isOwnSocket(holderSocketId) && name === this.line.displayName) return;
-    this.floorIs('released', payload);
+    const taken = readFloor(payload, 'released');
+    if (this.line.isOwnSocket(taken.holderSocketId) && taken.name === this.line.displayName) return;
+    const { status, local, name } = this.state.currentFloorState;
+    const isToldAlready = status === 'granted' && !local && name === taken.name;
+    if (!isToldAlready) this.floorIs('released', payload);
+    else if (roster.acceptRoomScopedPayload(payload)) this.silence(taken);
     if (!wasHeard || microphone.wantsToBeHeard) return;
     AppNotifications.instance.warning(floorTakenWords(payload), { whenLocked: true });
   }
