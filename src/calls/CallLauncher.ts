@@ -17,6 +17,9 @@ import { callQuestions } from './screen/callQuestions.tsx';
 const toasts = AppNotifications.instance;
 const looksLikeNothingAfter = 1000;
 const takesAtMost = 60_000;
+const placingKey = 'placing-a-call';
+/** A slow server takes its time, and no page shows the call yet. */
+let isPlacing = false;
 
 const refusals = new Map<string | null, TextKey>([
   ['customer_call_placing_off', 'call.refused.off'],
@@ -84,11 +87,13 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
   if (voice.isOnAChannel && !(await callQuestions.leaveToCall(voice.channelName))) return;
   // A call may have come in while the person thought about it.
   if ((await isOnAnother()) || visit.isOver) return;
-  await voice.takeTheVoiceForACall({ placed: true });
 
   const calls = new CustomerCallService({ visit });
   const pressedAt = Date.now();
-  const { call, error } = await sayingSo(start(calls));
+  const { call, error } = await placing(async () => {
+    await voice.takeTheVoiceForACall({ placed: true });
+    return start(calls);
+  });
   if (visit.isOver) return;
   if (call) return CallPage.open(call, { incoming: false }).closed;
   if (error === nobodyKnows) void endTheLostCall(calls, visit, { whom, pressedAt });
@@ -102,6 +107,10 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
 
 /** One that is up comes back to the front: its page may have been left. */
 async function isOnAnother(): Promise<boolean> {
+  if (isPlacing) {
+    sayThatItIsPlaced();
+    return true;
+  }
   if (!(await OngoingCall.instance.keepsOutAnother())) return false;
   if (OngoingCall.instance.callId === null) toasts.warning(t('call.refused.busy'));
   else CallPage.returnToTheCall();
@@ -109,16 +118,17 @@ async function isOnAnother(): Promise<boolean> {
 }
 
 /** A slow server must not look like a press that did nothing. */
-async function sayingSo<T>(placing: Promise<T>): Promise<T> {
-  const dedupeKey = 'placing-a-call';
-  const isSlow = setTimeout(
-    () => toasts.info(t('call.status.calling'), { dedupeKey, duration: takesAtMost }),
-    looksLikeNothingAfter,
-  );
+async function placing<T>(place: () => Promise<T>): Promise<T> {
+  isPlacing = true;
+  const isSlow = setTimeout(sayThatItIsPlaced, looksLikeNothingAfter);
   try {
-    return await placing;
+    return await place();
   } finally {
+    isPlacing = false;
     clearTimeout(isSlow);
-    toasts.takeBack(dedupeKey);
+    toasts.takeBack(placingKey);
   }
 }
+
+const sayThatItIsPlaced = () =>
+  toasts.info(t('call.status.calling'), { dedupeKey: placingKey, duration: takesAtMost });

@@ -203,6 +203,19 @@ it('shows that a call is being placed on a slow server', async () => {
   void OngoingCall.instance.ended('call-7');
 });
 
+it('places one call, however often a button is pressed while a slow server takes it', async () => {
+  const place = vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
+  const { answer } = here.api;
+  const letItStart = await hold(() => void CallLauncher.confirmAndCall('Mei', 3));
+  const refused = { status: 409, data: { ok: false, error: { code: 'customer_call_already_active' } } };
+  here.api.answer = (path) => (path.endsWith('/start') ? refused : answer(path));
+  await CallLauncher.confirmAndCall('Mei', 3);
+  expect([here.told(), here.asked('start'), place.mock.calls.length]).toEqual([['Calling…'], 1, 1]);
+  letItStart(answerWith(wireCall('ringing')));
+  await here.pass(0);
+  expect([here.told(), here.held(), openPages.value.length]).toEqual([[], ['ringback', 'ringing'], 1]);
+});
+
 it('rings for somebody who is called by the one whom they call, and says nothing over it', async () => {
   vi.spyOn(callQuestions, 'place').mockResolvedValue(true);
   const refused = { status: 409, data: { ok: false, error: { code: 'customer_call_already_active' } } };
