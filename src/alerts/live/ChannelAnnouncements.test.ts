@@ -116,6 +116,16 @@ it.each<[string, object, string[]]>([
   },
 );
 
+it('says "Guest" also of one who comes by an invitation', async () => {
+  const { announcements, areHere, told } = await start();
+  DirectoryNames.instance.rememberAll([{ id: ids.Bo, name: 'Bo', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  areHere('Me');
+  announcements.invitationMoved(bosInvitation('accepted'));
+  areHere('Me', 'Bo');
+  expect(told()).toEqual(['Bo (Guest) joined the channel']);
+});
+
 it('makes one piece of news of accepting and appearing, and none of asking whom one has asked', async () => {
   const { announcements, areHere, told } = await start();
   areHere('Me');

@@ -109,9 +109,10 @@ function outcomeOf(
   status: string,
   data: JsonObject,
 ): { text: string; icon: AppToastIcon; saidAs?: string } | null {
-  const [invitee, inviter, reason] = [data.invitee_name, data.inviter_name, data.decline_reason].map(
-    (value) => textForm(value).trim(),
-  );
+  const textAt = (key: string) => textForm(data[key]).trim();
+  const nameOf = (who: 'invitee' | 'inviter') =>
+    DirectoryNames.instance.withRole(parseInteger(textAt(`${who}_id`)), textAt(`${who}_name`));
+  const [invitee, inviter, reason] = [nameOf('invitee'), nameOf('inviter'), textAt('decline_reason')];
   if (!invitee) return null;
   switch (status) {
     case 'pending': {

@@ -1,4 +1,4 @@
-import { intAt } from '../../messages/fields.ts';
+import { intAt, personName } from '../../messages/fields.ts';
 import { type JsonObject, textForm } from '../../network/contractReaders.ts';
 
 /** Somebody on a channel asks a colleague to come onto it. */
@@ -25,8 +25,8 @@ export const ChannelInvite = {
       channelId: textForm(json.channel_id),
       channelName: textForm(json.channel_name),
       status: textForm(json.status),
-      inviterName: textForm(json.inviter_name ?? 'A colleague'),
-      inviteeName: textForm(json.invitee_name ?? 'They'),
+      inviterName: personName(json.inviter_name ?? 'A colleague', intAt(json, 'inviter_id')),
+      inviteeName: personName(json.invitee_name ?? 'They', intAt(json, 'invitee_id')),
       expiresIn: intAt(json, 'expires_in') ?? 0,
       declineReason: textForm(json.decline_reason),
     };

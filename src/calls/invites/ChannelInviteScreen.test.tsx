@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { Subject } from 'rxjs';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AccountInTest, answerWith } from '../../account/AccountInTest.fixture.ts';
 import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
+import { DirectoryNames } from '../../messages/DirectoryNames.ts';
 import type { FakeAnswer } from '../../network/answering.fixture.ts';
 import { openPages } from '../../ui/pages/openPages.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
@@ -45,6 +46,13 @@ it.each([
 
   answer(answerWith({ ...json, status }));
   await vi.waitFor(() => expect([pendingChannelJoin.value, said]).toEqual(expected));
+});
+
+it('names a guest who asks as one', () => {
+  DirectoryNames.instance.rememberAll([{ id: 9, name: 'Amara', handle: '', role: 'Guest' }]);
+  onTestFinished(() => DirectoryNames.instance.clear());
+  const asked = { invitation_id: 4, inviter_id: 9, inviter_name: 'Amara', invitee_name: 'Mei' };
+  expect(ChannelInvite.fromJson(asked)).toMatchObject({ inviterName: 'Amara (Guest)', inviteeName: 'Mei' });
 });
 
 it('closes at once for a "no", and tells it until the server hears it', async () => {
