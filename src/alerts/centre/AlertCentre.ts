@@ -5,7 +5,6 @@ import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
-import { WhichBuildIsThis } from '../../reporting/updates/WhichBuildIsThis.ts';
 import { WhoseUpdate } from '../../reporting/updates/WhoseUpdate.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -52,7 +51,7 @@ export class AlertCentre {
   /** What no notification shows while nobody looks is left for them to see. */
   async raise(alert: AppAlert): Promise<void> {
     const wakeId = alert.wakeId.trim();
-    if (alert.kind === 'update' && !isAnUpdateOfThisApp(alert)) return;
+    if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert)) return;
     if (!this.isFirstTime(wakeId)) return;
     const isLooking = this.somebodyIsLooking;
     const isEmergency = AppAlert.isEmergency(alert);
@@ -95,9 +94,6 @@ export class AlertCentre {
 }
 
 const ofThisAccount = (wakeId: string) => `${wakeId}::${CustomerAccountScope.databaseScopeId(prefs())}`;
-
-const isAnUpdateOfThisApp = ({ platform, version }: AppAlert) =>
-  WhoseUpdate.worthSaying(platform) && !WhichBuildIsThis.alreadyHere(version);
 
 /** Its card waits for somebody who is away, and tells of its message too. */
 function showTheEmergency(alert: AppAlert): void {

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { asksOnto } from '../../../server/invites/verbs.fixture.ts';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
+import { appVersion } from '../../host/appVersion.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { TtsService } from '../../speech/TtsService.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
@@ -36,6 +37,7 @@ it('shows each event once, but for what is said, taken back, for another platfor
     happens('message', 'Withdrawn', { data: { withdrawn: true } }),
     happens('update', 'For others', { data: { platform: ' Android ' } }),
     happens('update', 'For all'),
+    happens('update', 'Already here', { data: { version: appVersion } }),
     happens('broadcast', 'Drill', { body: 'Drills today', notice_id: '17', data: { server_speech: true } }),
   ];
   happens('call', 'Rings by itself');

@@ -69,7 +69,7 @@ async function announce(
   if (event.kind === 'invite') return showTheInvitation(alert, store);
   // Ringing is the call watch's job.
   if (!alert || alert.kind === 'call') return 'passedOver';
-  if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert.platform)) return 'handled';
+  if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert)) return 'handled';
 
   const said = new SaidOnce(store);
   // The mark also covers all that came before the message that was said: no alarm is kept silent on its word.
