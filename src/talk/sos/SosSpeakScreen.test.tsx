@@ -36,8 +36,12 @@ it('says to whom no channel is left that their SOS cannot go out again, and lead
   expect(buttons()).toEqual(['Ask in the branch chat', 'Close']);
   expect(screen.getByRole('alert').textContent).toContain('No channel is open to you now');
 
+  // One that is not confirmed goes on beside it.
+  await act(async () => ownSos.next({ kind: 'waiting' }));
+  expect(buttons()).toEqual(['Ask in the branch chat', 'End SOS']);
   await act(async () => screen.getByRole('button', { name: 'Ask in the branch chat' }).click());
-  expect(openModals.value).toHaveLength(1);
+  expect([openModals.value.length, ownSos.value.kind]).toEqual([1, 'waiting']);
+  await act(async () => ownSos.next({ kind: 'stopped' }));
   await act(() => AppPermissions.store(store, { chat_branch: false }));
   expect(buttons()).toEqual(['Close']);
 });

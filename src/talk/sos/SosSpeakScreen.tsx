@@ -13,7 +13,7 @@ import { useResponsive } from '../../ui/layout/useResponsive.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { useValue } from '../../ui/useValue.ts';
 import { hasAWayToAChannel } from './hasAWayToAChannel.ts';
-import { callAgain, mayAskInTheBranch } from './openSOS.ts';
+import { askInTheBranch, callAgain, mayAskInTheBranch } from './openSOS.ts';
 import { endOwnSos } from './ownSosActions.ts';
 import { placeInWords } from './placeInWords.ts';
 import styles from './SosPage.module.css';
@@ -51,9 +51,16 @@ export function SosSpeakScreen() {
           </Button>
         </>
       ) : (
-        <Button big wide kind="outlined" onClick={endOwnSos}>
-          {t('sos.end')}
-        </Button>
+        <>
+          {sos.kind === 'waiting' && mayAskInTheBranch() && (
+            <Button big wide onClick={askInTheBranch}>
+              {t('sos.askInTheBranch')}
+            </Button>
+          )}
+          <Button big wide kind="outlined" onClick={endOwnSos}>
+            {t('sos.end')}
+          </Button>
+        </>
       )}
     </SosPage>
   );

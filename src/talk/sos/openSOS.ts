@@ -50,6 +50,12 @@ export function callAgain(): void {
 
 export const mayAskInTheBranch = (): boolean => openChat('branch') !== undefined;
 
+/** Beside an SOS that goes on. */
+export function askInTheBranch(): void {
+  const conversation = openChat('branch');
+  if (conversation) void askForHelp(conversation);
+}
+
 function whyNot(store: SharedPrefsStorageService): string | null {
   const decision = CustomerFeaturePolicySnapshot.fromPrefs(store).forHelp.decision('sos');
   if (!decision.allowed) return whyAFeatureIsRefused('sos', decision);
