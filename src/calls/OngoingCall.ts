@@ -129,7 +129,9 @@ export class OngoingCall {
     if (!callId?.trim()) guard.reset();
     else {
       const call = await this.calls.state(callId);
-      if (call ? CallState.isOver(call) : guard.shouldOfferAnswer) void this.ended(callId);
+      if (call && CallState.isOver(call)) void this.ended(callId);
+      // Its page goes on asking, and may yet find that it was answered.
+      else if (!call && guard.shouldOfferAnswer) guard.ended(callId);
     }
     return !guard.canStartCall;
   }
