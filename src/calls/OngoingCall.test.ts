@@ -94,17 +94,12 @@ it('pauses a voice note when the call is up', async () => {
 });
 
 it('gets ready while it rings, and opens nothing until it is answered', async () => {
-  ongoing.setMuted(true);
   expect(await Promise.all([voice.prepare('call-7'), voice.prepare('call-7')])).toEqual([true, true]);
   await pass(1);
   expect([service.sent, microphones, hasThePhonesSound]).toEqual([[], [], false]);
   await beOnTheCall();
   expect(service.all('ptt-join-request')).toEqual([{ room: 'call-7', name: 'Caller' }]);
-  expect([requestRtcAdmission.mock.calls.length, ongoing.muted.value, hasThePhonesSound]).toEqual([
-    1,
-    false,
-    true,
-  ]);
+  expect([requestRtcAdmission.mock.calls.length, hasThePhonesSound]).toEqual([1, true]);
 });
 
 it.each<[string, () => unknown]>([

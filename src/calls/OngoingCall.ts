@@ -63,14 +63,13 @@ export class OngoingCall {
     void callServiceChannel.consumePendingAction().then((action) => this.pressed(action));
   }
 
-  /** The call is up. Said again of the same call, it keeps its time and its muting. */
+  /** The call is up. Said again of the same call, it keeps its time. Whoever has muted themselves while it rang stays so. */
   began(call: CallState, startedAt: number | null = null): void {
     this.startListening();
     const isNew = call.callId !== this.callId;
     this.startedAt ??= startedAt ?? Date.now();
     this.current.next(call);
     ActiveCallGuard.instance.connected(call.callId);
-    if (isNew) this.muted.next(false);
     VoicePlayback.instance.pause();
     this.tellTheNotice(isNew ? 'startCall' : 'updateCall');
     this.clock ??= setInterval(() => void this.check(), checksEvery);

@@ -137,6 +137,21 @@ it('hands a group call that nobody has joined yet to the bar, muted as it was', 
 });
 
 it.each([
+  ['one colleague', {}],
+  ['a group', { is_group: true, participants: [{ state: 'joined' }, { state: 'joined' }] }],
+])('lets nobody hear who muted themselves while it rang, in a call to %s', async (_whom, answered) => {
+  const isGroup = 'is_group' in answered;
+  here.call = wireCall(isGroup ? 'answered' : 'ringing', { is_group: isGroup });
+  open(false).toggleMute();
+  here.call = wireCall('answered', answered);
+  await here.pass(2000);
+  const { callId, muted } = OngoingCall.instance;
+  expect([callId, muted.value]).toEqual(['7', true]);
+  await OngoingCall.instance.hangUp();
+  expect(muted.value).toBe(false);
+});
+
+it.each([
   ['still rings', wireCall('ringing')],
   ['is a group that nobody has joined', wireCall('answered', { is_group: true })],
 ])('is hung up from elsewhere while it %s', async (_what, call) => {

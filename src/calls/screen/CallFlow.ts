@@ -178,9 +178,7 @@ export class CallFlow {
   /** A group call that nobody has joined yet needs its bar too: its microphone is open. */
   private leaveItGoing(): void {
     if (this.isUp) return;
-    const wasMuted = ongoing.muted.value;
     ongoing.began(this.call);
-    ongoing.setMuted(wasMuted);
     void voice.start(this.call.rtcRoom);
   }
 
