@@ -177,6 +177,19 @@ it('tells an answer again once the line is back, and rings no more meanwhile', a
   expect([here.held(), openPages.value.length]).toEqual([['microphone', 'inCall'], 1]);
 });
 
+it('rings for the next call where the server keeps no word of the one before', async () => {
+  await ring('resumed');
+  const unknown = { status: 404, data: { ok: false, error: { code: 'customer_call_not_found' } } };
+  here.api.answer = (path) => (path.endsWith('/incoming') ? answerWith({ call: null }) : unknown);
+  await here.pass(5000);
+  expect([here.held(), openPages.value]).toEqual([['free'], []]);
+
+  const next = wireCall('ringing', { call_id: '8', peer_name: 'Jonas' });
+  here.api.answer = (path) => answerWith(path.endsWith('/incoming') ? { call: next } : next);
+  await here.pass(3000);
+  expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
+});
+
 it('falls silent when the account goes', async () => {
   await ring('hidden');
   here.api.visit.end();

@@ -181,7 +181,7 @@ export class IncomingCallWatch {
     this.ring = null;
     toasts.takeBack(cardKey);
     ringtone.stopIfItIsFor(ring.call.callId, 'theCallIsOver');
-    // A page finds out by itself what has become of its call.
+    ring.flow?.ringIsOver();
     const hasAPage = ring.flow && !ring.flow.isGone;
     if (!hasAPage && guard.shouldOfferAnswer) guard.ended(ring.call.callId);
   }

@@ -159,6 +159,11 @@ export class CallFlow {
     await this.services.calls.end(this.callId);
   }
 
+  /** The server names it no more. An answer that is on its way finds out by itself what has become of the call. */
+  ringIsOver(): void {
+    if (!this.isGone && this.reply === null && CallState.isRinging(this.call)) this.finish();
+  }
+
   toggleMute(): void {
     if (!this.isGone) ongoing.setMuted(!ongoing.muted.value);
   }
