@@ -242,6 +242,21 @@ describe('an own call for help', () => {
     expect(new Set(service.all('ptt-start-sos').map(({ request_id }) => request_id)).size).toBe(1);
   });
 
+  it('cuts in once over each connection, unless the service had trouble with that', async () => {
+    const { sos, service } = await onTheChannel();
+    const cutsIn = () => service.all('ptt-start-sos').map(({ interrupt_floor }) => interrupt_floor);
+    service.answers['ptt-start-sos'] = () => silence;
+    void sos.sosStart();
+    await pass(11);
+    expect(cutsIn()).toEqual([true, false, false]);
+    service.held.at(-1)?.({ ok: false, error: 'server_error' });
+    await pass(10);
+    expect(cutsIn().slice(3)).toEqual([true, false]);
+    service.breakConnection();
+    await pass(3);
+    expect(cutsIn().slice(5)).toEqual([true]);
+  });
+
   it('is heard over a service that takes longer for each answer than a request lasts', async () => {
     const { sos, service, isOpen, stands } = await onTheChannel();
     service.answers['ptt-start-sos'] = () =>
@@ -556,6 +571,7 @@ describe('what the service says to a call for help', () => {
   it.each<[string, unknown, string, string]>([
     ['that it has trouble', { ok: false, error: 'server_error' }, 'live', 'live'],
     ['that it is not there', { ok: false, reason_code: 'service_unavailable' }, 'live', 'live'],
+    ['that it is asked too often', { ok: false, error: 'rate_limited' }, 'live', 'live'],
     [
       'that they must join anew',
       { ok: false, error: 'rejoin_required', rejoin_required: true },

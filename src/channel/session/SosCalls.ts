@@ -39,6 +39,8 @@ export class SosCalls extends SessionPart {
   private isAskedAgain = false;
   /** Asks again and again, as long as the service has said neither yes nor no. */
   private asking: ReturnType<typeof setInterval> | null = null;
+  /** Once it has, what comes after it over the same connection must not cut off whoever answers the caller. */
+  private hasYetToCutIn = true;
   /** The next thing that happens to it by itself. */
   private timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -280,6 +282,7 @@ export class SosCalls extends SessionPart {
       if (this.mayAskAgain) void this.askFor(request, asking, true);
     }, answersWithin);
     this.asking = asking;
+    this.hasYetToCutIn = true;
     await this.askFor(request, asking, isAskedAgain);
   }
 
@@ -293,11 +296,17 @@ export class SosCalls extends SessionPart {
     if (OwnSos.isOut(this.sos)) this.stay.microphone.startRecord();
     // However late it comes: a service that is slow for this attempt is slow for the next ones too.
     const take = (answer: unknown) => {
-      if (this.asking !== asking || sosTroubleIn(answer) === 'unanswered') return;
+      if (this.asking !== asking) return;
+      if (sosTroubleIn(answer) === 'unanswered') {
+        this.hasYetToCutIn = true;
+        return;
+      }
       this.isAskedAgain = isAskedAgain;
       this.answered(answer, request);
     };
-    await tellOfSos(this.session, 'start', request, { take });
+    const interrupts = this.hasYetToCutIn;
+    this.hasYetToCutIn = false;
+    await tellOfSos(this.session, 'start', request, { take, interrupts });
   }
 
   private stopAsking(): void {

@@ -3,7 +3,14 @@ import { firstText } from '../records/payloadReaders.ts';
 import { SosPriorityCallState } from '../sos/SosPriorityCallState.ts';
 import { noAnswer } from './Requests.ts';
 
-const passing: ReadonlySet<string | null> = new Set(['server_error', 'service_unavailable']);
+const passing: ReadonlySet<string | null> = new Set([
+  'server_error',
+  'service_unavailable',
+  'rtc_service_unavailable',
+  // It is asked again and again.
+  'rate_limited',
+  'too_many_requests',
+]);
 /** The service may yet grant it. */
 const undecided: ReadonlySet<string> = new Set(['requesting', 'timeout']);
 
