@@ -3,6 +3,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import type { WakeNews } from '../../../server/wake/records.ts';
 import { wakes } from '../../../server/wake/verbs.fixture.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { aQuietChannel } from '../../channel/bloc/aQuietChannel.fixture.ts';
 import { Participant } from '../../channel/records/Participant.ts';
 import type { SosModel } from '../../channel/records/SosModel.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
@@ -15,6 +16,7 @@ import { conversationOnScreen } from '../../navigation/chatOnScreen.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { alertsInTest } from '../AlertsInTest.fixture.ts';
 import { announceWhatWasMissed } from '../missed/announceWhatWasMissed.ts';
 import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
@@ -28,6 +30,7 @@ vi.mock('../missed/readOutWhenClosed.ts');
 
 async function start() {
   const app = await alertsInTest();
+  aQuietChannel(app.store);
   const got: string[] = [];
   vi.spyOn(AppNotifications.instance, 'show').mockImplementation((_text, { news } = {}) => {
     got.push('card');
@@ -119,6 +122,18 @@ it('tells later what nobody could be told of, and an emergency alert also after 
   const restarted = new AlertCentre();
   restarted.setOnScreen(true);
   expect([await catchUp(), await catchUp(restarted)]).toEqual(['card card cue cue', '']);
+});
+
+it('leaves an invitation that comes into a talk from the pocket for afterwards', async () => {
+  const { centre, outcome } = await start();
+  const air = OnTheAir.instance;
+  centre.setOnScreen(false);
+  const comes = (wakeId: string) =>
+    centre.raise(AppAlert.of({ ...invitation, title: 'Join Medics?', wakeId })).then(outcome);
+  air.hold('a', 'microphoneOpen');
+  expect(await comes('5')).toBe('speech');
+  air.hold('a', null);
+  expect(await comes('6')).toBe('notification speech');
 });
 
 it('raises no alarm for the word that one is withdrawn', async () => {

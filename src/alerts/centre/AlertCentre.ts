@@ -1,5 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
+import { turnOf } from '../../calls/interruptions/turnOf.ts';
 import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
@@ -131,6 +132,8 @@ async function tellOutsideTheApp(alert: AppAlert): Promise<boolean> {
 async function notify(alert: AppAlert): Promise<boolean> {
   const { isInvite, channelId, title, body } = alert;
   if (!isInvite) return SystemNotices.instance.show(alert);
+  // `InvitationWatch` shows it then.
+  if (turnOf('invitation') !== 'now') return true;
   const invitationId = alert.invitationId ?? 0;
   if (invitationId < 1) await settleTheInvitationNotice(prefs());
   else {
