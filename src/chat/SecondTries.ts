@@ -4,8 +4,8 @@ import { type ChatResult, isPassingFailure } from './ChatResult.ts';
 const remembersFor = 600_000;
 
 /**
- * Whoever sends something again after its answer got lost means the same thing: it keeps its key, and the server takes
- * it once. After a yes or a no, the same words are a new thing.
+ * Whoever sends something again before its answer has come, or after that got lost, means the same thing: it keeps its
+ * key, and the server takes it once. After a yes or a no, the same words are a new thing.
  */
 export class SecondTries {
   static readonly of = perVisit(() => new SecondTries());
@@ -19,6 +19,7 @@ export class SecondTries {
     const before = this.unanswered.get(what);
     const isRecent = before !== undefined && Date.now() - before.at < remembersFor;
     const key = isRecent ? before.key : newKey;
+    this.keep(what, key);
     const result = await send(key);
     if (isPassingFailure(result)) this.keep(what, key);
     else this.unanswered.delete(what);
