@@ -7,7 +7,7 @@ it('takes what is pressed again while the server is slow, or after it said nothi
   const sent: string[] = [];
   const answers: ((result: ChatResult) => void)[] = [];
   const press = (newKey: string) =>
-    tries.send('a place', newKey, (key) => {
+    tries.send<void>('a place', newKey, (key) => {
       sent.push(key);
       return new Promise((answer) => answers.push(answer));
     });
