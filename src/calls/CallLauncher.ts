@@ -4,6 +4,7 @@ import { DirectoryNames } from '../messages/DirectoryNames.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
+import { sayWhileItIsSlow, takesAtMost } from '../ui/toasts/sayWhileItIsSlow.ts';
 import { ActiveCallGuard } from './ActiveCallGuard.ts';
 import { type CallStart, CustomerCallService, nobodyKnows } from './CustomerCallService.ts';
 import { endTheLostCall, type WhomItRings } from './endTheLostCall.ts';
@@ -15,9 +16,6 @@ import { CallPage } from './screen/CallPage.tsx';
 import { callQuestions } from './screen/callQuestions.tsx';
 
 const toasts = AppNotifications.instance;
-const looksLikeNothingAfter = 1000;
-const takesAtMost = 60_000;
-const placingKey = 'placing-a-call';
 /** A slow server takes its time, and no page shows the call yet. */
 let isPlacing = false;
 
@@ -108,7 +106,7 @@ async function launch({ confirm, start, whom, failure }: Launch): Promise<void> 
 /** One that is up comes back to the front: its page may have been left. */
 async function isOnAnother(): Promise<boolean> {
   if (isPlacing) {
-    sayThatItIsPlaced();
+    toasts.info(t('call.status.calling'), { duration: takesAtMost });
     return true;
   }
   if (!(await OngoingCall.instance.keepsOutAnother())) return false;
@@ -117,18 +115,11 @@ async function isOnAnother(): Promise<boolean> {
   return true;
 }
 
-/** A slow server must not look like a press that did nothing. */
 async function placing<T>(place: () => Promise<T>): Promise<T> {
   isPlacing = true;
-  const isSlow = setTimeout(sayThatItIsPlaced, looksLikeNothingAfter);
   try {
-    return await place();
+    return await sayWhileItIsSlow(t('call.status.calling'), place());
   } finally {
     isPlacing = false;
-    clearTimeout(isSlow);
-    toasts.takeBack(placingKey);
   }
 }
-
-const sayThatItIsPlaced = () =>
-  toasts.info(t('call.status.calling'), { dedupeKey: placingKey, duration: takesAtMost });

@@ -95,7 +95,7 @@ export function ReportComposerSheet({ presetKind, send, close }: ReportComposerS
           data-testid="report-send"
           onClick={submit}
         >
-          {t(isSending ? 'reports.form.sending' : 'reports.form.send')}
+          {t(isSending ? 'action.sending' : 'reports.form.send')}
         </Button>
         {isBlank && <p className={styles.writeFirst}>{t('reports.form.writeFirst')}</p>}
       </div>

@@ -9,6 +9,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { showAdaptiveModal } from '../../ui/layout/modals.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { sayWhileItIsSlow } from '../../ui/toasts/sayWhileItIsSlow.ts';
 import { type AvatarChoice, AvatarChoiceSheet } from './AvatarChoiceSheet.tsx';
 import { ownPictureChanged } from './ownPictureChanged.ts';
 import { PictureCropSheet } from './PictureCropSheet.tsx';
@@ -38,7 +39,8 @@ async function uploadAPicture(service: CustomerProfileService, reviewRequired: b
   // Not through the compressor: it leaves a PNG that can be seen through.
   const jpeg = await inTheMediaWorker('encodeJpeg', { picture: square, shortSide: 512, quality: 84 });
   if (!isSameAccount()) return;
-  const outcome = jpeg && (await service.uploadAvatarForOutcome(jpeg, await before));
+  const sending = async (jpeg: Blob) => service.uploadAvatarForOutcome(jpeg, await before);
+  const outcome = jpeg && (await sayWhileItIsSlow(t('action.sending'), sending(jpeg)));
   if (!isSameAccount()) return;
   if (!outcome?.sent) return AppNotifications.instance.error(whyNotSent(outcome));
   ownPictureChanged();

@@ -6,5 +6,6 @@ export const action = {
   turnOnLocation: 'Turn on location',
   save: 'Save',
   remove: 'Remove',
+  sending: 'Sending…',
   unsure: 'The server has not said whether that worked. Look again in a moment.',
 } as const;

@@ -14,7 +14,6 @@ export const reports = {
   'form.what': 'What happened',
   'form.whatHint':
     'What you were doing, and what the app did instead. The more you say here, the faster it is found.',
-  'form.sending': 'Sending…',
   'form.send': 'Send report',
   'form.writeFirst': 'Write a summary or a description first.',
   'form.intro': 'Tell us what happened. Somebody reads every one of these.',

@@ -6,5 +6,6 @@ export const action = {
   turnOnLocation: 'روشن کردن مکان',
   save: 'ذخیره',
   remove: 'حذف',
+  sending: 'در حال ارسال…',
   unsure: 'سرور هنوز نگفته که انجام شد یا نه. کمی بعد دوباره نگاه کنید.',
 } as const;
