@@ -415,6 +415,20 @@ describe('when the list of channels changes', () => {
   });
 });
 
+it('brings nobody onto a channel that is taken away on the way there, while the dial shows another', async () => {
+  list.next(loaded(harbour, gate));
+  session.answersJoins = false;
+  void tuning.connect();
+  await settle();
+  list.next(loaded(gate));
+  await settle(1000);
+  expect(session.log.slice(2)).toEqual(['close', 'connect to c3', 'join c3 as Ada']);
+  expect(shown()).toBe('Gate, connecting');
+  list.next(loaded());
+  expect([shown(), session.log.at(-1)]).toEqual([', notOnAChannel', 'leave']);
+  expect(told()).toContain('That channel is not on your list.');
+});
+
 it('takes up an invitation once the channels are known', async () => {
   pendingChannelJoin.next('c3');
   list.next(loaded(harbour, gate));

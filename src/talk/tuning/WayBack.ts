@@ -1,4 +1,5 @@
 import { delay, distinctUntilChanged, map, of, switchMap, timer } from 'rxjs';
+import WarningIcon from '~icons/material-symbols/warning-rounded';
 import { ChannelEntity } from '../../account/channels/ChannelEntity.ts';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { activeChannel } from '../../channel/activeChannel.ts';
@@ -103,7 +104,7 @@ export class WayBack {
     const { channels, failure } = list;
     const isLoading = !isRead(list);
     const isKnown = !isLoading && !failure;
-    const id = TuningState.isJoined(tuned.state.value) ? activeChannel(tuned.services.store) : '';
+    const id = this.roomTheyWant;
     const isGone = isKnown && id !== '' && !channels.some((one) => ChannelEntity.pttChannelId(one) === id);
     // Only the service takes a channel from somebody who calls for help. Until then the list doesn't count.
     if (isGone && !this.callsInVain && OwnSos.isUnderWay(tuned.services.session.ownSos.value)) return;
@@ -112,6 +113,13 @@ export class WayBack {
     tuned.change({ channels, isLoading, failure: failure?.message.trim() || null });
     if (isGone) this.moveOn({ id, name, to: 'theManager' });
     else if (isKnown) this.stayOn(id);
+  }
+
+  /** Theirs, or the one that they are on their way to. */
+  private get roomTheyWant(): string {
+    const { state, services } = this.tuned;
+    if (TuningState.isJoined(state.value)) return activeChannel(services.store);
+    return this.way.isUnderWay ? state.value.selectedId : '';
   }
 
   private stayOn(id: string): void {
@@ -133,6 +141,10 @@ export class WayBack {
     if (this.moveFrom(lost)) return;
     tuned.change({ selected: '', selectedId: '' });
     leaveChannelThatWasTakenAway(tuned.services.store, () => way.end());
+    // Whoever is not there yet has nothing to leave.
+    if (!way.isUnderWay) return;
+    way.end();
+    tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
   }
 
   /** False where no other channel is open to them. */
