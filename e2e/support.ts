@@ -1,7 +1,7 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest';
 import { PracticeServer, type PracticeServerOptions } from '../server/PracticeServer.ts';
-import { headlessChromium } from '../tools/chromium.ts';
+import { bareChromiumPath, headlessChromium } from '../tools/chromium.ts';
 import { hostsUserAgent, PracticeHost } from './host/PracticeHost.ts';
 import { readableSecrets } from './readableSecrets.ts';
 import { storedBy } from './storedBy.ts';
@@ -11,14 +11,24 @@ export const phone = { width: 390, height: 844 };
 /** For tests that need the service worker. To keep the app for later is a fourth of all that a window does. */
 export const keepsTheApp = { serviceWorkers: 'allow' } as const;
 
-/** One for all files that a worker runs: each new one costs two seconds. It ends with the worker. */
-let browser: Browser | undefined;
+/** For all files that a worker runs: each new one costs two seconds. They end with the worker. */
+const browsers: Partial<Record<'bare' | 'whole', Browser>> = {};
 
-async function startBrowser(certificateKeyHash: string): Promise<Browser> {
+/** Only a whole browser shows notifications. */
+async function browserFor(
+  { permissions }: BrowserContextOptions,
+  certificateKeyHash: string,
+): Promise<Browser> {
+  const kind = permissions?.includes('notifications') ? 'whole' : 'bare';
+  const running = browsers[kind];
+  if (running?.isConnected()) return running;
   const settings = await headlessChromium(certificateKeyHash);
-  // To optimise WebAssembly for a window that lives for seconds is a sixth of all that it does.
-  settings.args.push('--js-flags=--liftoff-only');
-  return chromium.launch(settings);
+  if (kind === 'bare') settings.executablePath = await bareChromiumPath();
+  // To optimise code for a window that lives for seconds is a fifth of all that it does.
+  settings.args.push('--js-flags=--liftoff-only,--no-maglev,--single-threaded', '--in-process-gpu');
+  const started = await chromium.launch(settings);
+  browsers[kind] = started;
+  return started;
 }
 
 /**
@@ -35,7 +45,6 @@ export function practice(options: PracticeServerOptions = {}) {
 
   beforeAll(async () => {
     server = await PracticeServer.start({ port: 0, ...options });
-    if (!browser?.isConnected()) browser = await startBrowser(server.identity.certificateKeyHash);
   });
   // A call or an invitation of the try that failed would be in the way of the next one.
   beforeEach(async ({ task }) => {
@@ -46,7 +55,7 @@ export function practice(options: PracticeServerOptions = {}) {
   afterAll(() => server?.stop());
   afterEach(async () => {
     const stored: string[] = [];
-    for (const context of browser?.contexts() ?? []) {
+    for (const context of Object.values(browsers).flatMap((one) => one.contexts())) {
       const page = context.pages().find((one) => one.url().startsWith(String(server?.origin)));
       if (page) stored.push(...Object.values(await storedBy(page)));
       await context.close();
@@ -85,7 +94,7 @@ export function practice(options: PracticeServerOptions = {}) {
 
     /** A window of somebody who has never been here, but whose browser lets pages use the microphone. */
     async newWindow(settings: BrowserContextOptions = {}): Promise<Page> {
-      if (!browser) throw new Error('The browser starts before the first test.');
+      const browser = await browserFor(settings, this.server.identity.certificateKeyHash);
       const context = await browser.newContext({
         viewport: phone,
         permissions: ['microphone'],

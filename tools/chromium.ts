@@ -11,6 +11,14 @@ export async function chromiumPath(): Promise<string> {
   return findChromium() ?? 'chromium';
 }
 
+/**
+ * The same without all that stands around a page, where the system has it: it does a sixth less for each window, but
+ * shows no notifications.
+ */
+export async function bareChromiumPath(): Promise<string> {
+  return process.env.CHROMIUM_BIN || (findProgram('chromium-headless-shell') ?? chromiumPath());
+}
+
 function findChromium(): string | undefined {
   return findProgram('chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome');
 }

@@ -3,9 +3,11 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { readInt, readList, readObject } from '../src/host/readers.ts';
+import { quietly } from '../src/network/quietly.ts';
 import { buildApp } from './buildApp.ts';
 import { chromiumPath } from './chromium.ts';
 import { messageOf } from './commands.ts';
+import { needDebianPackages } from './debianPackages.ts';
 import { nginxFolder } from './nginx.ts';
 import { voiceWorkerPath } from './voiceWorker.ts';
 
@@ -60,6 +62,10 @@ async function take(...steps: Step[]): Promise<boolean> {
 
 async function prepare(): Promise<Outcome> {
   console.log(`Chromium: ${await chromiumPath()}`);
+  // Without it they run too, only slower.
+  await quietly(() =>
+    needDebianPackages('The bare Chromium', ['chromium-headless-shell'], 'go on without it'),
+  );
   console.log(`Voice worker: ${await voiceWorkerPath()}`);
   console.log(`nginx: ${await nginxFolder()}`);
   return { code: 0, printed: '' };
