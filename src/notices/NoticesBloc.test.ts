@@ -76,14 +76,14 @@ it("follows the server's words, and keeps a notice's time and all that was done 
 });
 
 it.each([{ success: false }, { success: true }, { body: [notice('b'), { unique_id: 12 }] }])(
-  'keeps what it has when the server answers %j',
+  'keeps what it has, and knows that it was told nothing, when the server answers %j',
   async (bad) => {
     await fetched(notice('a'));
     answer = () => bad;
     await bloc.fetchAndStore();
-    expect(ids()).toEqual(['a']);
+    expect([ids(), bloc.wereTold.value]).toEqual([['a'], false]);
     await fetched();
-    expect(ids()).toEqual([]);
+    expect([ids(), bloc.wereTold.value]).toEqual([[], true]);
   },
 );
 

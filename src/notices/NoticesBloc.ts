@@ -26,6 +26,8 @@ export class NoticesBloc {
 
   /** Null until they have been read from the device. */
   readonly notices = new BehaviorSubject<readonly NoticeItemEntity[] | null>(null);
+  /** Whether the server has told them when it was last asked. Null until then. */
+  readonly wereTold = new BehaviorSubject<boolean | null>(null);
   private readonly visit: AccountVisit;
   private readonly local: NoticesLocalDataSource;
   private readonly remote: NoticesRemoteDataSource;
@@ -53,8 +55,9 @@ export class NoticesBloc {
     const fetch = ++this.fetches;
     this.stoppedSinceAsking.clear();
     const [fetched] = await Promise.all([this.remote.getNotices(), this.read()]);
-    if (fetched && fetch === this.fetches)
-      await this.change(() => this.local.syncNotices(this.notStopped(fetched)));
+    if (fetch !== this.fetches) return;
+    if (fetched) await this.change(() => this.local.syncNotices(this.notStopped(fetched)));
+    this.wereTold.next(fetched !== null);
   }
 
   markRead(id: string): Promise<void> {

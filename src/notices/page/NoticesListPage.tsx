@@ -1,17 +1,20 @@
 import { useEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
+import OfflineIcon from '~icons/material-symbols/cloud-off-outline-rounded';
 import BinIcon from '~icons/material-symbols/delete-outline-rounded';
 import NoBellIcon from '~icons/material-symbols/notifications-off-outline-rounded';
 import { MyAccount } from '../../account/profile/MyAccount.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import { Button } from '../../ui/controls/Button.tsx';
 import { IconButton } from '../../ui/controls/IconButton.tsx';
 import { AppSectionHeader } from '../../ui/elements/AppSectionHeader.tsx';
 import { CenteredNote } from '../../ui/elements/CenteredNote.tsx';
 import { LoadingView } from '../../ui/elements/LoadingView.tsx';
 import { Pages } from '../../ui/pages/Pages.ts';
 import { useBackStop, useIsInFront } from '../../ui/pages/thisPage.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { PageBackground } from '../../ui/theme/PageBackground.tsx';
 import { useNow } from '../../ui/useNow.ts';
 import { useValue } from '../../ui/useValue.ts';
@@ -103,7 +106,7 @@ function NoticesBody({ visit }: { visit: AccountVisit }) {
         {notices === null ? (
           <LoadingView />
         ) : entries.length === 0 ? (
-          <EmptyNoticesPlaceholder />
+          <NothingToShow bloc={bloc} />
         ) : (
           <ul className={styles.list} aria-label="Notices">
             {entries.map(tile)}
@@ -128,7 +131,20 @@ function useNoticeInTheAddress(bloc: NoticesBloc): void {
   }, [notice, bloc]);
 }
 
-function EmptyNoticesPlaceholder() {
+function NothingToShow({ bloc }: { bloc: NoticesBloc }) {
+  const wereTold = useValue(bloc.wereTold);
+  if (wereTold === null) return <LoadingView />;
+  if (!wereTold) {
+    return (
+      <CenteredNote
+        icon={OfflineIcon}
+        title="Your notices could not be loaded"
+        body="Check your connection and try again."
+      >
+        <Button onClick={() => void bloc.fetchAndStore()}>{t('action.tryAgain')}</Button>
+      </CenteredNote>
+    );
+  }
   return (
     <CenteredNote
       icon={NoBellIcon}
