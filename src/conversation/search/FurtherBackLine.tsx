@@ -9,9 +9,17 @@ import styles from './searchBars.module.css';
 /** Offers the hits that are older than the shown messages. */
 export function FurtherBackLine({ thread }: { thread: ChatThread }) {
   const found = useValue(thread.search.furtherBack.found);
+  if (!found) {
+    return (
+      <p className={styles.results} role="status">
+        <HistoryIcon aria-hidden="true" />
+        <span className={styles.words}>Older messages could not be searched just now.</span>
+      </p>
+    );
+  }
   if (found.length === 0) return null;
 
-  async function offer() {
+  const offer = async () => {
     const picked = await showAdaptiveModal<number>(
       (close) => <FoundFurtherBack found={found} onPick={close} />,
       {
@@ -19,7 +27,7 @@ export function FurtherBackLine({ thread }: { thread: ChatThread }) {
       },
     );
     if (picked !== undefined && !thread.isClosed) await thread.scrolling.showQuoted(picked);
-  }
+  };
 
   return (
     <button type="button" className={styles.furtherBack} onClick={() => void offer()}>

@@ -1,6 +1,6 @@
 import { BehaviorSubject } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
-import { valueOrNull } from '../../chat/ChatResult.ts';
+import { isPassingFailure, valueOrNull } from '../../chat/ChatResult.ts';
 import type { ChatMessage } from '../../messages/ChatMessage.ts';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import type { ChatThread } from '../thread/ChatThread.ts';
@@ -9,8 +9,8 @@ const shortestText = 2;
 
 /** Asks the server for the hits that are not among the shown messages, one request at a time. */
 export class FurtherBackSearch {
-  /** Always for the present text. */
-  readonly found = new BehaviorSubject<readonly ChatMessage[]>([]);
+  /** Always for the present text. Null where the server could not look for it. */
+  readonly found = new BehaviorSubject<readonly ChatMessage[] | null>([]);
   private readonly thread: ChatThread;
   private text = '';
   private isAsking = false;
@@ -21,7 +21,7 @@ export class FurtherBackSearch {
 
   lookFor(text: string): void {
     this.text = text;
-    if (this.found.value.length > 0) this.found.next([]);
+    if (this.found.value?.length || text.length < shortestText) this.found.next([]);
     if (!this.isAsking) void this.ask();
   }
 
@@ -33,6 +33,7 @@ export class FurtherBackSearch {
     this.isAsking = false;
     if (thread.isClosed) return;
     if (text !== this.text) return this.ask();
+    if (isPassingFailure(answer)) return this.found.next(null);
     const shown = new Set(thread.state.value.messages.map(({ id }) => id));
     this.found.next((valueOrNull(answer) ?? []).filter(({ id }) => !shown.has(id)));
   }

@@ -40,7 +40,7 @@ function searching() {
   async function answer(...ids: number[]) {
     answerWith(ids);
     await new Promise((resolve) => setTimeout(resolve));
-    return thread.search.furtherBack.found.value.map(({ id }) => id);
+    return thread.search.furtherBack.found.value?.map(({ id }) => id);
   }
   return { thread, search: thread.search, asked, answer, scrolled };
 }
@@ -74,6 +74,16 @@ it('offers older hits only for the present text, and none once the search is clo
   search.lookFor('');
   expect(await answer(3)).toEqual([]);
   expect(asked).toEqual(['he', 'hello', 'gate']);
+});
+
+it('tells a server that could not search from one that found nothing', async () => {
+  const { thread, search } = searching();
+  vi.mocked(thread.chat.searchMessages).mockResolvedValue({ kind: 'unavailable', cooldownSeconds: 0 });
+  search.lookFor('rope');
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(search.furtherBack.found.value).toBeNull();
+  search.lookFor('');
+  expect(search.furtherBack.found.value).toEqual([]);
 });
 
 it('searches only what is shown for an account that may not ask the server', async () => {
