@@ -5,6 +5,6 @@ import { SocketBloc } from './bloc/SocketBloc.ts';
 
 /** The id of the channel that the person is on, or on the way to. Empty when there is neither. */
 export function currentOrNextChannel(store: SharedPrefsStorageService): string {
-  const isOnTheWay = getIt.get(SocketBloc).channelLink.value === 'connecting';
-  return activeChannel(store) || (isOnTheWay && store.getStringValue('active_channel_id')?.trim()) || '';
+  const isOnTheWay = () => getIt.get(SocketBloc).channelLink.value !== 'notOnAChannel';
+  return activeChannel(store) || (isOnTheWay() && store.getStringValue('active_channel_id')?.trim()) || '';
 }

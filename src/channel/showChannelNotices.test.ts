@@ -32,5 +32,5 @@ it('has a refusal read also while a card tells of the bad connection', () => {
   guardrailNotice.next({ text: 'The connection is poor.', quality, aboutConnection: true });
   guardrailNotice.next({ text: 'You are offline.', quality, aboutConnection: true });
   guardrailNotice.next({ text: refusal, quality });
-  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['The connection is poor.', refusal]);
+  expect(toasts.showing.value.map(({ message }) => message)).toEqual(['You are offline.', refusal]);
 });

@@ -13,13 +13,14 @@ import { OneVoicePath } from '../calls/OneVoicePath.ts';
 import { OngoingCall } from '../calls/OngoingCall.ts';
 import { type ChannelListState, notReadYet } from '../channel/bloc/ChannelListBloc.ts';
 import { type ChannelLink, nextChannelLink } from '../channel/bloc/nextChannelLink.ts';
-import type { SocketState } from '../channel/bloc/SocketBloc.ts';
+import { SocketBloc, type SocketState } from '../channel/bloc/SocketBloc.ts';
 import { leaveChannelThatWasTakenAway } from '../channel/list/leaveChannelThatWasTakenAway.ts';
 import { lostChannel } from '../channel/list/lostChannel.ts';
 import { speakCuesWith } from '../channel/sayOutLoud.ts';
 import { OwnSos } from '../channel/sos/OwnSos.ts';
 import { appLifecycle } from '../host/appLifecycle.ts';
 import type { PermissionStatus } from '../host/channels/permissionsChannel.ts';
+import { getIt } from '../services.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
@@ -154,11 +155,13 @@ beforeEach(async () => {
       turns: { turnOf: () => turnNow, turnsOf: () => turn },
       sound: { availableOutputs: async () => outputs },
     });
+  getIt.lazySingleton(SocketBloc, () => session as never);
   tuning = newTuning();
   tuning.open();
 });
 afterEach(() => {
   tuning.close();
+  getIt.clear();
   appLifecycle.next('resumed');
   speakCuesWith(null);
   ActiveCallGuard.instance.reset();

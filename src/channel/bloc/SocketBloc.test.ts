@@ -6,9 +6,11 @@ import { timeInTest } from '../session/timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
 import { SessionRenewal } from '../../account/session/SessionRenewal.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
+import { getIt } from '../../services.ts';
 import { memoryPrefs, type StoredInTest, storeAll } from '../../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
+import { t } from '../../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import { PttSessionServiceController } from '../../voice/PttSessionServiceController.ts';
 import { leaveChannelThatWasTakenAway } from '../list/leaveChannelThatWasTakenAway.ts';
@@ -226,6 +228,23 @@ it('comes back to its own channel, whatever that is called and whichever is chos
   expect(store.getStringValue('room_name')).toBe('harbour');
   expect(requestRtcAdmission).toHaveBeenLastCalledWith('harbour');
   expect(startSession.mock.lastCall?.[0]).toBe('Quay');
+});
+
+it('says at once why a channel is refused that was never reached', async () => {
+  const { bloc, session, service, store, join, requestRtcAdmission } = await person();
+  getIt.lazySingleton(SocketBloc, () => bloc);
+  onTestFinished(() => getIt.clear());
+  const reasons: string[] = [];
+  session.onRejoinRefused = (refusal) => {
+    const why = whyTheyAreOffIt(store, refusal);
+    leaveChannelThatWasTakenAway(store, () => reasons.push(why) && bloc.leave(), { to: 'aRefusal', why });
+  };
+  service.answers['ptt-join-request'] = () => silence;
+  await join();
+  requestRtcAdmission.mockImplementation(async () => refuse('customer_channel_denied'));
+  service.breakConnection();
+  await pass(2);
+  expect([bloc.channelLink.value, reasons]).toEqual(['notOnAChannel', [t('ptt.channelDenied')]]);
 });
 
 it('leaves nothing behind when the organisation takes the channel away', async () => {

@@ -1,6 +1,6 @@
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
-import { activeChannel } from '../activeChannel.ts';
+import { currentOrNextChannel } from '../currentOrNextChannel.ts';
 import { type LostChannel, lostChannel } from './lostChannel.ts';
 import { sayWhereTheyGo } from './sayWhereTheyGo.ts';
 
@@ -10,7 +10,7 @@ export function leaveChannelThatWasTakenAway(
   leave: () => void,
   { to, why }: { to: LostChannel['to']; why: string } = { to: 'theManager', why: t('ptt.takenOffChannel') },
 ): void {
-  const id = activeChannel(store);
+  const id = currentOrNextChannel(store);
   if (!id) return;
   // Where they were moved from one lost channel to the next, they want the first.
   const lost = lostChannel().value ?? { id, name: store.getStringValue('active_channel_name')?.trim() || id };

@@ -140,11 +140,10 @@ export class WayBack {
     const { tuned, way } = this;
     if (this.moveFrom(lost)) return;
     tuned.change({ selected: '', selectedId: '' });
-    leaveChannelThatWasTakenAway(tuned.services.store, () => way.end());
-    // Whoever is not there yet has nothing to leave.
-    if (!way.isUnderWay) return;
-    way.end();
-    tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
+    if (way.isUnderWay) {
+      way.end();
+      tuned.refuse(t('ptt.notOnYourList'), WarningIcon);
+    } else leaveChannelThatWasTakenAway(tuned.services.store, () => way.end());
   }
 
   /** False where no other channel is open to them. */
