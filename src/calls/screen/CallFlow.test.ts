@@ -109,12 +109,18 @@ it('leaves nobody waiting when the page is taken away from a call that is not up
   await here.pass(0);
   expect([here.held(), here.asked('end')]).toEqual([['free'], 1]);
 
-  const flow = open(true);
-  const letItLand = await hold(() => void flow.answer());
-  dismissPushedPages();
-  letItLand(answerWith(wireCall('answered')));
-  await here.pass(0);
-  expect([here.held(), here.asked('end')]).toEqual([['free'], 2]);
+  // The server may have taken the answer though its reply got lost.
+  for (const [reply, ends] of [
+    [answerWith(wireCall('answered')), 2],
+    [noNetwork, 3],
+  ] as const) {
+    const flow = open(true);
+    const letItLand = await hold(() => void flow.answer());
+    dismissPushedPages();
+    letItLand(reply);
+    await here.pass(0);
+    expect([here.held(), here.asked('end')]).toEqual([['free'], ends]);
+  }
 });
 
 it('hands a group call that nobody has joined yet to the bar, muted as it was', async () => {
@@ -149,6 +155,15 @@ it.each([
   expect([callId, muted.value]).toEqual(['7', true]);
   await OngoingCall.instance.hangUp();
   expect(muted.value).toBe(false);
+});
+
+it('lets the next call begin unmuted, also where a bad line had freed the phone for it', async () => {
+  const flow = open(false);
+  here.api.answer = () => noNetwork;
+  await OngoingCall.instance.keepsOutAnother();
+  flow.toggleMute();
+  void flow.hangUp();
+  expect([here.held(), OngoingCall.instance.muted.value]).toEqual([['free'], false]);
 });
 
 it.each([

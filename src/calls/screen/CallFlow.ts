@@ -135,8 +135,8 @@ export class CallFlow {
     const answered = await this.services.calls.answer(this.callId, isWanted);
     handOver.done();
     if (!this.isGone) return this.answerCameBack(answered);
-    // The caller would sit in a call with nobody.
-    const isAbandoned = answered && CallState.isAnswered(answered) && ongoing.callId !== this.callId;
+    // The caller would sit in a call with nobody, also where only the server's reply got lost.
+    const isAbandoned = (!answered || CallState.isAnswered(answered)) && ongoing.callId !== this.callId;
     if (isAbandoned && this.reply === 'answered') await this.services.calls.end(this.callId);
   }
 
@@ -285,7 +285,7 @@ export class CallFlow {
     this.closing = setTimeout(this.services.close, endIsShownFor);
     // The voice and the ring may be the next call's already.
     if (guard.callId !== null && guard.callId !== callId) return;
-    if (guard.callId === callId || ongoing.callId === callId) void ongoing.ended(callId);
+    void ongoing.ended(callId);
     ringtone.stopIfItIsFor(callId, 'theCallIsOver');
     void CallNotifications.instance.takeDownAnyRing();
     AudioPlayerHelper.stopCallRingback();
