@@ -12,23 +12,23 @@ export const phone = { width: 390, height: 844 };
 export const keepsTheApp = { serviceWorkers: 'allow' } as const;
 
 /** For all files that a worker runs: each new one costs two seconds. They end with the worker. */
-const browsers: Partial<Record<'bare' | 'whole', Browser>> = {};
+const browsers = new Map<'bare' | 'whole', Promise<Browser>>();
 
 /** Only a whole browser shows notifications. */
-async function browserFor(
-  { permissions }: BrowserContextOptions,
-  certificateKeyHash: string,
-): Promise<Browser> {
+function browserFor({ permissions }: BrowserContextOptions, certificateKeyHash: string): Promise<Browser> {
   const kind = permissions?.includes('notifications') ? 'whole' : 'bare';
-  const running = browsers[kind];
-  if (running?.isConnected()) return running;
+  const running = browsers.get(kind) ?? startBrowser(kind, certificateKeyHash);
+  browsers.set(kind, running);
+  return running;
+}
+
+async function startBrowser(kind: 'bare' | 'whole', certificateKeyHash: string): Promise<Browser> {
   const settings = await headlessChromium(certificateKeyHash);
   if (kind === 'bare') settings.executablePath = await bareChromiumPath();
   // To optimise code for a window that lives for seconds is a fifth of all that it does.
   settings.args.push('--js-flags=--liftoff-only,--no-maglev,--single-threaded', '--in-process-gpu');
-  const started = await chromium.launch(settings);
-  browsers[kind] = started;
-  return started;
+  const browser = await chromium.launch(settings);
+  return browser.on('disconnected', () => browsers.delete(kind));
 }
 
 /**
@@ -55,7 +55,7 @@ export function practice(options: PracticeServerOptions = {}) {
   afterAll(() => server?.stop());
   afterEach(async () => {
     const stored: string[] = [];
-    for (const context of Object.values(browsers).flatMap((one) => one.contexts())) {
+    for (const context of (await Promise.all(browsers.values())).flatMap((one) => one.contexts())) {
       const page = context.pages().find((one) => one.url().startsWith(String(server?.origin)));
       if (page) stored.push(...Object.values(await storedBy(page)));
       await context.close();
