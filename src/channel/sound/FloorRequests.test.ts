@@ -94,6 +94,18 @@ describe('an answer that comes when the button is up again', () => {
     expect(service.all(release).slice(1)).toMatchObject(givenBack.map((floor) => ({ ...floor, request_id })));
   });
 
+  it('frees the floor of whoever was cut off by it', async () => {
+    const { service, floors, push, release: letGo } = await onTheChannel();
+    service.tell(press, { name: 'Ada', socket_id: 'ada', priority: 305 });
+    service.answers[press] = () => silence;
+    void push();
+    await letGo();
+    service.tell(press, { name: 'Ada', socket_id: 'ada', priority: 305 });
+    service.held[0]?.(granted);
+    await pass(1);
+    expect(floors.slice(-2)).toEqual(['granted', 'idle']);
+  });
+
   it('opens no microphone on the next channel', async () => {
     const { service, session, isHeard, push, join } = await onTheChannel();
     service.answers[press] = () => silence;

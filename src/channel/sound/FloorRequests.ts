@@ -221,7 +221,7 @@ export class FloorRequests extends StayPart {
       const { generation: pressed_in } = request;
       const fields = { request_id, pressed_in, current: generations.current, answer: floor.status, does };
       VoiceTrace.event('floor.press_answered_after_stop', fields);
-      if (does === 'giveItBack') void this.giveBack(request);
+      if (does === 'giveItBack') this.grantedTooLate(request, answer);
       return;
     }
     // The service may have granted the floor without being heard: it is still given back, and a later answer too.
@@ -237,6 +237,16 @@ export class FloorRequests extends StayPart {
     TheAnswerComesFirst.isThere();
     session.metrics.latency.recordElapsed('press', request.since, isGranted);
     if (!isGranted) this.noteRefusal(floor.reasonCode ?? floor.status);
+  }
+
+  /** It was taken from whoever spoke until then, which nobody else tells. */
+  private grantedTooLate(request: FloorRequest, answer: unknown): void {
+    void this.giveBack(request);
+    const { status, local } = this.state.currentFloorState;
+    const didSomebodySpeak = !local && (status === 'granted' || status === 'busy');
+    if (didSomebodySpeak && this.stay.floorEvents.floorEventIsCurrent(answer)) {
+      this.emitFloorState(PttFloorControlState.idle);
+    }
   }
 
   private giveBack(request: FloorRequest): Promise<unknown> {
