@@ -50,6 +50,25 @@ it.each([refusal(500, ''), { data: refusal(401, 'session_expired').data }, { fai
   },
 );
 
+it('keeps the new session for an account that is put away meanwhile: its refresh token is used up', async () => {
+  const { repository, secrets } = device;
+  await repository.login({
+    loginIdentifier: 'ben',
+    password: 'right',
+    panelCode: 'DOCK',
+    connectionCode: '',
+  });
+  server.instead = async ({ path }) => {
+    if (path === '/session/refresh') await repository.switchAccount('harbour:ada');
+    return undefined;
+  };
+  const anotherPage = await device.open();
+  await RenewingASessionAnywhere.tryIt(anotherPage.store);
+  expect(secrets.get('api_token')).toBe('cvses_ada_1');
+  await repository.switchAccount('harbour:ben');
+  expect(tokens()).toEqual(['cvses_ben_3', 'cvref_ben_3']);
+});
+
 it('brings nobody back who has signed out, and asks no server that is not trusted', async () => {
   server.instead = async ({ path }) => {
     if (path === '/session/refresh') await device.repository.logoutAccount('harbour:ada');

@@ -3,10 +3,14 @@ import { readObject } from '../../host/readers.ts';
 import { ThisAppsPlatformDescriptor } from '../../host/ThisAppsPlatformDescriptor.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { InFlight } from '../../network/InFlight.ts';
+import { parseIsoDate } from '../../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
+import { CustomerAccountScope } from '../CustomerAccountScope.ts';
+import type { CustomerSessionModel } from '../contract/CustomerLoginResponseModel.ts';
 import { CustomerRefreshSessionRequestModel } from '../contract/requestBodies.ts';
 import { withTheBranch } from '../requests/NamesTheBranch.ts';
 import { ActiveCustomerEndpoint } from '../servers/ActiveCustomerEndpoint.ts';
+import { CustomerSessionStore } from './CustomerSessionStore.ts';
 import { oneRenewalAtATime } from './oneRenewalAtATime.ts';
 
 type Store = SharedPrefsStorageService;
@@ -31,7 +35,9 @@ export const RenewingASessionAnywhere = {
 
 async function renew(store: Store): Promise<boolean> {
   const baseURL = ActiveCustomerEndpoint.trustedCustomerApiBaseUrl(store);
-  const sent = await refreshToken(store);
+  const sessions = new CustomerSessionStore(store);
+  const scopeId = CustomerAccountScope.activeScopeId(store);
+  const sent = await sessions.refreshToken(scopeId);
   if (!baseURL || !sent) return false;
   // Twelve seconds each to connect, to send and for the answer.
   const client = withTheBranch(axios.create({ baseURL, timeout: 36_000 }), store);
@@ -41,31 +47,28 @@ async function renew(store: Store): Promise<boolean> {
     headers: { Accept: 'application/json' },
     validateStatus: () => true,
   });
-  const stored = await refreshToken(store);
-  // Somebody signed in or out while the server was answering: theirs is the last word.
-  return stored === sent ? keep(store, data) : stored !== '';
+  const session = sessionIn(data);
+  // Another page may have switched the account.
+  await store.reload();
+  const stored = await sessions.refreshToken(scopeId);
+  // Its owner signed out or in anew while the server was answering: that is the last word.
+  if (stored !== sent) return stored !== '';
+  // An account that was put away meanwhile finds it when it comes back.
+  if (session) await sessions.save(session, scopeId);
+  return session !== null;
 }
 
-async function keep(store: Store, body: unknown): Promise<boolean> {
+function sessionIn(body: unknown): CustomerSessionModel | null {
   const answer = readObject(body) ?? {};
   const data = readObject(answer.data);
   const session = readObject(data?.session ?? answer.session) ?? data ?? answer;
-  const [token, refresh, expiresAt] = [
-    session.access_token ?? session.session_token ?? session.token,
-    session.refresh_token,
-    session.expires_at,
-  ].map((value) => textForm(value).trim());
-  if (!token) return false;
-  await Promise.all([
-    refresh && store.setSecureStringValue('api_refresh_token', refresh),
-    store.setSecureStringValue('api_token', token),
-    expiresAt && store.setSecureStringValue('api_token_expires_at', expiresAt),
-    expiresAt && store.setStringValue('api_session_expires_at', expiresAt),
-    store.setBoolValue('api_session_present', true),
-  ]);
-  return true;
-}
-
-async function refreshToken(store: Store): Promise<string> {
-  return (await store.getSecureStringValueFresh('api_refresh_token'))?.trim() ?? '';
+  const accessToken = textForm(session.access_token ?? session.session_token ?? session.token).trim();
+  if (!accessToken) return null;
+  return {
+    accessToken,
+    refreshToken: textForm(session.refresh_token).trim(),
+    // One that names no end is renewed at its next use.
+    expiresAt: parseIsoDate(textForm(session.expires_at)) ?? new Date(),
+    tokenType: 'Bearer',
+  };
 }
