@@ -33,6 +33,7 @@ const wordsOf: Record<Outcome, { at: 'current' | 'new' | 'confirm' | 'form'; tex
   managedBySystem: { at: 'form', text: 'password.fromWorkplace' },
   tooManyAttempts: { at: 'form', text: 'password.tooMany' },
   signedOut: { at: 'form', text: 'password.signedOut' },
+  savedBefore: { at: 'form', text: 'password.savedBefore' },
   offline: { at: 'form', text: 'password.offline' },
   unanswered: { at: 'form', text: 'password.unanswered' },
   serverError: { at: 'form', text: 'password.failed' },
@@ -43,7 +44,8 @@ interface ChangePasswordScreenProps {
   /** The person wants the change: then the password they use now is asked for. */
   fromSettings: boolean;
   onChanged: (newPassword: string) => Promise<void> | void;
-  onSignedOut: () => Promise<void> | void;
+  /** Only the sign-in helps. */
+  onSignedOut: (why: 'signedOut' | 'savedBefore') => Promise<void> | void;
   onLeave: () => Promise<void> | void;
 }
 
@@ -78,8 +80,9 @@ export function ChangePasswordScreen({
     setRefusal(null);
     const { outcome, message } = await change();
     if (outcome === 'changed') await onChanged(password);
-    else if (outcome === 'signedOut' && !fromSettings) await onSignedOut();
-    else setRefusal({ outcome, message });
+    else if ((outcome === 'signedOut' || outcome === 'savedBefore') && !fromSettings) {
+      await onSignedOut(outcome);
+    } else setRefusal({ outcome, message });
     setBusy(false);
   };
 
@@ -179,7 +182,7 @@ export function RequiredPasswordPage() {
         await rememberNewPassword(password).catch(() => {});
         await signInAgain('password_changed');
       }}
-      onSignedOut={() => signInAgain('session_ended')}
+      onSignedOut={(why) => signInAgain(why === 'savedBefore' ? 'password_saved_before' : 'session_ended')}
       onLeave={signOut}
     />
   );

@@ -59,7 +59,7 @@ it('finds out whether these very words got through before, when the answer was l
     return refusal(422, 'password_reused');
   };
   // Only the sign-in helps, with the words that nobody here knows.
-  expect(await service.change('other words', 'other words')).toMatchObject({ outcome: 'signedOut' });
+  expect(await service.change('other words', 'other words')).toMatchObject({ outcome: 'savedBefore' });
   expect(device.store.getBoolValue('must_change_password')).toBe(true);
   expect(await service.change('new words', 'new words')).toMatchObject({ outcome: 'changed' });
   expect(device.store.getBoolValue('must_change_password')).toBe(false);

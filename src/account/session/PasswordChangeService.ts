@@ -20,6 +20,8 @@ export type PasswordChangeOutcome =
   | 'managedBySystem'
   | 'tooManyAttempts'
   | 'signedOut'
+  /** This one isn't saved: the server has taken an earlier one, whose answer got lost. */
+  | 'savedBefore'
   | 'offline'
   /** It may be saved all the same. Whoever saves it again learns how it went. */
   | 'unanswered'
@@ -104,7 +106,7 @@ export class PasswordChangeService {
     const again = await this.ask(newPassword, current);
     if (again.outcome === 'reused' && newPassword === current) return changed;
     if (!isAboutTheCurrentOne(again)) return again;
-    return gotThrough ? { outcome: 'signedOut', message: null } : result;
+    return gotThrough ? { outcome: 'savedBefore', message: null } : result;
   }
 
   private async ask(newPassword: string, currentPassword?: string): Promise<PasswordChangeResult> {

@@ -30,6 +30,10 @@ it('tells of a saved password rather than of the session that ended with it', ()
     notice: { title: 'Password saved' },
     hasNewPassword: true,
   });
+  expect(openingNotice('password_saved_before')).toMatchObject({
+    notice: { message: expect.stringContaining('not with the one you typed last') },
+    hasNewPassword: true,
+  });
 });
 
 it('says to whoever opens the app that they need a new password', () => {

@@ -18,6 +18,7 @@ export function openingNotice(reasonInAddress: string | null): Opening {
   if (reasonInAddress === 'password_changed') {
     return info(t('password.signInWithNew'), t('signedIn.passwordSaved'), true);
   }
+  if (reasonInAddress === 'password_saved_before') return info(t('password.savedBefore'), undefined, true);
   if (ended) {
     const hasNewPassword = ended.reason === 'password_reset' || ended.reason === 'password_changed';
     const title = t(WhyTheSessionEnded.titleKeyFor(ended.reason));

@@ -44,4 +44,6 @@ export const password = {
   dueTitle: 'You need a new password',
   due: 'Sign in, then choose your own.',
   signInWithNew: 'Sign in with your new password.',
+  savedBefore:
+    'The new password that you chose first was saved. Sign in with that one, not with the one you typed last.',
 } as const;
