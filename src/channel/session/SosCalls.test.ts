@@ -314,6 +314,21 @@ describe('an own call for help', () => {
     expect(asked()).not.toContain('ptt-end-sos');
   });
 
+  it('is asked for again when its caller has talked over the end of a break, and let go', async () => {
+    const { sos, service, session, isOpen, stands } = await onTheChannel();
+    await sos.sosStart();
+    service.answers['ptt-start-sos'] = () => silence;
+    service.breakConnection();
+    void session.stay.floor.push('harbour', 'Kim');
+    await pass(2);
+    void session.stay.floor.release();
+    await pass(2);
+    expect([isOpen(), stands.at(-1)]).toEqual([false, 'unconfirmed']);
+    delete service.answers['ptt-start-sos'];
+    await pass(6);
+    expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
+  });
+
   it.each([
     ['ten minutes', 300, 'live'],
     ['a night', 30_000, 'notSent'],

@@ -256,9 +256,8 @@ export class SosCalls extends SessionPart {
     // Who presses to talk meanwhile says it themselves.
     if (!OwnSos.isOut(sos)) return !stay.microphone.wantsToBeHeard;
     // Two callers who took the floor from each other would both be heard in pieces.
-    return this.isOnTheAir
-      ? sos.kind === 'unconfirmed'
-      : PttFloorControlState.isFree(state.currentFloorState);
+    const { currentFloorState: floor } = state;
+    return this.isOnTheAir ? sos.kind === 'unconfirmed' : floor.local || PttFloorControlState.isFree(floor);
   }
 
   /** Whoever is not on the channel asks when they arrive there. */
