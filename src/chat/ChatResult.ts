@@ -8,7 +8,7 @@ export type ChatFailure =
   /** No answer came. Unless it says so, the request has not reached the server either. */
   | { readonly kind: 'offline'; readonly mayHaveArrived?: true }
   /** The server can't just now. It names a cooldown to somebody who writes too fast; otherwise that is 0. */
-  | { readonly kind: 'unavailable'; readonly cooldownSeconds: number }
+  | { readonly kind: 'unavailable'; readonly cooldownSeconds: number; readonly mayHaveArrived?: true }
   | ChatRefusal
   /** The account has gone: nothing is shown or stored. */
   | { readonly kind: 'dropped'; readonly mayHaveArrived?: true };
@@ -32,10 +32,7 @@ export function isPassingFailure(result: ChatResult<unknown>): boolean {
 }
 
 /** Nobody knows whether it was done: no sentence may say that it wasn't. */
-export function mayHaveArrived(result: ChatResult<unknown>): boolean {
-  if (result.kind === 'unavailable') return result.cooldownSeconds === 0;
-  return 'mayHaveArrived' in result;
-}
+export const mayHaveArrived = (result: ChatResult<unknown>): boolean => 'mayHaveArrived' in result;
 
 /** The words for what was not done, unless nobody knows. */
 export const notDone = (result: ChatResult<unknown>, words: string): string =>

@@ -10,7 +10,7 @@ import { isInReach } from './isInReach.ts';
 /** What is not worth a request. */
 export const notAsked = { kind: 'refused', why: 'other' } as const;
 
-const unreadable = { kind: 'unavailable', cooldownSeconds: 0 } as const;
+const unreadable = { kind: 'unavailable', cooldownSeconds: 0, mayHaveArrived: true } as const;
 
 type Reader<T> = (data: JsonObject) => T | null;
 

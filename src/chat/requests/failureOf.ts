@@ -7,10 +7,9 @@ import type { ChatFailure, ChatRefusal } from '../ChatResult.ts';
 /** What an answer means that is not the one hoped for. */
 export function failureOf(answer: ServerAnswer): ChatFailure {
   if (answer.kind === 'answered') return refusalOf(answer);
-  if (answer.kind === 'busy') {
-    return { kind: 'unavailable', cooldownSeconds: answer.status === 429 ? cooldownFrom(answer) : 0 };
-  }
-  return { kind: answer.kind, ...(mayHaveBeenDone(answer) && { mayHaveArrived: true }) };
+  const unsure = mayHaveBeenDone(answer) && ({ mayHaveArrived: true } as const);
+  if (answer.kind !== 'busy') return { kind: answer.kind, ...unsure };
+  return { kind: 'unavailable', cooldownSeconds: unsure ? 0 : cooldownFrom(answer), ...unsure };
 }
 
 function refusalOf({ status, body }: Answered): ChatRefusal {
