@@ -10,6 +10,7 @@ import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { InvitePress } from '../invites/InvitePress.ts';
 import { CallState } from '../records/CallState.ts';
+import { CallPage } from '../screen/CallPage.tsx';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
 import { WhereALaunchLands } from '../WhereALaunchLands.ts';
 import { CallNotifications } from './CallNotifications.ts';
@@ -186,6 +187,14 @@ it('rings for the next call where the server keeps no word of the one before', a
 
   const next = wireCall('ringing', { call_id: '8', peer_name: 'Jonas' });
   here.api.answer = (path) => answerWith(path.endsWith('/incoming') ? { call: next } : next);
+  await here.pass(3000);
+  expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
+});
+
+it('rings after an own call that was placed in the same moment', async () => {
+  await ring('resumed');
+  const own = CallState.fromJson(wireCall('answered', { call_id: '9' })) ?? expect.unreachable();
+  void CallPage.open(own, { incoming: false }).flow.hangUp();
   await here.pass(3000);
   expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
 });

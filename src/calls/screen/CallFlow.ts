@@ -285,9 +285,10 @@ export class CallFlow {
     this.closing = setTimeout(this.services.close, endIsShownFor);
     // The voice and the ring may be the next call's already.
     if (guard.callId !== null && guard.callId !== callId) return;
-    void ongoing.ended(callId);
     ringtone.stopIfItIsFor(callId, 'theCallIsOver');
     void CallNotifications.instance.takeDownAnyRing();
+    // From here on, another call that has waited rings.
+    void ongoing.ended(callId);
     AudioPlayerHelper.stopCallRingback();
     AudioPlayerHelper.playCallEnded();
   }
