@@ -62,7 +62,9 @@ export class ChannelOutput extends SessionPart {
   /** During a whisper, only these voices are heard. With `whileThere`, everybody is as long as none of them plays. */
   hearOnly(producerIds: Iterable<string>, { whileThere = false } = {}): void {
     this.state.focusNeedsAVoice = whileThere;
-    this.state.focusedProducers = new Set(producerIds);
+    const voices = [...producerIds];
+    // With another microphone, a person has another voice.
+    this.state.focusedProducers = new Set([...voices, ...voices.flatMap((id) => this.whoseIs(id) ?? [])]);
     this.letThrough();
   }
 
@@ -100,18 +102,21 @@ export class ChannelOutput extends SessionPart {
 
   /** Whoever calls for help is heard in a whisper too. */
   private letThrough(): void {
-    const { consumers, focusedProducers, focusNeedsAVoice, roomProducers, activeSos, shutOutMember } =
-      this.state;
-    const whoseIs = (producerId: string) =>
-      roomProducers.find((one) => one.producerId === producerId)?.socketId ?? null;
+    const { consumers, focusedProducers, focusNeedsAVoice, activeSos, shutOutMember } = this.state;
     const isOpen = !this.channelAudioMuted && !this.isHushed;
-    const isThere = [...(focusedProducers ?? [])].some((producerId) => consumers.has(producerId));
-    const focus = isThere || !focusNeedsAVoice ? focusedProducers : null;
+    const isInFocus = (producerId: string) =>
+      focusedProducers?.has(producerId) || focusedProducers?.has(this.whoseIs(producerId) ?? '');
+    const isThere = [...consumers.keys()].some(isInFocus);
+    const hasFocus = focusedProducers !== null && (isThere || !focusNeedsAVoice);
     for (const [producerId, { track }] of consumers) {
-      const speaker = whoseIs(producerId);
+      const speaker = this.whoseIs(producerId);
       const isForHelp = activeSos.some(({ socketId }) => socketId === speaker);
       const isShutOut = speaker !== null && speaker === shutOutMember;
-      track.enabled = isOpen && !isShutOut && (!focus || focus.has(producerId) || isForHelp);
+      track.enabled = isOpen && !isShutOut && (!hasFocus || isInFocus(producerId) || isForHelp);
     }
+  }
+
+  private whoseIs(producerId: string): string | null {
+    return this.state.roomProducers.find((one) => one.producerId === producerId)?.socketId ?? null;
   }
 }

@@ -149,6 +149,24 @@ it('silences the others for a whisper only while its voice is there', async () =
   expect(heard()).toContain('ada-2');
 });
 
+it.each<[string, (all: Awaited<ReturnType<typeof onTheChannel>>) => void]>([
+  ['they whisper to', ({ session }) => session.stay.whispers.pttWhispering('ada')],
+  [
+    'whispers to them',
+    ({ service }) =>
+      service.tell('ptt-whispering', { socket_id: 'ada', target: 'socket-1', producer_id: 'ada-1' }),
+  ],
+])('goes on hearing whoever %s, and nobody else, over another microphone', async (_who, begin) => {
+  const all = await onTheChannel([ada, ben]);
+  const { service, heard, appear } = all;
+  begin(all);
+  expect(heard()).toEqual(['ada-1']);
+  service.tell('producer-closed', { producer_id: 'ada-1' });
+  appear({ ...ada, producer: 'ada-2' });
+  await pass(1);
+  expect(heard()).toEqual(['ada-2']);
+});
+
 it('plays the voices as loud as wanted, those that come later too', async () => {
   const { session, appear } = await onTheChannel([ada]);
   await session.output.setVoicesVolume(0.3);
