@@ -82,4 +82,8 @@ it('lets a position out as often as the organisation wants it, but not more ofte
   expect(mayGo(5)).toBe(false);
   pass(45);
   expect(mayGo(5)).toBe(true);
+
+  guardrails.recordLocationSent();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  expect(mayGo(5)).toBe(true);
 });
