@@ -109,6 +109,14 @@ it('withdraws what was read, also from an earlier run, and all of an account tha
   expect(titles()).toEqual(['Elsewhere']);
 });
 
+it('withdraws what told of a message that was deleted, also as one to everybody', async () => {
+  await show({ title: 'Ana', scope: 'private', actorUserId: 2, messageId: 1 });
+  await show({ kind: 'broadcast', title: 'To all', scope: 'branch', messageId: 2 });
+  await show({ title: 'Ben', scope: 'private', actorUserId: 3, messageId: 3 });
+  for (const id of [1, 2]) await notices.clearMessage(id);
+  expect(titles()).toEqual(['Ben']);
+});
+
 it('leaves a missed call and what the app asks for when no message is unread any more', async () => {
   await show({ title: 'Ana', messageId: 1 });
   await show({ title: 'Till', scope: 'branch', messageId: 2 });

@@ -114,8 +114,9 @@ export class SystemNotices {
 
   /** That of a message which was deleted. */
   clearMessage(messageId: number): Promise<void> {
-    const meant = idForAlert(AppAlert.of({ kind: 'message', title: '', messageId }));
-    return this.withdrawEach(({ id }, route) => id === meant && this.isOwn(route));
+    const idAs = (kind: 'message' | 'broadcast') => idForAlert(AppAlert.of({ kind, title: '', messageId }));
+    const meant = [idAs('message'), idAs('broadcast')];
+    return this.withdrawEach(({ id }, route) => meant.includes(id) && this.isOwn(route));
   }
 
   /** That of a notice which its operator has ended. */
