@@ -9,9 +9,12 @@ import { pushPage } from '../../ui/pages/pushPage.ts';
 import { OnTheAir } from '../../voice/OnTheAir.ts';
 import { ChannelInviteNotifications } from '../invites/ChannelInviteNotifications.ts';
 import { InvitePress } from '../invites/InvitePress.ts';
+import { OneVoicePath } from '../OneVoicePath.ts';
+import { onTheValleyChannel } from '../onTheValleyChannel.fixture.ts';
 import { CallState } from '../records/CallState.ts';
 import { CallPage } from '../screen/CallPage.tsx';
 import { callsInTest, wireCall } from '../screen/CallsInTest.fixture.ts';
+import { callQuestions } from '../screen/callQuestions.tsx';
 import { WhereALaunchLands } from '../WhereALaunchLands.ts';
 import { CallNotifications } from './CallNotifications.ts';
 import { IncomingCallWatch } from './IncomingCallWatch.ts';
@@ -197,6 +200,24 @@ it('rings after an own call that was placed in the same moment', async () => {
   void CallPage.open(own, { incoming: false }).flow.hangUp();
   await here.pass(3000);
   expect([here.held(), openPages.value.length]).toEqual([['ringtone', 'ringing'], 1]);
+});
+
+it('rings again where the page went before the answer was on its way', async () => {
+  let leave = () => {};
+  const leaveTheChannel = () => new Promise<void>((resolve) => (leave = resolve));
+  OneVoicePath.instance.hooks = { ...onTheValleyChannel, leaveTheChannel };
+  vi.spyOn(callQuestions, 'leaveToAnswer').mockResolvedValue(true);
+  await ring('resumed');
+  CallNotifications.instance.pressed.next({ action: 'answer', callId: '7' });
+  await here.pass(0);
+  dismissPushedPages();
+  leave();
+  await here.pass(3000);
+  expect([here.held(), openPages.value.length, here.asked('answer')]).toEqual([
+    ['ringtone', 'ringing'],
+    1,
+    0,
+  ]);
 });
 
 it('falls silent when the account goes', async () => {

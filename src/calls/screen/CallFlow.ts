@@ -128,7 +128,11 @@ export class CallFlow {
     ringtone.stop('answered');
     void CallNotifications.instance.takeDownAnyRing();
     await oneVoice.takeTheVoiceForACall();
-    if (this.isGone) return;
+    if (this.isGone) {
+      // The server has heard nothing yet, so it may ring again.
+      if (this.reply === 'answered') this.change({ reply: null });
+      return;
+    }
     const handOver = LockSafeSurfaces.handOver();
     const givesUpAt = Date.now() + ringsAtMost;
     const isWanted = () => !this.isGone && !this.isUp && Date.now() < givesUpAt;
