@@ -102,8 +102,9 @@ export class ChannelMessages extends StayPart {
     return isAnswered ? !isRefused : null;
   }
 
-  private readAloud(source: 'publicChat' | 'privateChat', { message }: PttMessage): void {
+  /** The service sends a person's own messages back to them. They know what they wrote. */
+  private readAloud(source: 'publicChat' | 'privateChat', { message, socketId }: PttMessage): void {
     const text = message?.trim();
-    if (text) this.session.hooks.readAloud(source, text);
+    if (text && !this.line.isOwnSocket(socketId)) this.session.hooks.readAloud(source, text);
   }
 }

@@ -123,9 +123,13 @@ it('carries what is said without speaking, both ways', async () => {
   service.tell('ptt-message', { message: ' ' });
   service.tell('ptt-message', 'nonsense');
   service.tell('ptt-private-message', { message: 'Psst' });
+  for (const event of ['ptt-message', 'ptt-private-message']) {
+    service.tell(event, { message: 'Mine', socket_id: 'socket-1' });
+  }
   service.tell('ptt-reaction', { reaction: 'ok', socket_id: 'ada' });
   service.tell('ptt-reaction', { reaction: ' ' });
-  expect(heard).toEqual([' All clear ', ' ', 'privately Psst', { reaction: 'ok', name: 'Ada' }]);
+  const mine = ['Mine', 'privately Mine'];
+  expect(heard).toEqual([' All clear ', ' ', 'privately Psst', ...mine, { reaction: 'ok', name: 'Ada' }]);
   expect(read.mock.calls).toEqual([
     ['publicChat', 'All clear'],
     ['privateChat', 'Psst'],
