@@ -19,6 +19,7 @@ function browserFor({ permissions }: BrowserContextOptions, certificateKeyHash: 
   const kind = permissions?.includes('notifications') ? 'whole' : 'bare';
   const running = browsers.get(kind) ?? startBrowser(kind, certificateKeyHash);
   browsers.set(kind, running);
+  running.catch(() => browsers.delete(kind));
   return running;
 }
 
