@@ -91,6 +91,8 @@ export class Connection extends SessionPart {
       // The connection outlasts the stay: what was under way when the person left is about nothing that is here.
       socket.on(event, (payload) => this.state.isWanted && handle(this.stay, payload));
     }
+    // The service was still letting them in when they left: the others would go on seeing them there.
+    socket.on('joined-room', () => this.state.isWanted || this.session.joining.tellThatTheyLeft());
     for (const name of liveEventNames) socket.on(name, (event) => this.session.liveState.handle(name, event));
   }
 

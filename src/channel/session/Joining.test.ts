@@ -166,13 +166,16 @@ it('comes back to a channel when another one was refused, and goes to that with 
 describe('an answer that comes too late', () => {
   it('puts nobody on a channel that they have left, not even half-way', async () => {
     const all = await connected();
-    const { session, store, join } = all;
+    const { session, store, service, join } = all;
     const letIn = holdTheDoor(all);
     await join();
     session.joining.leaveChannel();
+    const told = service.all('ptt-leave-channel').length;
     letIn();
     await pass(1);
     expect(session.stay.state.currentRoom).toBeNull();
+    // Else the others would go on seeing them there.
+    expect(service.all('ptt-leave-channel')).toHaveLength(told + 1);
 
     await join();
     letIn();

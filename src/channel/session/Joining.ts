@@ -60,8 +60,12 @@ export class Joining extends SessionPart {
     session.comeOff({ isTheirWish: true });
     void AudioRouteController.instance.leaveChannelAudio();
     AudioPlayerHelper.setInVoiceSession(false);
-    void session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
+    this.tellThatTheyLeft();
     session.events.closed.next();
+  }
+
+  tellThatTheyLeft(): void {
+    void this.session.requests.socketRequestWithTimeout('ptt-leave-channel', {});
   }
 
   /** The service is not told: it notices, and the next channel needs another admission anyway. */

@@ -27,7 +27,7 @@ export class Whispers extends StayPart {
   /** From now on this person hears only the other one. */
   pttWhispering(targetSocketId: string): void {
     const target = targetSocketId.trim();
-    const { state, stay, session } = this;
+    const { stay, session } = this;
     if (!target || !session.notices.allowsCustomerFeature('whisper')) return;
     // Everybody is to hear that one.
     if (session.sos.isOn) return void AppNotifications.instance.error(t('ptt.noWhisperInAnSos'));
@@ -35,8 +35,7 @@ export class Whispers extends StayPart {
     VoiceTrace.event('whisper.start', { target });
     const own = { target };
     this.own = own;
-    const theirs = state.roomProducers.filter(({ socketId }) => socketId === target);
-    session.output.hearOnly(theirs.flatMap(({ producerId }) => producerId ?? []));
+    session.output.hearOnly(target);
     void this.begin(own);
   }
 

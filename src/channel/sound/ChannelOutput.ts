@@ -59,12 +59,14 @@ export class ChannelOutput extends SessionPart {
     for (const player of this.players.values()) player.volume = volume;
   }
 
-  /** During a whisper, only these voices are heard. With `whileThere`, everybody is as long as none of them plays. */
-  hearOnly(producerIds: Iterable<string>, { whileThere = false } = {}): void {
+  /**
+   * During a whisper, only this member or this voice is heard. With `whileThere`, everybody is as long as it doesn't
+   * play.
+   */
+  hearOnly(id: string, { whileThere = false } = {}): void {
     this.state.focusNeedsAVoice = whileThere;
-    const voices = [...producerIds];
     // With another microphone, a person has another voice.
-    this.state.focusedProducers = new Set([...voices, ...voices.flatMap((id) => this.whoseIs(id) ?? [])]);
+    this.state.focusedProducers = new Set([id, this.whoseIs(id) ?? id]);
     this.letThrough();
   }
 

@@ -167,6 +167,15 @@ it.each<[string, (all: Awaited<ReturnType<typeof onTheChannel>>) => void]>([
   expect(heard()).toEqual(['ada-2']);
 });
 
+it('hears the answer to a whisper also when that voice comes only then', async () => {
+  const { session, heard, appear } = await onTheChannel([ben]);
+  session.stay.whispers.pttWhispering('ada');
+  expect(heard()).toEqual([]);
+  appear(ada);
+  await pass(1);
+  expect(heard()).toEqual(['ada-1']);
+});
+
 it('plays the voices as loud as wanted, those that come later too', async () => {
   const { session, appear } = await onTheChannel([ada]);
   await session.output.setVoicesVolume(0.3);

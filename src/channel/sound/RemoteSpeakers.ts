@@ -49,7 +49,7 @@ export class RemoteSpeakers extends StayPart {
   focusOnProducer(producer: string): void {
     const producerId = producer.trim();
     if (!producerId) return;
-    this.session.output.hearOnly([producerId], { whileThere: true });
+    this.session.output.hearOnly(producerId, { whileThere: true });
     this.consume(producerId);
   }
 
