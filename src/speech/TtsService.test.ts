@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import { AppPermissions } from '../account/rights/AppPermissions.ts';
 import { memoryPrefs } from '../storage/memoryBackends.fixture.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -239,6 +240,21 @@ describe('what is wanted', () => {
     await here.tts.forget(amara);
     await pass(5000);
     expect([here.heard, missed()]).toEqual([['byHand', 'cut'], []]);
+  });
+
+  it('reads what still holds to somebody whose clock is an hour fast', async () => {
+    const hour = 3_600_000;
+    ServerClock.heard(null, new Date(Date.now() - hour).toUTCString());
+    const expiresAt = new Date(Date.now() - hour / 2);
+    void here.arrives('emergency', {
+      ...{ ...emergency, expiresAt },
+      emergencyAlert: { ...emergency.emergencyAlert, endsAt: expiresAt },
+    });
+    void here.arrives('normal', { expiresAt });
+    void here.tts.speakNotification({ source: 'channelNotice', text: 'Gate' }, { expiresAt });
+    await pass(20_000);
+    ServerClock.heard(null, new Date().toUTCString());
+    expect(here.heard).toEqual([...Array(2).fill('Emergency alert. emergency'), 'normal', 'Gate']);
   });
 
   it('waits out a mute, and drops what is switched off, but for what may not be silenced', async () => {

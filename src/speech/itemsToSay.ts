@@ -1,3 +1,4 @@
+import { ServerClock } from '../account/requests/ServerClock.ts';
 import type { SpokenCue } from '../channel/sayOutLoud.ts';
 import type { EmergencyAlertMark } from '../messages/EmergencyAlertMark.ts';
 import type { MessagePriority } from '../messages/MessagePriority.ts';
@@ -94,7 +95,7 @@ export function notificationItem(
     text,
     level: priority,
     kind: saidMarks.length > 0 ? 'notice' : 'spokenOnce',
-    expires: expiresAt ?? after(now, lifetimes[priority]),
+    expires: expiresAt ? ServerClock.here(expiresAt) : after(now, lifetimes[priority]),
     serverSpeech,
     saidMarks,
   };
@@ -114,7 +115,7 @@ export function chatItem(
     text: words,
     level,
     kind: 'message',
-    expires: message.expiresAt ?? after(now, lifetimes[level]),
+    expires: message.expiresAt ? ServerClock.here(message.expiresAt) : after(now, lifetimes[level]),
     language,
     serverSpeech: serverSpeechPath(id, message.serverSpeech, 'conversation', { withName: sayWhoSentIt }),
     scope,
@@ -134,13 +135,13 @@ function marksOf({ id, scope, origin, peerId }: ChatSpeechMessage) {
 
 export function emergencyItem(alert: SpokenEmergencyAlert, { now }: Arrival): SpeechItemFields {
   const { mark, messageId, language } = alert;
-  const ends = [after(now, lifetimes.emergency), mark.endsAt, alert.expiresAt];
+  const ends = [mark.endsAt, alert.expiresAt].flatMap((end) => (end ? ServerClock.here(end) : []));
   return {
     key: `emergency:${mark.id}`,
     text: `${NoticeWords.text('emergency.saidFirst')} ${alert.text.trim()}`,
     level: 'emergency',
     kind: 'message',
-    expires: new Date(Math.min(...ends.flatMap((end) => end?.getTime() ?? []))),
+    expires: new Date(Math.min(...[after(now, lifetimes.emergency), ...ends].map(Number))),
     language,
     serverSpeech: serverSpeechPath(messageId, alert.serverSpeech, 'conversation'),
     repeats: 2,

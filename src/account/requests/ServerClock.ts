@@ -10,6 +10,9 @@ export const ServerClock = {
   /** What the server's says now, or at another time of the device's. */
   at: (time = Date.now()): number => time + ofVisit(AccountVisit.current.value).ahead,
 
+  /** When a time that the server has named comes, by the device's clock. */
+  here: (time: Date): Date => new Date(time.getTime() - ofVisit(AccountVisit.current.value).ahead),
+
   /** For what others are told the time of. */
   stamp: (time: Date): string => new Date(ServerClock.at(time.getTime())).toISOString(),
 
