@@ -28,6 +28,8 @@ export interface Session {
   expiresAt: Date;
   /** A guest has none: the session ends with the visit. */
   refreshTokenHash: string | null;
+  /** The one before. It goes on working until the new tokens are used: the answer that brought them may have got lost. */
+  formerRefreshTokenHash?: string | null;
   renewableUntil: Date;
   /** Set, it ends the session, and the app tells its owner why. */
   endedBecause: SessionEnd | null;

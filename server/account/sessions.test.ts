@@ -74,6 +74,13 @@ describe('a session', () => {
     expect((await app.renew()).status).toBe(200);
   });
 
+  it('is renewed again by whoever has lost the answer', async () => {
+    const late = Object.assign(new AppInTest(server), { refreshToken: app.refreshToken });
+    await app.renew();
+    expect((await late.renew()).status).toBe(200);
+    expect([await app.probe(), await late.probe()]).toEqual(['401 customer_auth_invalid_token', '200']);
+  });
+
   it('can not be renewed for ever', async () => {
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 31 * 86_400_000 });
     expect((await app.renew()).code).toBe('session_expired');

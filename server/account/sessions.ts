@@ -25,14 +25,16 @@ interface Asker {
 
 export function sessionRoutes(api: FastifyInstance, { organisation }: PracticeServer): void {
   api.post('/session/refresh', ({ body }) => {
-    const refreshToken = readText(readObject(body)?.refresh_token) ?? '';
-    const session = organisation.sessions.find((one) => one.refreshTokenHash === hashOf(refreshToken));
+    const asked = hashOf(readText(readObject(body)?.refresh_token) ?? '');
+    const session = organisation.sessions.find(
+      ({ refreshTokenHash, formerRefreshTokenHash }) =>
+        refreshTokenHash === asked || formerRefreshTokenHash === asked,
+    );
     if (!session) throw new Refusal('customer_auth_invalid_token');
     const person = ownerOf(organisation, session);
     if (session.renewableUntil.getTime() <= Date.now()) throw new Refusal('session_expired');
     const { sent, kept } = newTokens(organisation, person);
-    // The old tokens never work again.
-    Object.assign(session, kept);
+    Object.assign(session, { ...kept, formerRefreshTokenHash: asked });
     return signInAnswer(organisation, person, sent);
   });
 
@@ -76,6 +78,7 @@ export function whoseSession(organisation: Organisation, request: FastifyRequest
   const device = readObject(readObject(request.body)?.device);
   const isOnItsDevice = !device || device.device_fingerprint_hash === session?.fingerprintHash;
   if (!session || another || !isOnItsDevice) throw new Refusal('customer_auth_invalid_token');
+  session.formerRefreshTokenHash = null;
   const person = ownerOf(organisation, session);
   if (session.expiresAt.getTime() <= Date.now()) throw new Refusal('session_expired');
   const panelCode = panelCodeOn(request);
