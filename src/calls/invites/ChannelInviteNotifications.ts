@@ -52,17 +52,23 @@ export class ChannelInviteNotifications {
   readonly pressed = new BehaviorSubject<string | null>(null);
   /** An alert and the watch may bring the same invitation before either has written it down. */
   private askedLast = 0;
+  private answeredLast = 0;
 
   /** False when it is not shown. */
   async show(invite: ChannelInvite, store = prefs()): Promise<boolean> {
     if (invite.status !== 'pending') return false;
     const title = NoticeWords.format('notice.invite.title', { channel: invite.channelName });
     const body = NoticeWords.format('notice.invite.text', { name: invite.inviterName });
-    return this.showAsked({ ...invite, title, body }, store);
+    return this.ask({ ...invite, title, body }, store);
+  }
+
+  /** For an alert, which may come later than the answer to the invitation. */
+  async showAsked(asked: Asked, store = prefs()): Promise<boolean> {
+    return asked.invitationId !== this.answeredLast && this.ask(asked, store);
   }
 
   /** The app, the call watch and a push may bring one invitation in the same moment: only the first chimes. */
-  showAsked(asked: Asked, store = prefs()): Promise<boolean> {
+  private ask(asked: Asked, store: SharedPrefsStorageService): Promise<boolean> {
     return withLock('showing_an_invitation', async () => {
       await quietly(() => store.reload());
       return this.raise(asked, store);
@@ -117,6 +123,8 @@ export class ChannelInviteNotifications {
     // On some phones, that the app opens for it counts as a press too, and must not take the answer's place.
     const isAnswered = waiting !== null && isForThis && InvitePress.isAnAnswer(waiting);
     if (!isAnswered || InvitePress.isAnAnswer({ action })) await write(store, [[pendingActionKey, press]]);
+    const latest = InvitePress.waiting(store);
+    if (latest && InvitePress.isAnAnswer(latest)) this.answeredLast = latest.invitationId;
     await this.takeDown(store);
     this.pressed.next(press);
   }

@@ -130,6 +130,15 @@ it('chimes once while away, and opens the page once when nobody is cut off by it
   ]);
 });
 
+it('asks nobody again whose answer was faster than the alert', async () => {
+  const { id } = asksOnto(server, 'amara', 'jonas', '12');
+  const asked = { invitationId: id, channelId: '12', title: 'Valley team', body: 'Amara asks for you.' };
+  await notices.showAsked(asked, app.store);
+  await notices.takePress(`invite|${id}|12`, 'invite-decline', app.store);
+  expect(await notices.showAsked(asked, app.store)).toBe(false);
+  expect([notice, vi.mocked(CorvaneRinger.chime).mock.calls.length]).toEqual([null, 1]);
+});
+
 it('vibrates once in place of the chime where sounds are off', async () => {
   appLifecycle.next('hidden');
   await app.store.setBoolValue('sounds', false);
