@@ -46,14 +46,20 @@ async function filesOf(folder: string): Promise<string[]> {
 
 const isLast = (file: string) => /^[^/]+\.html$|^serviceWorker\.js$/.test(file);
 
-/** The browser looks for a newer service worker, and that one keeps its version or gives up. */
+/**
+ * The browser looks for a newer service worker, and that one keeps its version or gives up. Meanwhile a page without its
+ * scripts loads itself anew.
+ */
 async function newWorkerHasTried(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const registration = await navigator.serviceWorker.ready;
-    await registration.update().catch(() => {});
-    const worker = registration.installing;
-    while (worker?.state === 'installing') await new Promise((look) => setTimeout(look, 100));
-  });
+  const isDone = () =>
+    page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.ready;
+      await registration.update().catch(() => {});
+      const worker = registration.installing;
+      while (worker?.state === 'installing') await new Promise((look) => setTimeout(look, 100));
+      return true;
+    });
+  await eventually(() => isDone().catch(() => false)).toBe(true);
 }
 
 /** Somebody who is in, with a browser that can open the app by itself. */
