@@ -88,6 +88,9 @@ it('is over the lock screen from the countdown of an SOS on, and never gone in b
   await page.getByRole('heading', { name: 'Speak Now' }).waitFor({ timeout: 40_000 });
   await eventually(() => host.isInFront()).toBe(true);
   expect(refusals()).toBe(before);
+  // While somebody calls for help, the next test's phone would read nothing else aloud.
+  await press(page, 'End SOS');
+  await eventually(() => here.server.signaling.roomFor('11').alerts.size).toBe(0);
 }, 120_000);
 
 it('lets somebody ask for help and change to a channel, and says of a message only that it came', async () => {
