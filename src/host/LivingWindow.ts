@@ -52,7 +52,11 @@ export class LivingWindow {
   async open(): Promise<void> {
     if (!inAndroidHost && navigator.locks) {
       this.windows = new BroadcastChannel(name);
-      const isFree = await this.request({ signal: AbortSignal.timeout(closingTakes) });
+      let isFree = await this.isFree();
+      if (!isFree) {
+        await firstValueFrom(timer(closingTakes));
+        isFree = await this.isFree();
+      }
       const isOurs = isFree || (wasLeftLiving() && (await this.takeOver()));
       // Not earlier: the page may be loaded again before it is back.
       sessionStorage.removeItem(name);
@@ -78,6 +82,11 @@ export class LivingWindow {
     await Promise.race([firstValueFrom(this.taken), this.inherit()]);
     looking.unsubscribe();
     yielding.unsubscribe();
+  }
+
+  /** Not with a signal: where one comes before the browser has noted the request, Chromium waits for ever. */
+  private isFree(): Promise<boolean> {
+    return this.request({ ifAvailable: true });
   }
 
   private async inherit(): Promise<void> {
