@@ -1,7 +1,6 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { turnOf } from '../../calls/interruptions/turnOf.ts';
-import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
@@ -13,7 +12,7 @@ import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
 import { readOutWhenClosed } from '../missed/readOutWhenClosed.ts';
 import { SaidOnce } from '../SaidOnce.ts';
 import { AnsweredOnce } from '../wake/AnsweredOnce.ts';
-import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
+import { showTheInvitation } from '../wake/showTheInvitation.ts';
 import { TakenBack } from '../wake/TakenBack.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
 import { cardKeyOf, isBeingRead, playCueOf, showCardOf } from './alertCard.ts';
@@ -130,16 +129,10 @@ async function tellOutsideTheApp(alert: AppAlert): Promise<boolean> {
 
 /** False where no notification shows it. */
 async function notify(alert: AppAlert): Promise<boolean> {
-  const { isInvite, channelId, title, body } = alert;
-  if (!isInvite) return SystemNotices.instance.show(alert);
+  if (!alert.isInvite) return SystemNotices.instance.show(alert);
   // `InvitationWatch` shows it then.
   if (turnOf('invitation') !== 'now') return true;
-  const invitationId = alert.invitationId ?? 0;
-  if (invitationId < 1) await settleTheInvitationNotice(prefs());
-  else {
-    const asked = { invitationId, channelId: channelId ?? '', title, body };
-    await ChannelInviteNotifications.instance.showAsked(asked);
-  }
+  await showTheInvitation(alert, prefs());
   // For as long as it stands, its page opens when they are back.
   return true;
 }

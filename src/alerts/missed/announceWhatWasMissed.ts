@@ -1,14 +1,12 @@
 import { CallWatchService } from '../../calls/CallWatchService.ts';
-import { ChannelInviteNotifications } from '../../calls/invites/ChannelInviteNotifications.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
 import { WhoseUpdate } from '../../reporting/updates/WhoseUpdate.ts';
-import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
 import { SaidOnce } from '../SaidOnce.ts';
-import { settleTheInvitationNotice } from '../wake/settleTheInvitationNotice.ts';
+import { showTheInvitation } from '../wake/showTheInvitation.ts';
 import { TakenBack } from '../wake/TakenBack.ts';
 import type { WakeServiceClient } from '../wake/WakeServiceClient.ts';
 import { wakeIdOf } from '../wake/wakeIdOf.ts';
@@ -66,7 +64,7 @@ async function announce(
     return 'handled';
   }
   const alert = AppAlert.tryParse(event);
-  if (event.kind === 'invite') return showTheInvitation(alert, store);
+  if (event.kind === 'invite') return (await showTheInvitation(alert, store)) ? 'handled' : 'couldNotAsk';
   // Ringing is the call watch's job.
   if (!alert || alert.kind === 'call') return 'passedOver';
   if (alert.kind === 'update' && !WhoseUpdate.worthSaying(alert)) return 'handled';
@@ -87,18 +85,4 @@ async function announce(
   readOut(alert);
   trace(`${isShown ? 'showed' : 'could not show'} #${id}, a ${event.kind ?? '?'}`);
   return 'handled';
-}
-
-async function showTheInvitation(alert: AppAlert | null, store: Store): Promise<Outcome> {
-  const invitationId = alert?.invitationId ?? 0;
-  if (alert && invitationId >= 1) {
-    const { title, body, channelId } = alert;
-    await ChannelInviteNotifications.instance.showAsked(
-      { invitationId, channelId: channelId ?? '', title, body },
-      store,
-    );
-    return 'handled';
-  }
-  const { reachable } = await settleTheInvitationNotice(store);
-  return reachable ? 'handled' : 'couldNotAsk';
 }

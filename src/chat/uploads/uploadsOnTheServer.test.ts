@@ -32,10 +32,7 @@ beforeEach(async () => {
   jonas = new AppInTest(server);
   await jonas.signIn('jonas');
   const { store, visit } = await AccountInTest.start();
-  Object.assign(axios.defaults, { adapter: 'http', httpsAgent: server.agent });
-  await store.setStringValue('active_base_url', `${server.origin}/api/customer/v1`);
-  await store.setStringValue('active_customer_panel_code', jonas.panelCode);
-  await store.setSecureStringValue('api_token', jonas.token);
+  await jonas.handOverTo(store);
   service = new CustomerChatService(visit);
 });
 afterEach(() => server.stop());
