@@ -1,3 +1,4 @@
+import { timeUntil } from '../host/timeUntil.ts';
 import { AppEndpointRegistry } from '../network/AppEndpointRegistry.ts';
 import { parseIsoDate } from '../network/isoDate.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -167,7 +168,7 @@ function authMode(store: Store): string {
 }
 
 function timeLeft(store: Store, key: PlainKey): number {
-  return (parseIsoDate(store.getStringValue(key) ?? '')?.getTime() ?? never) - Date.now();
+  return timeUntil(parseIsoDate(store.getStringValue(key) ?? '')?.getTime() ?? never);
 }
 
 function activeAccountCanEnterApp(store: Store): boolean {

@@ -3,6 +3,7 @@ import { BootstrapRouteGuard } from '../account/BootstrapRouteGuard.ts';
 import type { SessionRenewalOutcome } from '../account/session/HowRenewalsWent.ts';
 import { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { WhereALaunchLands } from '../calls/WhereALaunchLands.ts';
+import { timeUntil } from '../host/timeUntil.ts';
 import { quietly } from '../network/quietly.ts';
 import type { AppSourcesEntity } from '../reporting/updates/AppSourcesEntity.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
@@ -80,4 +81,4 @@ function sessionHasRunOut(store: SharedPrefsStorageService): boolean {
   return !(endsAt > Date.now());
 }
 
-const at = (time: number) => new Promise<null>((resolve) => setTimeout(resolve, time - Date.now(), null));
+const at = (time: number) => new Promise<null>((resolve) => setTimeout(resolve, timeUntil(time), null));

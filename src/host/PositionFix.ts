@@ -1,3 +1,5 @@
+import { ago } from './ago.ts';
+
 /** Where the device was at one moment. What it can't tell is null. */
 export interface PositionFix {
   readonly latitude: number;
@@ -20,7 +22,7 @@ export const PositionFix = {
   isFarOff: ({ accuracyMetres }: PositionFix): boolean => accuracyMetres > 1000,
 
   /** One from the time to come was found before the device's clock was set back. */
-  isNew: ({ at }: PositionFix): boolean => Math.abs(Date.now() - at.getTime()) <= minute,
+  isNew: ({ at }: PositionFix): boolean => ago(at) <= minute,
 
   /** Another one that is rough says less. */
   isSure: (fix: PositionFix | null): fix is PositionFix =>

@@ -1,4 +1,5 @@
 import { filter, map, Observable, takeWhile } from 'rxjs';
+import { ago } from './ago.ts';
 import { appLifecycle } from './appLifecycle.ts';
 import { browserPermission } from './browserPermission.ts';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
@@ -94,7 +95,7 @@ export function watchPosition({
       watcher.add(appLifecycle.subscribe((now) => now !== 'resumed' && watched.delete(id)));
       // Beside another watch, or right after a reading, this one would hear nothing until the device moves.
       const known = watchedFix() ?? (await foundLast()).fix;
-      const isFromJustNow = known && Math.abs(Date.now() - known.at.getTime()) <= 10_000;
+      const isFromJustNow = known && ago(known.at) <= 10_000;
       if (isFromJustNow && !watched.has(id) && !watcher.closed) tell({ fix: known });
     };
     watch().catch(() => watcher.next(none('notFound')));

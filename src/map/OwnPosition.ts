@@ -3,6 +3,7 @@ import { askForTheLocation } from '../account/permissions/askForTheLocation.ts';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../account/rights/locationDecision.ts';
+import { ago } from '../host/ago.ts';
 import { PositionFix } from '../host/PositionFix.ts';
 import { lastKnownPosition } from '../host/readPosition.ts';
 import { DeviceLocation, type LocationReadiness } from '../places/DeviceLocation.ts';
@@ -113,7 +114,7 @@ export class OwnPosition {
 
   private follow(fix: GeoPoint): void {
     const camera = this.services.camera();
-    const since = Math.abs(Date.now() - Math.max(this.lookedElsewhereAt, camera?.touchedAt ?? 0));
+    const since = ago(Math.max(this.lookedElsewhereAt, camera?.touchedAt ?? 0));
     if (since >= mayLookElsewhereFor) camera?.move(fix);
   }
 

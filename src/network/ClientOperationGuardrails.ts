@@ -1,3 +1,5 @@
+import { ago } from '../host/ago.ts';
+
 export type ClientConnectivityQuality = 'online' | 'lowConnectivity' | 'offline';
 
 export interface ClientGuardrailDecision {
@@ -135,7 +137,7 @@ export class ClientOperationGuardrails {
   locationDecision(wantedEvery: number): ClientGuardrailDecision {
     const least = (this.quality === 'lowConnectivity' ? 60 : 15) * seconds;
     // A clock that is set back doesn't count.
-    const since = this.locationSentAt === null ? Infinity : Math.abs(Date.now() - this.locationSentAt);
+    const since = this.locationSentAt === null ? Infinity : ago(this.locationSentAt);
     const allowed = since >= Math.max(least, wantedEvery);
     return { allowed, reason: allowed ? 'location_allowed' : 'location_cadence_guardrail', delay: 0 };
   }

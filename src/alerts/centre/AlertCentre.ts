@@ -1,6 +1,7 @@
 import { CustomerAccountScope } from '../../account/CustomerAccountScope.ts';
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { turnOf } from '../../calls/interruptions/turnOf.ts';
+import { ago } from '../../host/ago.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
@@ -32,7 +33,7 @@ export class AlertCentre {
 
   /** The mark lapses unless it is renewed: a page that is frozen can't say that it has left the screen. */
   get somebodyIsLooking(): boolean {
-    return this.onScreenSince !== null && Math.abs(Date.now() - this.onScreenSince) < markLasts;
+    return this.onScreenSince !== null && ago(this.onScreenSince) < markLasts;
   }
 
   setOnScreen(isOnScreen: boolean): void {

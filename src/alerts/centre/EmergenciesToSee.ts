@@ -1,6 +1,7 @@
 import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { perVisit } from '../../account/visit/perVisit.ts';
 import { ChatCache } from '../../chat/ChatCache.ts';
+import { ago } from '../../host/ago.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import type { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { isGoingOn } from '../../messages/EmergencyAlertMark.ts';
@@ -59,7 +60,7 @@ export class EmergenciesToSee {
 
   /** For when somebody may look again. The notification that stands may be an earlier run's. */
   async lookAgain(): Promise<void> {
-    const isNews = ({ since }: { since: Date }) => Math.abs(Date.now() - since.getTime()) < isNewsFor;
+    const isNews = ({ since }: { since: Date }) => ago(since) < isNewsFor;
     this.show(isNews);
     const over = new Set<string>();
     const ask = async (wakeId: string) => (await isOver(wakeId)) && over.add(wakeId);

@@ -4,6 +4,7 @@ import { CustomerCallService } from '../../calls/CustomerCallService.ts';
 import { CallNotifications } from '../../calls/notices/CallNotifications.ts';
 import { hasARingOutlivedItsCall, lastRingId } from '../../calls/notices/writtenRing.ts';
 import { CallState } from '../../calls/records/CallState.ts';
+import { ago } from '../../host/ago.ts';
 import { traceOnDevice } from '../../host/traceOnDevice.ts';
 import { quietly } from '../../network/quietly.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -65,7 +66,7 @@ export class CallWatch {
     // A server may be slow, and reading aloud takes its time: neither a call nor the next catch-up waits for that.
     void quietly(() => this.errands.sendComingAndGoing());
     // Either way: a clock may have been set back.
-    if (Math.abs(Date.now() - this.lastAway) > saysAwayEvery) {
+    if (ago(this.lastAway) > saysAwayEvery) {
       this.lastAway = Date.now();
       void quietly(() => this.errands.sayAway());
       void quietly(() => this.errands.hearWhatTheyMay());

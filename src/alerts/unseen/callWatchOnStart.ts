@@ -1,6 +1,7 @@
 import { keepTheConfig } from '../../account/session/keepTheConfig.ts';
 import { TrustRenewal } from '../../account/trust/TrustRenewal.ts';
 import { PresenceHeartbeat } from '../../channel/live/PresenceHeartbeat.ts';
+import { ago } from '../../host/ago.ts';
 import { parseIsoDate } from '../../network/isoDate.ts';
 import { pause } from '../../network/pause.ts';
 import { ComingAndGoing } from '../../reporting/ComingAndGoing.ts';
@@ -35,5 +36,5 @@ export async function callWatchOnStart(store: SharedPrefsStorageService): Promis
 /** Two weeks after the device heard of it last, nothing would be read aloud any more, not even an alarm. */
 async function hearWhatTheyMay(store: SharedPrefsStorageService): Promise<void> {
   const heardAt = parseIsoDate(store.getStringValue('customer_bootstrap_config_cached_at') ?? '');
-  if (Math.abs(Date.now() - Number(heardAt)) > day) await keepTheConfig(store);
+  if (ago(Number(heardAt)) > day) await keepTheConfig(store);
 }

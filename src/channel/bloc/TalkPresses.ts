@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { ago } from '../../host/ago.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import type { TextKey } from '../../ui/texts/TextKey.ts';
@@ -57,7 +58,7 @@ export class TalkPresses {
 
   /** A press that nothing holds is now meant to end the talk, not to begin one. */
   get hasJustEndedByItself(): boolean {
-    return !this.isOn && Math.abs(Date.now() - this.endedByItselfAt) < endsItWithin;
+    return !this.isOn && ago(this.endedByItselfAt) < endsItWithin;
   }
 
   /** In answer to such a press. The next one talks. */

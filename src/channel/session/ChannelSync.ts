@@ -1,3 +1,4 @@
+import { ago } from '../../host/ago.ts';
 import { readObject } from '../../host/readers.ts';
 import { RoomProducer } from '../records/RoomProducer.ts';
 import { StayPart } from './StayPart.ts';
@@ -16,7 +17,7 @@ export class ChannelSync extends StayPart {
   async syncChannelState(reason: SyncReason): Promise<void> {
     if (this.inFlight) return this.inFlight;
     // A clock that is set back doesn't count.
-    if (Math.abs(Date.now() - this.lastAt) < 3 * seconds) return;
+    if (ago(this.lastAt) < 3 * seconds) return;
     this.lastAt = Date.now();
     this.inFlight = this.sync(reason).finally(() => {
       this.inFlight = null;

@@ -1,4 +1,5 @@
 import { delay, filter, type Subscription, take } from 'rxjs';
+import { ago } from '../../host/ago.ts';
 import { LogRedaction } from '../../host/LogRedaction.ts';
 import { readObject, readText } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
@@ -126,7 +127,7 @@ export class Rebuilding extends StayPart {
 
   /** In milliseconds. A clock that is set back doesn't count. */
   private get untilTheNextRejoin(): number {
-    return 5 * seconds - Math.abs(Date.now() - this.lastMediaLossRejoinAt);
+    return 5 * seconds - ago(this.lastMediaLossRejoinAt);
   }
 
   private dropTheSound(): void {

@@ -1,3 +1,5 @@
+import { ago } from '../../host/ago.ts';
+
 /** How a call for help may stand, in the order in which `ownSosSteps` lists it. */
 export const ownSosKinds = [
   'none',
@@ -45,7 +47,7 @@ export const OwnSos = {
   isOn: (sos: OwnSos): boolean => sos.kind !== 'counting' && OwnSos.isUnderWay(sos),
 
   /** Whoever presses a button so soon after it wants to end it, and doesn't know yet that it has ended. */
-  hasJustEnded: ({ endedAt = -Infinity }: OwnSos): boolean => Math.abs(Date.now() - endedAt) < justNow,
+  hasJustEnded: ({ endedAt = -Infinity }: OwnSos): boolean => ago(endedAt) < justNow,
 
   /** The others have the alert, as far as this device knows. */
   isOut: ({ kind }: OwnSos): boolean => kind === 'live' || kind === 'notHeard' || kind === 'unconfirmed',

@@ -1,6 +1,7 @@
 import type { Consumer, Producer, Transport } from 'mediasoup-client/types';
 import { interval, type Subscription } from 'rxjs';
 import { MicrophoneReadiness } from '../../account/permissions/MicrophoneReadiness.ts';
+import { ago } from '../../host/ago.ts';
 import { readObject } from '../../host/readers.ts';
 import { textForm } from '../../network/contractReaders.ts';
 import { LinkQuality, LinkReading, LinkRoad, LinkWatch } from '../../network/LinkWatch.ts';
@@ -174,7 +175,7 @@ export class VoiceWatches extends StayPart {
 
   /** What stays silent must not be made anew again and again. A clock that is set back doesn't count. */
   private mayRepair(what: keyof typeof this.lastRepair, every: number): boolean {
-    if (Math.abs(Date.now() - this.lastRepair[what]) <= every * seconds) return false;
+    if (ago(this.lastRepair[what]) <= every * seconds) return false;
     this.lastRepair[what] = Date.now();
     return true;
   }

@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { timeUntil } from '../../host/timeUntil.ts';
 
 /** The wait before the next text may be sent, in whole seconds. */
 export class Cooldown {
@@ -16,7 +17,7 @@ export class Cooldown {
     const end = Date.now() + seconds * 1000;
     this.state.next({ left: seconds, length: seconds });
     this.timer = setInterval(() => {
-      const left = Math.round((end - Date.now()) / 1000);
+      const left = Math.round(timeUntil(end) / 1000);
       if (left > 0) this.state.next({ left: Math.min(left, seconds), length: seconds });
       else this.stop();
     }, 1000);

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { AccountVisit } from '../../../account/visit/AccountVisit.ts';
 import { LivePlaceKeeper } from '../../../chat/LivePlaceKeeper.ts';
+import { timeUntil } from '../../../host/timeUntil.ts';
 import { LivePlaceCard } from '../../../places/cards/LivePlaceCard.tsx';
 import { useValue } from '../../../ui/useValue.ts';
 import { stopOrSay } from '../../actions/placeActions.ts';
@@ -32,7 +33,7 @@ interface OwnLivePlaceProps {
 }
 
 function OwnLivePlace({ until, ...card }: OwnLivePlaceProps) {
-  const [secondsLeft] = useState(() => Math.round((until - Date.now()) / 1000));
+  const [secondsLeft] = useState(() => Math.round(timeUntil(until) / 1000));
   const place = {
     sharing: true,
     secondsLeft,
