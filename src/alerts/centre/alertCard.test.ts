@@ -1,7 +1,11 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { signedInPrefs } from '../../account/signedInPrefs.fixture.ts';
 import { AppAlert } from '../../messages/alerts/AppAlert.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
+import { getIt } from '../../services.ts';
+import { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { announceMessage } from '../live/announceMessage.ts';
 import { showCardOf } from './alertCard.ts';
 
 it.each([
@@ -9,9 +13,49 @@ it.each([
   ['on the channel', { channelId: '7' }, null],
 ] as const)('leads from a call for help %s to where it can be answered', (_where, known, route) => {
   const show = vi.spyOn(AppNotifications.instance, 'show').mockImplementation(() => {});
+  onTestFinished(() => show.mockRestore());
   showCardOf(AppAlert.of({ kind: 'emergency', title: 'Mei needs help', ...known }));
   const options = show.mock.lastCall?.[1];
   expect(options?.actionLabel).toBe(route ? 'Open' : undefined);
   options?.onAction?.();
   if (route) expect(NoticeRoute.pending.value).toMatchObject(route);
+});
+
+it('keeps what groups write from hiding a notice or a private message, and both from hiding a call for help', async () => {
+  const store = await signedInPrefs();
+  getIt.lazySingleton(SharedPrefsStorageService, () => store);
+  const toasts = AppNotifications.instance;
+  onTestFinished(toasts.hostIsPresent());
+  onTestFinished(() => toasts.clear());
+  let wakeId = 0;
+  const raise = (kind: 'message' | 'broadcast' | 'emergency', title: string) =>
+    showCardOf(
+      AppAlert.of({ kind, title, wakeId: `${++wakeId}`, ...(kind === 'message' && { scope: 'group' }) }),
+    );
+  const groupsWrite = () => {
+    for (let each = 0; each < 25; each++) raise('message', `Copy ${wakeId}`);
+  };
+  const shown = () => toasts.showing.value.map(({ message }) => message);
+
+  groupsWrite();
+  announceMessage({
+    conversation: { scope: 'private', peer: 4 },
+    messageId: 9,
+    kind: 'text',
+    text: 'Are you free?',
+    senderName: 'Mei',
+    fromSystem: false,
+    systemName: null,
+  });
+  raise('broadcast', 'Evacuate zone 1');
+  expect(shown()).toEqual([
+    expect.stringContaining('Copy'),
+    'Mei sent you a message. Are you free?',
+    'Evacuate zone 1',
+  ]);
+
+  for (const who of ['Amara', 'Jonas', 'Priya']) raise('emergency', `${who} needs help`);
+  groupsWrite();
+  for (const { id } of toasts.showing.value) toasts.remove(id);
+  expect(shown().slice(0, 2)).toEqual(['Evacuate zone 1', 'Mei sent you a message. Are you free?']);
 });

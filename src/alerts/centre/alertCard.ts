@@ -12,11 +12,17 @@ import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { NoticeRoute } from '../../notifications/NoticeRoute.ts';
 import { AudioPlayerHelper } from '../../ui/sounds/AudioPlayerHelper.ts';
 import { NoticeWords } from '../../ui/texts/NoticeWords.ts';
-import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
+import { AppNotifications, type ToastOptions } from '../../ui/toasts/AppNotifications.ts';
 import { isKnownOrDeleted } from '../isKnownOrDeleted.ts';
 import { LeftToAToast } from './LeftToAToast.ts';
 
-const icons = { message: Forum, broadcast: Campaign, update: SystemUpdate, channel: FrontHand };
+const looks = {
+  // A group's: no other has a card. There is more to read than in other cards that can wait.
+  message: { icon: Forum, priority: 'low', duration: 6000 },
+  broadcast: { icon: Campaign, priority: 'urgent', type: 'warning' },
+  update: { icon: SystemUpdate, priority: 'high' },
+  channel: { icon: FrontHand, priority: 'high' },
+} as const satisfies Record<string, ToastOptions>;
 const onlyThatItCame = {
   message: 'wake.message',
   broadcast: 'wake.notice',
@@ -52,10 +58,8 @@ export function showCardOf(alert: AppAlert, since?: Date): void {
     const group = groupId ? GroupChats.of(AccountVisit.current.value).withId(groupId) : null;
     toasts.show(text, {
       title: group?.name,
-      type: kind === 'broadcast' ? 'warning' : 'info',
-      icon: icons[kind],
+      ...looks[kind],
       whenLocked: notice(onlyThatItCame[kind]),
-      priority: 'high',
       dedupeKey,
       news: {
         isKnown: () =>

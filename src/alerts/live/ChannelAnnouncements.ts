@@ -86,7 +86,7 @@ export class ChannelAnnouncements {
     const label = DirectoryNames.instance.label(userId, name);
     if (!this.isNews(`${saidAs}:${userId || label.toLowerCase()}`)) return;
     AudioPlayerHelper.playChannelPresence();
-    toasts.info(`${label} ${words}`, { icon, dedupeKey: `presence:${way}:${socketId}` });
+    toasts.info(`${label} ${words}`, { icon, priority: 'low', dedupeKey: `presence:${way}:${socketId}` });
   }
 
   /** True once, and again after a while. */

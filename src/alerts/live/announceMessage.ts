@@ -29,6 +29,7 @@ export function announceMessage(message: NewMessage): void {
   AppNotifications.instance.show(`${what} ${preview}`, {
     whenLocked: what,
     icon: scope === 'private' ? ChatBubble : Forum,
+    priority: scope === 'private' ? 'normal' : 'low',
     dedupeKey,
     news: {
       isKnown: () => isOnScreen(conversation) || isKnownOrDeleted(conversation, messageId),

@@ -155,6 +155,7 @@ export class IncomingCallWatch {
     ring.hasACard = true;
     toasts.show(t('call.beside', { name: ring.call.peerName }), {
       icon: CallIcon,
+      priority: 'high',
       dedupeKey: cardKey,
       duration: ringsAtMost,
       waitsForThem: true,

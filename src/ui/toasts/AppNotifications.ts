@@ -5,7 +5,7 @@ import { appLifecycle } from '../../host/appLifecycle.ts';
 import { ThePhoneIsLocked } from '../../host/ThePhoneIsLocked.ts';
 
 export type AppToastType = 'info' | 'success' | 'warning' | 'error';
-export type AppToastPriority = 'normal' | 'high' | 'critical';
+export type AppToastPriority = keyof typeof rank;
 export type AppToastIcon = ComponentType<SVGProps<SVGSVGElement>>;
 
 /** What a card tells of, where the person may hear of it in other ways too. */
@@ -65,7 +65,21 @@ const mostWaiting = 20;
 const staleAfter = 30_000;
 const quietFor = 6000;
 const manyQuietKeys = 64;
-const rank = { normal: 0, high: 1, critical: 2 } as const;
+
+/** The one order of importance: the higher is told first, makes the lower wait and is never dropped for it. */
+const rank = {
+  /** What others write to many, and who comes and goes. */
+  low: 0,
+  /** What came of something the person did, and what is written to them alone. */
+  normal: 1,
+  /** What went wrong, and who calls. */
+  high: 2,
+  /** What an operator has to say to everybody. */
+  urgent: 3,
+  /** Somebody needs help, or nobody hears this person any more. */
+  critical: 4,
+} as const;
+
 const byRank = (a: ToastData, b: ToastData) => rank[b.priority] - rank[a.priority];
 const { locked: isLocked } = ThePhoneIsLocked.instance;
 
@@ -293,7 +307,7 @@ function lowest(toasts: readonly ToastData[]): ToastData | undefined {
 
 /** The card's time on screen. Who sees no animations, or moves through the app by ear, gets twice as long. */
 export function visibleFor(toast: ToastData, slower: boolean): number {
-  const factor = { normal: 1, high: 1.5, critical: 2.5 }[toast.priority];
+  const factor = { low: 1, normal: 1, high: 1.5, urgent: 2, critical: 2.5 }[toast.priority];
   const repeated = toast.repeatCount.value > 1 ? 1000 : 0;
   return toast.duration * factor * (slower ? 2 : 1) + repeated;
 }
