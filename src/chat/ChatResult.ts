@@ -1,17 +1,19 @@
-import { t } from '../ui/texts/PttLocalizations.ts';
+import { type Doubt, wordsInDoubt } from '../messages/Doubt.ts';
 import type { RankReason } from '../voice/Rank.ts';
 
 /** What a chat request came to. */
 export type ChatResult<T = void> = { readonly kind: 'ok'; readonly value: T } | ChatFailure;
 
-export type ChatFailure =
-  /** No answer came. Unless it says so, the request has not reached the server either. */
-  | { readonly kind: 'offline'; readonly mayHaveArrived?: true }
+export type ChatFailure = Doubt & WhyNot;
+
+type WhyNot =
+  /** No answer came. Unless there is a doubt, the request has not reached the server either. */
+  | { readonly kind: 'offline' }
   /** The server can't just now. It names a cooldown to somebody who writes too fast; otherwise that is 0. */
-  | { readonly kind: 'unavailable'; readonly cooldownSeconds: number; readonly mayHaveArrived?: true }
+  | { readonly kind: 'unavailable'; readonly cooldownSeconds: number }
   | ChatRefusal
   /** The account has gone: nothing is shown or stored. */
-  | { readonly kind: 'dropped'; readonly mayHaveArrived?: true };
+  | { readonly kind: 'dropped' };
 
 /** Asking again won't help. */
 export type ChatRefusal =
@@ -34,12 +36,9 @@ export function isPassingFailure(result: ChatResult<unknown>): boolean {
 /** Nobody knows whether it was done: no sentence may say that it wasn't. */
 export const mayHaveArrived = (result: ChatResult<unknown>): boolean => 'mayHaveArrived' in result;
 
-/** The words for what was not done, unless nobody knows. */
+/** The words for what was not done, unless nobody knows. A refusal keeps its own, whatever came of earlier tries. */
 export const notDone = (result: ChatResult<unknown>, words: string): string =>
-  mayHaveArrived(result) ? t('action.unsure') : words;
-
-/** Where a second try goes under the same key. */
-export const noAnswerCame = 'No answer came. Try again: it will not arrive twice.';
+  result.kind !== 'ok' && result.kind !== 'refused' && mayHaveArrived(result) ? wordsInDoubt(result) : words;
 
 /** For callers to whom all failures are the same. */
 export function valueOrNull<T>(result: ChatResult<T>): T | null {

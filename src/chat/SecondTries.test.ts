@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { ChatResult } from './ChatResult.ts';
 import { SecondTries } from './SecondTries.ts';
 
@@ -20,4 +20,31 @@ it('takes what is pressed again while the server is slow, or after it said nothi
   await Promise.all([whileItIsSlow, afterNoAnswer]);
   void press('4');
   expect(sent).toEqual(['1', '1', '1', '4']);
+});
+
+it('remembers that an earlier try may have arrived, and promises that it comes once while that is true', async () => {
+  vi.useFakeTimers();
+  const tries = new SecondTries();
+  const keys: string[] = [];
+  const press = (newKey: string, result: ChatResult, isTheSameFor?: number) =>
+    tries.send<void>(
+      'a place',
+      newKey,
+      (key) => Promise.resolve(keys.push(key)).then(() => result),
+      isTheSameFor,
+    );
+  const lost = { kind: 'offline', mayHaveArrived: true } as const;
+  const [noNetwork, no] = [{ kind: 'offline' }, { kind: 'refused', why: 'other' }] as const;
+  const both = { mayHaveArrived: true, comesOnce: true };
+
+  expect(await press('1', noNetwork)).toEqual(noNetwork);
+  expect(await press('2', lost)).toEqual({ ...lost, ...both });
+  expect(await press('3', noNetwork)).toEqual({ ...noNetwork, ...both });
+  expect(await press('4', no)).toEqual({ ...no, ...both });
+  vi.advanceTimersByTime(590_000);
+  expect(await press('5', noNetwork)).toEqual({ ...noNetwork, mayHaveArrived: true });
+  vi.advanceTimersByTime(10_000);
+  expect(await press('6', no)).toEqual(no);
+  expect(await press('7', lost, 60_000)).toEqual(lost);
+  expect(keys).toEqual(['1', '1', '1', '1', '1', '6', '7']);
 });

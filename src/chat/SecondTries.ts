@@ -1,33 +1,49 @@
 import { perVisit } from '../account/visit/perVisit.ts';
-import { type ChatResult, isPassingFailure } from './ChatResult.ts';
+import { ago } from '../host/ago.ts';
+import { type ChatResult, mayHaveArrived } from './ChatResult.ts';
 
-const remembersFor = 600_000;
+interface Sending {
+  readonly key: string;
+  readonly begunAt: number;
+  mayHaveArrived: boolean;
+}
+
+const minute = 60_000;
 
 /**
  * Whoever sends something again before its answer has come, or after that got lost, means the same thing: it keeps its
- * key, and the server takes it once. After a yes or a no, the same words are a new thing.
+ * key, and the server takes it once. After a yes, or a no that leaves no doubt, the same words are a new thing.
  */
 export class SecondTries {
   static readonly of = perVisit(() => new SecondTries());
-  private readonly unanswered = new Map<string, { readonly key: string; readonly at: number }>();
+  private readonly undecided = new Map<string, Sending>();
 
+  /** `what` names what the person means, and for how long they mean the same by it. */
   async send<T>(
     what: string,
     newKey: string,
     send: (clientKey: string) => Promise<ChatResult<T>>,
+    isTheSameFor = 10 * minute,
   ): Promise<ChatResult<T>> {
-    const before = this.unanswered.get(what);
-    const isRecent = before !== undefined && Date.now() - before.at < remembersFor;
-    const key = isRecent ? before.key : newKey;
-    this.keep(what, key);
-    const result = await send(key);
-    if (isPassingFailure(result)) this.keep(what, key);
-    else this.unanswered.delete(what);
-    return result;
+    const before = this.undecided.get(what);
+    const isTheSame = before !== undefined && ago(before.begunAt) < isTheSameFor;
+    const sending = isTheSame ? before : { key: newKey, begunAt: Date.now(), mayHaveArrived: false };
+    this.undecided.set(what, sending);
+    const result = await send(sending.key);
+    if (result.kind !== 'ok') sending.mayHaveArrived ||= mayHaveArrived(result);
+    if (result.kind === 'ok' || (result.kind === 'refused' && !sending.mayHaveArrived)) {
+      this.undecided.delete(what);
+      return result;
+    }
+    this.undecided.set(what, sending);
+    if (!sending.mayHaveArrived) return result;
+    // They need a moment to read that, and to try again.
+    const comesOnce = isTheSameFor - ago(sending.begunAt) > minute;
+    return { ...result, mayHaveArrived: true, ...(comesOnce && { comesOnce }) };
   }
 
-  /** Also for what has arrived, where something that was sent with it has not: they are sent again together. */
+  /** For what has arrived, where something that was sent with it has not: they are sent again together. */
   keep(what: string, key: string): void {
-    this.unanswered.set(what, { key, at: Date.now() });
+    this.undecided.set(what, { key, begunAt: Date.now(), mayHaveArrived: true });
   }
 }

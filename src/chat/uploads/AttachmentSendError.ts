@@ -1,5 +1,5 @@
 import type { ChatAttachmentKind } from '../../messages/ChatAttachment.ts';
-import { noAnswerCame } from '../ChatResult.ts';
+import { wordsInDoubt } from '../../messages/Doubt.ts';
 
 /** Why an upload stopped. */
 export type AttachmentSendError =
@@ -82,7 +82,8 @@ export function attachmentErrorMessage(failure: AttachmentFailure, kind: ChatAtt
     empty: `This ${word} is empty.`,
     tooLarge: tooLargeToSendMessage(word, failure),
     offline: "Couldn't reach the server. Check your connection and try again.",
-    unanswered: noAnswerCame,
+    // Its card keeps the key.
+    unanswered: wordsInDoubt({ comesOnce: true }),
     tooSlow: `Your connection is too slow to upload this ${word}.`,
     timedOut: 'The upload timed out. Try again.',
     unsupportedType: 'This file type is not supported.',

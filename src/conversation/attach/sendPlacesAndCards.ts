@@ -1,4 +1,4 @@
-import { mayHaveArrived, noAnswerCame, valueOrNull } from '../../chat/ChatResult.ts';
+import { mayHaveArrived, notDone, valueOrNull } from '../../chat/ChatResult.ts';
 import { LivePlaceKeeper } from '../../chat/LivePlaceKeeper.ts';
 import type { OutgoingKind } from '../../chat/requests/writing.ts';
 import { SecondTries } from '../../chat/SecondTries.ts';
@@ -46,7 +46,7 @@ async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'
   if (result.kind === 'ok') return thread.attaching.showWhatArrived();
 
   const why = result.kind === 'refused' ? result.why : 'other';
-  let error = mayHaveArrived(result) ? noAnswerCame : 'That could not be sent. Try again in a moment.';
+  let error = notDone(result, 'That could not be sent. Try again in a moment.');
   if (why === 'restricted' || why === 'notTheirs') error = whyItWasNotSent(result);
   else if (why !== 'other') error = closedKinds[outgoing.kind];
   if (thread.isClosed) AppNotifications.instance.error(error);

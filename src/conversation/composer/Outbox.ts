@@ -210,7 +210,10 @@ export class Outbox {
     } else void this.store.drop(unsent);
     if (isNotTheirs) sendingToasts.writtenForAnother(this.conversation);
     else if (!this.news.observed) sendingToasts.refusedAfterLeaving(unsent, result);
-    this.news.next({ kind: 'refused', unsent, failure: result });
+    // Beside other words in the draft, it would go out as a new text.
+    const draft = ChatDrafts.of(this.visit).read(this.conversation);
+    const comesOnce = result.kind === 'unavailable' && (unsent.isPrepared || draft === unsent.text);
+    this.news.next({ kind: 'refused', unsent, failure: comesOnce ? { ...result, comesOnce } : result });
   }
 
   /** In the place of the one before, which must not stay stored for good. */

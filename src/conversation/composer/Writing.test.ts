@@ -148,7 +148,8 @@ describe('a text', () => {
 
   it.each([
     [refused, 'That message was not sent. Try again.', 0],
-    [{ status: 503 }, 'No answer came. Try again: it will not arrive twice.', 0],
+    // With what is being typed, it would be a new text.
+    [{ status: 503 }, 'The server has not said whether that worked. Look again in a moment.', 0],
     [refusal(429, 'slow', { retry_after: 30 }), 'Sending too quickly. Wait a moment and try again.', 30],
     [refusal(403, 'customer_chat_restricted'), expect.stringContaining('your warning is in force'), 0],
   ])('goes back in front of what is being typed when it is refused (%#)', async (said, error, left) => {
@@ -183,6 +184,7 @@ describe('a text', () => {
     const { writing, write } = open();
     answerLater()({ status: 504 });
     await write('Rope is fixed');
+    expect(writing.state.value.error).toBe('No answer came. Try again: it will not arrive twice.');
     await writing.sendPrepared({ text: 'On my way', operator: true });
     await writing.send();
     await write('Rope is fixed');

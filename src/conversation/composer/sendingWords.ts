@@ -1,10 +1,4 @@
-import {
-  type ChatFailure,
-  type ChatResult,
-  mayHaveArrived,
-  noAnswerCame,
-  notDone,
-} from '../../chat/ChatResult.ts';
+import { type ChatFailure, type ChatResult, mayHaveArrived, notDone } from '../../chat/ChatResult.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { isOnScreen } from '../../navigation/chatOnScreen.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
@@ -27,10 +21,9 @@ export function whyItWasNotSent(failure: ChatFailure): string {
   if (failure.kind === 'refused' && failure.why === 'notTheirs') {
     return 'You have been moved. That did not go to the new conversation.';
   }
-  if (mayHaveArrived(failure)) return noAnswerCame;
   return waitAskedBy(failure) > 0
     ? 'Sending too quickly. Wait a moment and try again.'
-    : 'That message was not sent. Try again.';
+    : notDone(failure, 'That message was not sent. Try again.');
 }
 
 export const sendingToasts = {

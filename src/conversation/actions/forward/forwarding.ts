@@ -1,10 +1,5 @@
 import Forward from '~icons/material-symbols/forward-rounded';
-import {
-  type ChatRefusal,
-  isPassingFailure,
-  mayHaveArrived,
-  noAnswerCame,
-} from '../../../chat/ChatResult.ts';
+import { type ChatFailure, mayHaveArrived, notDone } from '../../../chat/ChatResult.ts';
 import { SecondTries } from '../../../chat/SecondTries.ts';
 import type { ChatMessage } from '../../../messages/ChatMessage.ts';
 import { keyOf } from '../../../messages/ConversationId.ts';
@@ -48,41 +43,42 @@ async function forward(
   { conversation, name }: ForwardTarget,
   wordsFor: (failure: Failure) => string,
 ): Promise<void> {
-  let sent = 0;
   let someRefused = false;
-  let isUnanswered = false;
-  let isUndecided = false;
   const tries = SecondTries.of(thread.visit);
-  const keys = new Map<string, string>();
-  // A warning of one's own, or a move to another team, is nothing that the sender has asked for.
-  let restriction: ChatRefusal | undefined;
+  const arrived = new Map<string, string>();
+  const failures: ChatFailure[] = [];
   for (const message of messages) {
     const { id } = message;
-    const [what, newKey] = [`forward ${id} ${keyOf(conversation)}`, `fwd-${id}-${Date.now() * 1000}`];
-    const result = await tries.send(what, newKey, (key) => {
-      keys.set(what, key);
+    const what = `forward ${id} ${keyOf(conversation)}`;
+    let key = `fwd-${id}-${Date.now() * 1000}`;
+    const result = await tries.send(what, key, (firstKey) => {
+      key = firstKey;
       return thread.chat.forward(conversation, id, key);
     });
-    isUnanswered ||= mayHaveArrived(result);
-    isUndecided ||= isPassingFailure(result);
     if (result.kind === 'dropped') return;
-    if (result.kind === 'ok') sent++;
-    if (result.kind !== 'refused') continue;
-    if (result.why === 'restricted' || result.why === 'notTheirs') restriction ??= result;
-    someRefused ||= result.why === 'forbidden' && isNotToBeKept(message);
+    if (result.kind === 'ok') arrived.set(what, key);
+    else failures.push(result);
+    someRefused ||= result.kind === 'refused' && result.why === 'forbidden' && isNotToBeKept(message);
   }
 
-  if (isUndecided) for (const [what, key] of keys) tries.keep(what, key);
+  const sent = arrived.size;
   const toasts = AppNotifications.instance;
   if (sent > 0) toasts.success(`${sent === 1 ? 'Sent' : `${sent} sent`} to ${name}`, { icon: Forward });
-  if (sent < messages.length) {
-    const words = restriction
-      ? whyItWasNotSent(restriction)
-      : isUnanswered && !someRefused
-        ? noAnswerCame
-        : wordsFor({ someRefused, noneSent: sent === 0 });
+  if (failures.length > 0) {
+    if (failures.some(isUndecided)) for (const [what, key] of arrived) tries.keep(what, key);
+    // A warning of one's own, or a move to another team, is nothing that the sender has asked for.
+    const restriction = failures.find(isTheirOwn);
+    const why = wordsFor({ someRefused, noneSent: sent === 0 });
+    const unsure = failures.find((one) => one.kind !== 'refused' && mayHaveArrived(one));
+    let words = unsure && !someRefused ? notDone(unsure, why) : why;
+    if (restriction) words = whyItWasNotSent(restriction);
     toasts.error(words, { dedupeKey: 'chat-forward' });
   }
   const landedHere = sent > 0 && keyOf(conversation) === keyOf(thread.inputs.conversation);
   if (landedHere && !thread.isClosed) await thread.loading.refresh();
 }
+
+const isUndecided = (failure: ChatFailure) => failure.kind !== 'refused' || mayHaveArrived(failure);
+
+const isTheirOwn = (failure: ChatFailure) =>
+  failure.kind === 'refused' && (failure.why === 'restricted' || failure.why === 'notTheirs');

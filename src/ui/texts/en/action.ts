@@ -7,5 +7,6 @@ export const action = {
   save: 'Save',
   remove: 'Remove',
   sending: 'Sending…',
+  comesOnce: 'No answer came. Try again: it will not arrive twice.',
   unsure: 'The server has not said whether that worked. Look again in a moment.',
 } as const;
