@@ -151,7 +151,7 @@ it('opens, as a question does, when the network has gone right after the first s
   await isAt(page, '/ptt');
 });
 
-it('says so when it was refused or not answered, and gives way to a second one', async () => {
+it('says so when it was refused or not answered, and is heard beside a second one', async () => {
   const { server } = here;
   const { page, pressKey } = await onThePhone('mei');
   const jonas = await MemberInTest.join(server, 'jonas');
@@ -170,6 +170,7 @@ it('says so when it was refused or not answered, and gives way to a second one',
   await says(page, 'Speak Now');
   await jonas.ask('ptt-start-sos', { request_id: 'his' });
   await sees(page, 'Somebody else needs help too');
+  await sendsMore(page);
   await jonas.ask('ptt-end-sos');
   await says(page, 'Speak Now');
   await pressKey('leaveChannel');

@@ -21,7 +21,15 @@ export interface SocketRepository extends ChannelEvents {
   /** This person's own call for help. `ownSos` tells what becomes of it. */
   readonly sos: Pick<
     SosCalls,
-    'isHeard' | 'room' | 'leavesItsAlert' | 'takeUp' | 'countDown' | 'sosStart' | 'sosEnd' | 'noChannelComes'
+    | 'isHeard'
+    | 'isOnTheAir'
+    | 'room'
+    | 'leavesItsAlert'
+    | 'takeUp'
+    | 'countDown'
+    | 'sosStart'
+    | 'sosEnd'
+    | 'noChannelComes'
   >;
   /** The calls for help that run on the channel, but for this person's. */
   readonly colleaguesSos: readonly SosModel[];

@@ -29,6 +29,7 @@ export const noSocketRepository: SocketRepository = {
   endPttWhispering() {},
   sos: {
     isHeard: false,
+    isOnTheAir: false,
     room: undefined,
     leavesItsAlert: false,
     takeUp() {},

@@ -151,6 +151,31 @@ it('is heard again after a break while they call for help, and not after its end
   session.dispose();
 });
 
+it('is heard as long as they call for help, whoever else calls then or comes back from a break', async () => {
+  const callers = [await appOf('mei'), await appOf('diego')];
+  const areHeard = () =>
+    vi.waitFor(() => {
+      for (const { bloc, session } of callers) {
+        expect([bloc.ownSos.value.kind, session.isHeard, bloc.sosCalls.value.length]).toEqual([
+          'live',
+          true,
+          2,
+        ]);
+      }
+    }, 15_000);
+  for (const { bloc } of callers) bloc.userSosStart();
+  await areHeard();
+  const lost = callers[0]?.session.socketId;
+  server.signaling.hangUp(personCalled(server.organisation, 'mei'));
+  await vi.waitFor(() => expect(callers[0]?.session.socketId).not.toBe(lost), 9000);
+  await areHeard();
+  for (const { bloc, session } of callers) {
+    bloc.userSosEnd();
+    bloc.leave();
+    session.dispose();
+  }
+});
+
 it('keeps the alert of somebody whose phone has died, for a latecomer and over a break of theirs', async () => {
   const kofi = await MemberInTest.join(server, 'kofi');
   await kofi.ask('ptt-start-sos', { request_id: 'his' });

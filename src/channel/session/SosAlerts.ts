@@ -105,17 +105,17 @@ export class SosAlerts extends StayPart {
     const { name, socketId } = alert;
     const { requestId } = SosPriorityCallState.fromRemoteEvent(payload, 'granted');
     // For somebody who came: nobody else is silenced by it.
-    const isToldAgain = this.told.get(socketId)?.requestId === requestId;
-    const wasCertain = this.isCertain(alert);
+    const isNoNews = this.told.get(socketId)?.requestId === requestId && this.isCertain(alert);
     this.note(socketId, requestId);
-    if (isToldAgain && wasCertain) return;
+    if (isNoNews) return;
     const isNew = !state.activeSos.some((one) => one.socketId === socketId);
     // Where a service was started anew, no end ever comes for the caller's earlier connection.
     const isEarlier = (one: SosModel) =>
       requestId !== null && one.name === name && this.requestIdOf(one.socketId) === requestId;
     if (isNew) state.activeSos = [...state.activeSos.filter((one) => !isEarlier(one)), alert];
     if (socketId.trim() && !line.isOwnSocket(socketId)) {
-      if (!isToldAgain || !session.sos.isOnTheAir) stay.microphone.stopRecord();
+      // It ends a talk. Whoever is in distress too goes on being heard.
+      if (!session.sos.isOn) stay.microphone.stopRecord();
       stay.floor.emitFloorState(this.ownFloor ?? this.floorOf(alert));
     }
     if (isNew) stay.events.sosStarted.next(state.activeSos);

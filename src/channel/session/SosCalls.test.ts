@@ -419,15 +419,39 @@ describe('an own call for help', () => {
     ]);
   });
 
-  it("gives way to the others' and is heard again after the last of them", async () => {
+  it.each<[string, (here: Here) => unknown]>([
+    ['while it is out', () => {}],
+    ['before it is granted', ({ service }) => (service.answers['ptt-start-sos'] = () => silence)],
+    ['after a break of its own', ({ service }) => service.breakConnection()],
+  ])("is heard beside the others' that begin %s", async (when, first) => {
+    const here = await onTheChannel();
+    const { sos, service, isOpen, stands } = here;
+    if (when !== 'before it is granted') await sos.sosStart();
+    first(here);
+    void sos.sosStart();
+    await pass(3);
+    for (const other of [ada, ben]) {
+      service.tell('ptt-floor-busy', other);
+      service.tell('ptt-start-sos', other);
+    }
+    service.held[0]?.({ status: 'granted' });
+    service.tell('ptt-floor-busy');
+    await pass();
+    expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
+    for (const other of [ada, ben]) service.tell('ptt-end-sos', other);
+    expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
+  });
+
+  it("is asked for again after a break whose first request got lost, also during another's", async () => {
     const { sos, service, isOpen, stands } = await onTheChannel();
     await sos.sosStart();
-    for (const other of [ada, ben]) service.tell('ptt-start-sos', other);
-    service.tell('ptt-end-sos', ada);
-    await pass();
-    expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
-    service.tell('ptt-end-sos', ben);
-    await pass();
+    service.answers['ptt-start-sos'] = () => silence;
+    service.breakConnection();
+    await pass(3);
+    service.tell('ptt-start-sos', ada);
+    expect([isOpen(), stands.at(-1)]).toEqual([true, 'unconfirmed']);
+    delete service.answers['ptt-start-sos'];
+    await pass(6);
     expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
   });
 
@@ -457,8 +481,6 @@ describe('an own call for help', () => {
     service.tell('ptt-start-sos', ada);
     expect([isOpen(), stands.at(-1)]).toEqual([true, 'live']);
     expect(session.stay.state.currentFloorState).toMatchObject({ local: true, name: 'Kim' });
-    service.tell('ptt-start-sos', { ...ada, request_id: 'a new one' });
-    expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
   });
 
   it("goes on whatever becomes of a colleague's floor", async () => {
@@ -496,8 +518,7 @@ describe('an own call for help', () => {
     const { sos, service, store, isOpen, stands, asked } = await onTheChannel();
     await sos.sosStart();
     await hearOfTheirRights(store, { webrtc_ptt: false });
-    service.tell('ptt-start-sos', ada);
-    service.tell('ptt-end-sos', ada);
+    service.tell('ptt-floor-released', { socket_id: 'socket-1' });
     await pass(60);
     expect([isOpen(), stands.at(-1)]).toEqual([false, 'notHeard']);
     expect(asked().length).toBeLessThan(5);

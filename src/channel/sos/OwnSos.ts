@@ -11,7 +11,7 @@ export const ownSosKinds = [
   'waiting',
   /** The channel has the alert, and the microphone is open. */
   'live',
-  /** The channel has the alert, but the microphone is closed: for somebody else's SOS, as a rule. */
+  /** The channel has the alert, but the service has taken the floor from its caller, and their microphone is closed. */
   'notHeard',
   /** It went out, and the service has not confirmed it since a break. */
   'unconfirmed',

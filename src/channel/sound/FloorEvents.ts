@@ -127,9 +127,10 @@ export class FloorEvents extends StayPart {
     if (floor.status === 'denied') stay.floor.noteRefusal(floor.reasonCode ?? 'ptt_floor_denied');
   }
 
-  /** What becomes of somebody else's floor ends a talk, but no call for help. */
+  /** What becomes of somebody else's floor ends a talk, but no call for help. One that is busy is always another's. */
   private silence(told: PttFloorControlState): void {
-    const isAnothers = (told.holderSocketId ?? told.name) !== null && !this.isMine(told);
+    const isNamed = (told.holderSocketId ?? told.name) !== null;
+    const isAnothers = told.status === 'busy' || (isNamed && !this.isMine(told));
     if (!this.session.sos.isOn || !isAnothers) this.stay.microphone.stopRecord();
   }
 

@@ -144,6 +144,7 @@ it.each([
           microphoneWorks: true,
           voiceWay: events.voiceWay.value,
           isAnotherOn: false,
+          isOnTheAir: true,
         },
       );
     await session.sos.sosStart();

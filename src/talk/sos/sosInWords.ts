@@ -8,6 +8,8 @@ interface Around {
   readonly microphoneWorks: boolean;
   readonly voiceWay: VoiceWay;
   readonly isAnotherOn: boolean;
+  /** The microphone is open, though the service may not have confirmed the call. */
+  readonly isOnTheAir: boolean;
 }
 
 interface SosWords {
@@ -19,7 +21,8 @@ interface SosWords {
 
 /** "Speak Now" is said only to somebody who can be heard. */
 export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
-  const { channelLink, microphoneWorks, voiceWay, isAnotherOn } = around;
+  const { channelLink, microphoneWorks, voiceWay, isAnotherOn, isOnTheAir } = around;
+  const voiceGoesOut = microphoneWorks && voiceWay === 'open';
   switch (sos.kind) {
     case 'none':
       return null;
@@ -34,13 +37,18 @@ export function sosInWords(sos: OwnSos, around: Around): SosWords | null {
       };
     case 'live':
       if (!microphoneWorks) return { title: t('sos.noMicrophone'), hint: t('sos.noMicrophoneHint') };
-      return voiceWay === 'open'
-        ? { title: t('sos.speakNow'), hint: t('sos.liveHint'), inShort: t('sos.everybodyHears') }
-        : { title: t('sos.noMicrophone'), hint: t('sos.noVoiceHint') };
+      if (!voiceGoesOut) return { title: t('sos.noMicrophone'), hint: t('sos.noVoiceHint') };
+      // Some services let only one of them through.
+      return isAnotherOn
+        ? { title: t('sos.speakNow'), hint: t('sos.oneOfSeveralHint'), inShort: t('sos.othersMayHear') }
+        : { title: t('sos.speakNow'), hint: t('sos.liveHint'), inShort: t('sos.everybodyHears') };
     case 'notHeard':
       return { title: t('sos.notHeard'), hint: t(isAnotherOn ? 'sos.givingWayHint' : 'sos.notHeardHint') };
     case 'unconfirmed':
-      return { title: t('sos.unconfirmed'), hint: t('sos.unconfirmedHint') };
+      return {
+        title: t('sos.unconfirmed'),
+        hint: t(isOnTheAir && voiceGoesOut ? 'sos.unconfirmedOnTheAirHint' : 'sos.unconfirmedHint'),
+      };
     case 'notSent':
       return { title: t('sos.nothingSent'), hint: sos.why };
     case 'stopped':

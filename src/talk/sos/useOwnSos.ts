@@ -11,12 +11,12 @@ export function useOwnSos() {
   const isAnotherOn = useValue(channel.sosCalls).length > 1;
   const microphoneWorks = useValue(channel.microphoneWorks);
   const voiceWay = useValue(channel.voiceWay);
-  // Whoever comes back to its channel can tell them there.
+  // Whoever comes back to its channel can tell them there, and is on the air again.
   const channelLink = useValue(channel.channelLink);
-  const { leavesItsAlert } = getIt.get(SocketRepository).sos;
+  const { leavesItsAlert, isOnTheAir } = getIt.get(SocketRepository).sos;
   return {
     sos,
     leavesItsAlert,
-    words: sosInWords(sos, { channelLink, microphoneWorks, voiceWay, isAnotherOn }),
+    words: sosInWords(sos, { channelLink, microphoneWorks, voiceWay, isAnotherOn, isOnTheAir }),
   };
 }
