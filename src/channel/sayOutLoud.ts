@@ -1,3 +1,4 @@
+import type { ObservableInput } from 'rxjs';
 import { somebodyLooks } from '../host/somebodyLooks.ts';
 import { PttLocalizations, t } from '../ui/texts/PttLocalizations.ts';
 import type { TextKey } from '../ui/texts/TextKey.ts';
@@ -10,6 +11,11 @@ export interface SpokenCue {
   readonly mayWait?: boolean;
   /** It tells that the microphone is open, and is said over it. */
   readonly isOverTheMicrophone?: boolean;
+  /**
+   * The end of what the words belong to, such as a question, a ring or a state. They go with it, also in the middle of
+   * a sentence: when the promise is settled, or the observable gives its first value or ends.
+   */
+  readonly until?: ObservableInput<unknown>;
 }
 
 type SpeakCue = (text: string, cue: SpokenCue) => Promise<unknown>;
@@ -22,8 +28,8 @@ export function speakCuesWith(speak: SpeakCue | null): void {
 }
 
 /** For somebody who isn't looking at the screen. It never fails. */
-export function sayOutLoud(key: TextKey): Promise<void> {
-  return say(t(key), { isSos: key.startsWith('sos.') });
+export function sayOutLoud(key: TextKey, owner: Pick<SpokenCue, 'until'> = {}): Promise<void> {
+  return say(t(key), { isSos: key.startsWith('sos.'), ...owner });
 }
 
 export const sayWhoCalls = (name: string): Promise<void> => say(t('call.beside', { name }));
@@ -33,8 +39,8 @@ export const sayOverTheMicrophone = (key: TextKey): Promise<void> =>
   say(t(key), { isOverTheMicrophone: true });
 
 /** What stands on the screen in the same words. It is still true once others have finished speaking. */
-export function sayToWhoeverDoesNotLook(words: string): void {
-  if (!somebodyLooks()) void say(words, { mayWait: true });
+export function sayToWhoeverDoesNotLook(words: string, owner: Pick<SpokenCue, 'until'> = {}): void {
+  if (!somebodyLooks()) void say(words, { mayWait: true, ...owner });
 }
 
 async function say(words: string, how: Partial<SpokenCue> = {}): Promise<void> {

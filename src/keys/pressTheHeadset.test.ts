@@ -32,7 +32,7 @@ beforeEach(async () => {
   speakCuesWith(async (words) => void did.push(words));
   SosFromTheHeadset.instance.hooks = {
     isInFront: () => true,
-    ownSos: () => channel.ownSos.value,
+    ownSos: () => channel.ownSos,
     openCountdown: () => channel.ownSos.next({ kind: 'counting' }),
     endSosAndLeave: () => channel.ownSos.next({ kind: 'none', endedAt: Date.now() }),
     showOwnSosNotice() {},

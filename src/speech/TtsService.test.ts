@@ -1,3 +1,4 @@
+import { NEVER, type ObservableInput, Subject } from 'rxjs';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import { ServerClock } from '../account/requests/ServerClock.ts';
@@ -101,6 +102,45 @@ describe('taking turns', () => {
     cue('You may not talk now.', false);
     await pass(3000);
     expect(here.heard.slice(2)).toEqual(['You may not talk now.']);
+  });
+
+  it('says words that belong to something no longer than that lasts', async () => {
+    const asks = (question: ObservableInput<unknown>) =>
+      void here.tts.speakCue('Leave?', {
+        isSos: false,
+        mayWait: true,
+        until: question,
+        languageTag: 'en-US',
+      });
+    const [answered, goes] = [new Subject<void>(), new Subject<void>()];
+    asks(answered);
+    await pass(500);
+    answered.next();
+    await pass(5000);
+    expect(here.heard.splice(0)).toEqual(['Leave?', 'cut']);
+
+    here.air.hold('a', 'sos');
+    asks(goes);
+    asks(Promise.reject(new Error('closed')));
+    await pass(100);
+    here.air.hold('a', null);
+    await pass(5000);
+    expect(here.heard).toEqual([]);
+    asks(NEVER);
+    await pass(5000);
+    expect([here.heard, goes.observed]).toEqual([['Leave?'], false]);
+  });
+
+  it('answers a press, though the same answer to an earlier one came too late to be said', async () => {
+    const refuse = () =>
+      void here.tts.speakCue('You may not talk now.', { isSos: false, languageTag: 'en-US' });
+    void says.emergency();
+    await pass(100);
+    refuse();
+    await pass(4000);
+    refuse();
+    await pass(5000);
+    expect(here.heard.at(-1)).toBe('You may not talk now.');
   });
 
   it('says over an open microphone only that it is open', async () => {

@@ -1,4 +1,4 @@
-import type { Subscription } from 'rxjs';
+import { from, NEVER, type Subscription, take } from 'rxjs';
 import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { SpokenCue } from '../channel/sayOutLoud.ts';
 import { LiveDebug } from '../diagnostics/LiveDebug.ts';
@@ -161,9 +161,15 @@ export class TtsService {
    */
   async speakCue(words: string, cue: SpokenCue): Promise<void> {
     const item = SpeechItem.of(cueItem(words, cue, this.arrival()));
-    if (!words.trim() || this.queue.holds(item.key)) return;
-    if (cue.isSos) void this.queue.dropWhatWaitsOf('sos');
-    await this.queue.add(item);
+    if (!words.trim() || this.queue.isSaying(item.key)) return;
+    void this.queue.dropWhatWaits(({ key, level }) => (cue.isSos ? level === 'sos' : key === item.key));
+    const said = this.queue.add(item);
+    const isOver = () => void this.queue.takeBack(item);
+    const owner = from(cue.until ?? NEVER)
+      .pipe(take(1))
+      .subscribe({ complete: isOver, error: isOver });
+    await said;
+    owner.unsubscribe();
   }
 
   async speakChatMessage(message: ChatSpeechMessage): Promise<string | null> {

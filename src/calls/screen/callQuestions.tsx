@@ -38,15 +38,16 @@ export const callQuestions = {
 
   leaveToAnswer(channel: string): Promise<boolean> {
     const body = whatLeavingEnds(channel, OneVoicePath.answerWhileOnAChannelQuestion(channel));
-    // "Answer" on a notification may be pressed on a watch, with the phone in a pocket.
-    sayToWhoeverDoesNotLook(body);
-    return askQuestion({
+    const answer = askQuestion({
       ...lockSafePopup,
       title: t('call.oneAtATime'),
       body,
       no: { label: t('call.stay'), key: 'stay-on-the-channel' },
       yes: { label: t('call.take'), key: 'take-the-call' },
     });
+    // "Answer" on a notification may be pressed on a watch, with the phone in a pocket.
+    sayToWhoeverDoesNotLook(body, { until: answer });
+    return answer;
   },
 
   whyNot(): Promise<string | undefined> {

@@ -10,7 +10,7 @@ export const ben = { room: 'harbour', name: 'Ben', socket_id: 'ben', request_id:
 /** A headset's way to the real call for help. Nobody looks at notices. */
 export const hooksToTheSos = ({ session, events }: Awaited<ReturnType<typeof sessionInTest>>): SosHooks => ({
   isInFront: () => true,
-  ownSos: () => events.ownSos.value,
+  ownSos: () => events.ownSos,
   openCountdown: (seconds) => session.sos.countDown(seconds),
   endSosAndLeave: () => void session.sos.sosEnd(),
   showOwnSosNotice() {},

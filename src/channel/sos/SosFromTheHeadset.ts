@@ -1,13 +1,15 @@
+import type { BehaviorSubject } from 'rxjs';
 import { prefs } from '../../storage/SharedPrefsStorageService.ts';
+import type { TextKey } from '../../ui/texts/TextKey.ts';
 import { VoiceTrace } from '../../voice/VoiceTrace.ts';
-import { sayOutLoud } from '../sayOutLoud.ts';
 import { OwnSos } from './OwnSos.ts';
 import { SosCountdownStore } from './SosCountdownStore.ts';
+import { sayOfOwnSos } from './sayOfOwnSos.ts';
 
 /** The person's call for help, as a headset sees and changes it. Its pages open by themselves. */
 export interface SosHooks {
   isInFront(): boolean;
-  ownSos(): OwnSos;
+  ownSos(): BehaviorSubject<OwnSos>;
   openCountdown(seconds: number): void;
   endSosAndLeave(): void;
   showOwnSosNotice(): void;
@@ -61,7 +63,7 @@ export class SosFromTheHeadset {
       void prefs().setStringValue(raisedAt, String(Date.now()));
       if (!visible) hooks.showOwnSosNotice();
     }
-    void sayOutLoud('sos.headsetActivating');
+    this.say('sos.headsetActivating');
   }
 
   /** Whether there was a countdown to stop. Nobody hears of a practice that the app itself stops. */
@@ -69,7 +71,7 @@ export class SosFromTheHeadset {
     const { counting, willSend } = this;
     if (willSend) return this.takeBack();
     this.stopCounting();
-    if (counting && byThePerson) void sayOutLoud('sos.headsetCancelled');
+    if (counting && byThePerson) this.say('sos.headsetCancelled');
     return counting;
   }
 
@@ -107,14 +109,18 @@ export class SosFromTheHeadset {
   }
 
   private get ownSos(): OwnSos {
-    return this.hooks?.ownSos() ?? OwnSos.none;
+    return this.hooks?.ownSos().value ?? OwnSos.none;
   }
 
   private takeBack(): true {
     this.hooks?.clearOwnSosNotice();
     this.hooks?.endSosAndLeave();
-    void sayOutLoud('sos.headsetCancelled');
+    this.say('sos.headsetCancelled');
     return true;
+  }
+
+  private say(key: TextKey): void {
+    if (this.hooks) sayOfOwnSos(key, this.hooks.ownSos());
   }
 
   private stopCounting(): void {

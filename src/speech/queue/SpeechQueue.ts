@@ -2,7 +2,7 @@ import { filter, firstValueFrom, type Observable, Subscription, timer } from 'rx
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
 import type { AirKind } from '../../voice/AirKind.ts';
 import type { OnTheAir } from '../../voice/OnTheAir.ts';
-import type { SpeechItem, SpeechLevel, SpeechOutcome } from '../SpeechItem.ts';
+import type { SpeechItem, SpeechOutcome } from '../SpeechItem.ts';
 import { Attempt } from './Attempt.ts';
 import { mostAttempts, QueuedItems } from './QueuedItems.ts';
 import type { QueueOperations } from './QueueOperations.ts';
@@ -107,9 +107,17 @@ export class SpeechQueue {
     return this.drop(({ kind }) => kind === 'byHand');
   }
 
+  isSaying(key: string): boolean {
+    return this.current?.item.key === key && this.items.has(this.current.item);
+  }
+
   /** What is being said is said to its end. */
-  dropWhatWaitsOf(level: SpeechLevel): Promise<void> {
-    return this.drop((item) => item.level === level && item !== this.current?.item);
+  dropWhatWaits(isOutOfDate: (item: SpeechItem) => boolean): Promise<void> {
+    return this.drop((item) => item !== this.current?.item && isOutOfDate(item));
+  }
+
+  takeBack(item: SpeechItem): Promise<void> {
+    return this.drop((one) => one === item);
   }
 
   /** An item that tells of several begins with the first. */

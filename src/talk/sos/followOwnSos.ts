@@ -4,8 +4,9 @@ import { AccountVisit } from '../../account/visit/AccountVisit.ts';
 import { ActiveCallGuard } from '../../calls/ActiveCallGuard.ts';
 import { SocketBloc } from '../../channel/bloc/SocketBloc.ts';
 import { SocketRepository } from '../../channel/SocketRepository.ts';
-import { sayOutLoud, sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
+import { sayOverTheMicrophone } from '../../channel/sayOutLoud.ts';
 import { OwnSos } from '../../channel/sos/OwnSos.ts';
+import { sayOfOwnSos } from '../../channel/sos/sayOfOwnSos.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { inAndroidHost } from '../../host/inAndroidHost.ts';
 import { SystemNotices } from '../../notifications/SystemNotices.ts';
@@ -30,7 +31,7 @@ export function followOwnSos(): Subscription {
     if (OwnSos.hasFailed(sos)) tellOfTheFailure(sos);
     // Also while nobody looks: whoever takes the phone out of their pocket finds it.
     if (OwnSos.isUnderWay(sos) && !OwnSos.isOn(before)) showOwnSos();
-    if (sos.kind === 'waiting') void sayOutLoud('sos.notConfirmedAloud');
+    if (sos.kind === 'waiting') sayOfOwnSos('sos.notConfirmedAloud', ownSos);
     if (before.kind === 'waiting' && sos.kind === 'live') void sayWhenToSpeak();
     // The end of an earlier one is no news of the one that is under way.
     AppNotifications.instance.takeBack(cardOf(OwnSos.isUnderWay(sos) ? 'end' : 'start'));
@@ -83,7 +84,7 @@ function tellOfTheFailure(sos: OwnSos): void {
       whenLocked: true,
     });
   }
-  void sayOutLoud(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped');
+  sayOfOwnSos(isNotSent ? 'sos.nothingSentAloud' : 'sos.stopped', getIt.get(SocketBloc).ownSos);
   if (appLifecycle.value === 'resumed') return;
   void SystemNotices.instance.showOwnSos(text, title);
   if (!isSignedIn) isLookedAt.subscribe(clearNotice);

@@ -10,7 +10,7 @@ import { endOwnSos } from './ownSosActions.ts';
 export function sosHooks(): SosHooks {
   return {
     isInFront: () => appLifecycle.value === 'resumed',
-    ownSos: () => getIt.get(SocketRepository).ownSos.value,
+    ownSos: () => getIt.get(SocketRepository).ownSos,
     openCountdown: (seconds) => getIt.get(SocketRepository).sos.countDown(seconds),
     endSosAndLeave: endOwnSos,
     showOwnSosNotice: () =>
