@@ -4,7 +4,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import react from '@vitejs/plugin-react';
 import icons from 'unplugin-icons/vite';
-import { build, type Plugin, type Rolldown } from 'vite';
+import { build, defaultClientConditions, type Plugin, type Rolldown } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { buildSettings } from './src/network/buildSettings.ts';
 import { oldestChromium } from './tools/browser/oldestChromium.ts';
@@ -22,6 +22,8 @@ export default defineConfig({
     serviceWorker(),
     licences,
   ],
+  // RxJS as it is written for present browsers.
+  resolve: { conditions: ['es2015', ...defaultClientConditions] },
   build: {
     target,
     modulePreload: { polyfill: false },
@@ -39,7 +41,8 @@ export default defineConfig({
             { name: 'first', tags: ['$initial'] },
             // The texts are in here, or the sign-in page would fetch them with all of the signed-in part.
             { name: 'app', test: modules('app/MyApp', 'entry/EntryScreen', 'ui/texts/NoticeWords') },
-            { name: 'signIn', test: modules('entry/[^/]+') },
+            // What an entry only sometimes shows would bring the talk screen's code with it.
+            { name: 'signIn', test: modules('entry/(?!showTheLateWord)[^/]+') },
             // By itself, for the pages before the sign-in.
             { name: 'modals', test: modules('ui/layout/DrawnModals') },
             {

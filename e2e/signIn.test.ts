@@ -122,7 +122,16 @@ describe('a server', () => {
     await chooseServer(page, 'NOWHERE');
     await sees(page, 'That panel code was not found');
     expect(server.requestsTo('/auth/login')).toEqual([]);
+  });
 
+  it('can be checked as soon as the code for it has come, however often that got lost', async () => {
+    const page = await here.newWindow();
+    await page.route(/CustomerBootstrapTrustVerifier/, (route) => route.abort(), { times: 2 });
+    await page.goto(here.server.origin);
+    for (const _ of [1, 2]) {
+      await chooseServer(page, here.server.origin);
+      await sees(page, 'Could not reach that server');
+    }
     await chooseServer(page, 'LAKESIDE');
     await signIn(page, 'sofia');
     await isIn(page, 'Sofia Rossi');

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
-import { manifestPath } from '../server/organisation/manifest.ts';
+import { scriptSizes } from './scriptSizes.ts';
 import { arriveAt, eventually, isIn, openTab, press, sees, signIn } from './steps.ts';
 import { storedBy } from './storedBy.ts';
 import { practice } from './support.ts';
@@ -37,6 +37,16 @@ describe('the start', () => {
     await page.getByLabel('Server URL').waitFor();
     // Without a choice of their own, people start with the dark look.
     expect(await ground(page)).toBe('rgb(5, 9, 7)');
+  });
+
+  it('fetches no more than 240 KB of script before the first screen', async () => {
+    const page = await here.newWindow();
+    const scripts = scriptSizes(page);
+    await page.goto(here.server.origin);
+    await page.getByLabel('Server URL').waitFor();
+    const fetched = await scripts();
+    const sum = fetched.reduce((total, [, size]) => total + size, 0);
+    expect(sum, fetched.map(([name, size]) => `${size.toFixed(1)} KB ${name}`).join('\n')).toBeLessThan(240);
   });
 
   it('says when it takes longer than usual, and names the step that failed', async () => {
@@ -111,10 +121,11 @@ it('keeps the radio for months: off a channel, on it and without a network, with
     vi.setSystemTime(Date.now() + days * day);
     await page.clock.fastForward(days * day);
   };
-  const daysLeft = async () => {
+  const proofEnds = async () => {
     const { value } = JSON.parse((await storedBy(page))['plain/active_bootstrap_trust_expires_at'] ?? '{}');
-    return Math.round((Date.parse(value) - Date.now()) / day);
+    return Date.parse(value);
   };
+  const daysLeft = async () => Math.round(((await proofEnds()) - Date.now()) / day);
   /** For longer than the server's proof is good for. */
   const withoutANetwork = async (meanwhile: () => Promise<void>) => {
     await page.context().setOffline(true);
@@ -134,8 +145,9 @@ it('keeps the radio for months: off a channel, on it and without a network, with
   await arriveAt(page, server);
   await signIn(page, 'amara');
   await isIn(page, 'Amara Okafor');
-  // By "Next", and by the app itself. Between the two clocks, an answer would count for nothing.
-  await eventually(() => server.requestsTo(manifestPath).length).toBe(2);
+  // By "Next", and later by the app itself. Between the two clocks, its answer would count for nothing.
+  const first = await proofEnds();
+  await eventually(async () => (await proofEnds()) > first).toBe(true);
   await pass(20);
   await eventually(daysLeft).toBe(30);
   await openTab(page, 'Chat');

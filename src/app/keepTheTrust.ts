@@ -16,6 +16,8 @@ import { getIt } from '../services.ts';
 import type { SharedPrefsStorageService } from '../storage/SharedPrefsStorageService.ts';
 
 const looksEvery = 2_000;
+/** By then whoever opens the app to talk is on their channel. */
+const theStartTakes = 10_000;
 
 /** Whoever was asked to have their server checked goes on by themselves once that is no longer needed. */
 export function keepTheTrust(store: SharedPrefsStorageService): Subscription {
@@ -23,7 +25,9 @@ export function keepTheTrust(store: SharedPrefsStorageService): Subscription {
   return merge(timer(looksEvery, looksEvery), Connectivity.changes)
     .pipe(
       exhaustMap(async () => {
-        await getIt.get(TrustRenewal).renewWhenDue();
+        // A proof that still holds can wait.
+        if (!BootstrapRouteGuard.hasTrustedActiveBootstrap(store) || performance.now() > theStartTakes)
+          await getIt.get(TrustRenewal).renewWhenDue();
         return needsNewProof();
       }),
       startWith(needsNewProof()),

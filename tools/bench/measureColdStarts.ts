@@ -1,5 +1,5 @@
-import { gzipSync } from 'node:zlib';
-import { chromium, type LaunchOptions, type Page, type Response } from 'playwright-core';
+import { chromium, type LaunchOptions, type Page } from 'playwright-core';
+import { scriptSizes } from '../../e2e/scriptSizes.ts';
 import type { PracticeServer } from '../../server/PracticeServer.ts';
 import { heapMegabytes } from './heapMegabytes.ts';
 import { type Measurement, median } from './Measurement.ts';
@@ -9,7 +9,7 @@ import { asOnASlowPhone } from './slowPhone.ts';
 interface ColdStart {
   page: Page;
   /** Every script that was fetched until then, compressed one by one. */
-  scriptBytes: number;
+  scriptKilobytes: number;
   milliseconds: number;
 }
 
@@ -25,7 +25,7 @@ const rows: Row[] = [
     name: 'Compressed script before the first screen',
     unit: 'KB',
     aim: 250,
-    measure: ({ scriptBytes }) => scriptBytes / 1000,
+    measure: ({ scriptKilobytes }) => scriptKilobytes,
   },
   { name: 'Time to the first usable screen', unit: 'ms', measure: milliseconds },
   { name: "Memory of the page's objects", unit: 'MB', measure: ({ page }) => heapMegabytes(page) },
@@ -68,17 +68,13 @@ async function measureOne(
       permissions: ['microphone'],
     });
     await prepare?.(page);
-    const scripts: Response[] = [];
-    page.on('response', (response) => {
-      if (response.request().resourceType() === 'script') scripts.push(response);
-    });
+    const scripts = scriptSizes(page);
     await page.goto(origin);
     await page.locator(canBeUsed).first().waitFor();
     const milliseconds = await page.evaluate(() => performance.now());
-    const sizes = scripts.map(async (script) => gzipSync(await script.body()).length);
-    const scriptBytes = (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+    const scriptKilobytes = (await scripts()).reduce((sum, [, size]) => sum + size, 0);
     const values: number[] = [];
-    for (const { measure } of rows) values.push(await measure({ page, scriptBytes, milliseconds }));
+    for (const { measure } of rows) values.push(await measure({ page, scriptKilobytes, milliseconds }));
     return values;
   } finally {
     await browser.close();

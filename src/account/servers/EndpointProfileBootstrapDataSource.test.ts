@@ -18,10 +18,13 @@ const key = { keyId: 'root', publicKey: new Uint8Array(32) };
 
 function source(answer: (request: Request) => Response | Promise<Response>, keys = [key]) {
   const verifier = { ...CustomerBootstrapTrustVerifier, verify, parsePinnedRootKeys: () => keys };
-  return new EndpointProfileBootstrapDataSource(verifier, async (input) => {
-    if (!(input instanceof Request)) throw new Error('No request');
-    return answer(input);
-  });
+  return new EndpointProfileBootstrapDataSource(
+    async () => verifier,
+    async (input) => {
+      if (!(input instanceof Request)) throw new Error('No request');
+      return answer(input);
+    },
+  );
 }
 
 describe('EndpointProfileBootstrapDataSource', () => {

@@ -4,7 +4,7 @@ import { readObject } from '../../host/readers.ts';
 import { AppEndpointRegistry } from '../../network/AppEndpointRegistry.ts';
 import type { JsonObject } from '../../network/contractReaders.ts';
 import { CustomerBootstrapTrustException } from '../trust/CustomerBootstrapTrustException.ts';
-import { CustomerBootstrapTrustVerifier } from '../trust/CustomerBootstrapTrustVerifier.ts';
+import type { CustomerBootstrapTrustVerifier } from '../trust/CustomerBootstrapTrustVerifier.ts';
 
 /** What a server's verified manifest says. */
 export interface ServerBootstrapEntity {
@@ -28,23 +28,31 @@ const strangersClient = (fetch: typeof globalThis.fetch) =>
     timeout: 20_000,
   });
 
+type Verifier = Pick<typeof CustomerBootstrapTrustVerifier, 'verify' | 'parsePinnedRootKeys'>;
+
+const fetchTheVerifier = async (): Promise<Verifier> =>
+  (await import('../trust/CustomerBootstrapTrustVerifier.ts')).CustomerBootstrapTrustVerifier;
+
 /** Asks the server at an address for its signed manifest and has it checked. */
 export class EndpointProfileBootstrapDataSource {
-  private readonly verifier: Pick<typeof CustomerBootstrapTrustVerifier, 'verify' | 'parsePinnedRootKeys'>;
+  private readonly fetchVerifier: () => Promise<Verifier>;
   private readonly http: AxiosInstance;
 
-  constructor(verifier = CustomerBootstrapTrustVerifier, fetch = globalThis.fetch) {
-    this.verifier = verifier;
+  /** The check comes with the first manifest: most starts of the app need none. */
+  constructor(fetchVerifier = fetchTheVerifier, fetch = globalThis.fetch) {
+    this.fetchVerifier = fetchVerifier;
     this.http = strangersClient(fetch);
   }
 
   async validateServer(address: string): Promise<ServerBootstrapEntity> {
     if (AppEndpointRegistry.isLocalMockSelector(address)) refuse('local_mock_requires_mock_backend_flag');
     const url = AppEndpointRegistry.publicBootstrapManifestUriFor(address);
-    const manifest = await this.fetch(url);
-    const keys = this.verifier.parsePinnedRootKeys();
+    // Without its code nobody knows whether the server can be trusted: that is no answer, and no refusal.
+    const verifierIsThere = this.fetchVerifier().catch(() => refuse('bootstrap_manifest_unavailable'));
+    const [manifest, verifier] = await Promise.all([this.fetch(url), verifierIsThere]);
+    const keys = verifier.parsePinnedRootKeys();
     if (keys.length === 0) refuse('missing_admin_root_key');
-    return this.verifier.verify(manifest, new URL(url).hostname, keys);
+    return verifier.verify(manifest, new URL(url).hostname, keys);
   }
 
   private async fetch(url: string): Promise<JsonObject> {

@@ -13,10 +13,12 @@ import {
 import { withScheme } from '../../network/withScheme.ts';
 import { CustomerBootstrapTrustException } from './CustomerBootstrapTrustException.ts';
 
+type Bytes = Uint8Array<ArrayBuffer>;
+
 /** A key that may vouch for servers. */
 export interface AdminRootKey {
   readonly keyId: string;
-  readonly publicKey: Uint8Array;
+  readonly publicKey: Bytes;
 }
 
 /** A server whose signed details passed every check. */
@@ -128,13 +130,17 @@ async function checkSignature(manifest: JsonObject, keys: readonly AdminRootKey[
   if (!(await isSignedBy(key.publicKey, bytes, decodeBase64Url(value)))) refuse('wrong_signature');
 }
 
-async function isSignedBy(publicKey: Uint8Array, message: Uint8Array, signature: Uint8Array) {
+async function isSignedBy(publicKey: Bytes, message: Bytes, signature: Bytes): Promise<boolean> {
   // The library throws on a key or a signature of another length.
   if (publicKey.length !== 32 || signature.length !== 64) return false;
-  return verifyAsync(signature, message, publicKey, { zip215: false });
+  const { subtle } = globalThis.crypto;
+  const key = await subtle.importKey('raw', publicKey, 'Ed25519', false, ['verify']).catch(() => null);
+  // An older web view knows no such keys. The library needs the page's own time for it.
+  if (!key) return verifyAsync(signature, message, publicKey, { zip215: false });
+  return subtle.verify('Ed25519', key, signature, message);
 }
 
-function decodeBase64Url(text: string): Uint8Array {
+function decodeBase64Url(text: string): Bytes {
   const digits = text.trim().replace(/={1,2}$/, '');
   if (!/^[\w-]*$/.test(digits) || digits.length % 4 === 1) refuse('malformed_signature');
   const binary = atob(digits.replaceAll('-', '+').replaceAll('_', '/'));
