@@ -128,6 +128,15 @@ it('says where they are only while the device finds them, and takes no rough pla
   expect(places.at(-1)).toBe(54.33);
 });
 
+it('follows them through a valley where every place is known to two kilometres', async () => {
+  share(team, 1, 900);
+  for (const latitude of [54.32, 54.34, 54.36]) {
+    location.now = { ...here, latitude, accuracy: 2000 };
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(chat.asked.splice(0).map(({ body }) => body.latitude)).toEqual([latitude]);
+  }
+});
+
 it('asks nobody for a permission that was taken back, and says that nothing is sent', async () => {
   share(team, 1, 900);
   location.permission = 'prompt';

@@ -3,7 +3,7 @@ import { CustomerAccountScope } from '../account/CustomerAccountScope.ts';
 import type { AccountVisit } from '../account/visit/AccountVisit.ts';
 import { perVisit } from '../account/visit/perVisit.ts';
 import { Counter } from '../Counter.ts';
-import { PositionFix } from '../host/PositionFix.ts';
+import type { PositionFix } from '../host/PositionFix.ts';
 import { readInt, readObject, readText } from '../host/readers.ts';
 import { readPosition } from '../host/readPosition.ts';
 import type { ChatMessage } from '../messages/ChatMessage.ts';
@@ -43,8 +43,8 @@ export class LivePlaceKeeper {
   private readonly shares: Map<number, Share>;
   /** Those that are being sent, and that the server took, or may have taken, without naming their message. */
   private readonly unnamed = new Set<Share>();
-  /** The last place that went out. The one with which a share begins may be exact. */
-  private told: Pick<PositionFix, 'accuracyMetres' | 'at'> = { accuracyMetres: 0, at: new Date() };
+  /** The last place that went out. */
+  private told: PositionFix | null = null;
 
   private constructor(visit: AccountVisit) {
     this.visit = visit;
@@ -76,7 +76,6 @@ export class LivePlaceKeeper {
   begin(conversation: ConversationId, forSeconds: number): Share {
     const share = shareFor(conversation, forSeconds);
     this.unnamed.add(share);
-    this.told = { accuracyMetres: 0, at: new Date() };
     return share;
   }
 
@@ -151,9 +150,9 @@ export class LivePlaceKeeper {
     if (this.running.length === 0) return;
     const { fix, why } = await readPosition({ accuracy: 'high' });
     this.isRefused.next(why === 'refused');
-    // Its people read when there was a place last, but not how rough one is.
-    const news = fix && PositionFix.isNewsAfter(fix, this.told) ? fix : null;
-    if (news) this.told = news;
+    // Its people read how old a place is. One from before, told again, would pass for a new one.
+    const news = fix === this.told ? null : fix;
+    this.told = fix ?? this.told;
     for (const { messageId, until } of this.running) {
       void this.goesOn(messageId, news).then((goesOn) => {
         // Far from any network, the position is not searched for all day.

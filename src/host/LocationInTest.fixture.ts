@@ -1,4 +1,5 @@
 import { onTestFinished, vi } from 'vitest';
+import { OwnPlace } from './OwnPlace.ts';
 
 const positionAt = ({ foundAt = Date.now(), ...place }: Place) => ({
   coords: { accuracy: 9, altitude: null, speed: 0, heading: Number.NaN, ...place },
@@ -15,7 +16,10 @@ interface Place {
 /** A browser keeps up to date what it answered once, so all tests have the same one. */
 const status = Object.assign(new EventTarget(), { state: 'granted' as PermissionState });
 
-/** A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. */
+/**
+ * A browser's location, until the test is over. As in a real one, nothing is answered while its question is open. Where the
+ * device was in another test, nobody knows.
+ */
 export class LocationInTest {
   now: Place | 'nowhere' | 'searching' = 'nowhere';
   /** Found long ago, unless the test says when. */
@@ -31,6 +35,7 @@ export class LocationInTest {
   private readonly waiting: (() => void)[] = [];
 
   constructor() {
+    OwnPlace.now.next(null);
     this.permission = 'granted';
     const getCurrentPosition = this.read.bind(this);
     const watchPosition = (found: (position: object) => void, failed: (error: object) => void) => {

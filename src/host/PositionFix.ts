@@ -27,14 +27,4 @@ export const PositionFix = {
   /** Another one that is rough says less. */
   isSure: (fix: PositionFix | null): fix is PositionFix =>
     fix !== null && PositionFix.isExact(fix) && PositionFix.isNew(fix),
-
-  /** From a mast, while satellites have just said better. */
-  saysLessThan: (fix: PositionFix, before: PositionFix | null): boolean =>
-    PositionFix.isSure(before) && !PositionFix.isExact(fix),
-
-  /** Whether it may take the place of the one before where nobody sees how rough it is. */
-  isNewsAfter(fix: PositionFix, before: Pick<PositionFix, 'accuracyMetres' | 'at'> | null): boolean {
-    if (!before || PositionFix.isExact(fix) || fix.accuracyMetres <= before.accuracyMetres) return true;
-    return !PositionFix.isFarOff(fix) && Math.abs(fix.at.getTime() - before.at.getTime()) > minute;
-  },
 };

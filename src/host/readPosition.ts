@@ -3,6 +3,7 @@ import { ago } from './ago.ts';
 import { appLifecycle } from './appLifecycle.ts';
 import { browserPermission } from './browserPermission.ts';
 import { permissionsChannel } from './channels/permissionsChannel.ts';
+import { OwnPlace } from './OwnPlace.ts';
 import { PositionFix } from './PositionFix.ts';
 
 /**
@@ -24,7 +25,10 @@ export interface PositionWish {
   readonly mayAsk?: boolean;
 }
 
-/** Where the device is now, or why that is unknown. Never fails, and never takes longer than it was given. */
+/**
+ * Where the device is now, or why that is unknown. Never fails, and never takes longer than it was given. Where it finds
+ * only something worse than what is known, it is where it was found before: `fix.at` says when.
+ */
 export function readPosition({
   accuracy,
   timeout = 15_000,
@@ -38,7 +42,7 @@ export function readPosition({
   });
 }
 
-/** The latest fix of each running watch, the newest last. */
+/** The latest fix of each running watch as it came, the newest last. */
 const watched = new Map<number, PositionFix>();
 
 /** A watch tells when the device moves, or is lost. Until then it is where it was. */
@@ -53,15 +57,16 @@ function orWatchedFix(search: Promise<PositionReading>, after: number): Promise<
   return new Promise((answer) => {
     const timer = setTimeout(() => {
       const fix = watchedFix();
-      if (fix) answer({ fix });
+      if (fix) answer({ fix: OwnPlace.after(fix) });
     }, after);
     void search.then(answer).finally(() => clearTimeout(timer));
   });
 }
 
 /**
- * Every new position, or why there is none, until it is unsubscribed. Only a refusal ends it: after any other failure
- * the next position may follow. Unsubscribed while the person is being asked, it starts nothing.
+ * Where the device is after each position that it finds, or why it finds none, until it is unsubscribed. Only a refusal
+ * ends it: after any other failure the next position may follow. Unsubscribed while the person is being asked, it starts
+ * nothing.
  */
 export function watchPosition({
   accuracy,
@@ -78,7 +83,7 @@ export function watchPosition({
       const tell = (reading: PositionReading) => {
         watched.delete(id);
         if (reading.fix && appLifecycle.value === 'resumed') watched.set(id, reading.fix);
-        watcher.next(reading);
+        watcher.next(reading.fix ? { fix: OwnPlace.after(reading.fix) } : reading);
         // A browser ends the watch when the permission is withdrawn.
         if (reading.why === 'refused') watcher.complete();
       };
@@ -102,18 +107,24 @@ export function watchPosition({
   });
 }
 
-/** Each place that is found, until one is exact: the first is often a mast's, kilometres off. */
-export const searchPosition = (): Observable<PositionFix> =>
-  watchPosition({ accuracy: 'high' }).pipe(
+/** The same, for whoever waits until there is one. */
+export const watchPlace = (accuracy: PositionWish['accuracy']): Observable<PositionFix> =>
+  watchPosition({ accuracy }).pipe(
     map(({ fix }) => fix),
     filter((fix) => fix !== null),
-    takeWhile((fix) => !PositionFix.isExact(fix), true),
   );
+
+/** Until the place is exact and new: the first is often a mast's, kilometres off, or the one from before. */
+export const searchPosition = (): Observable<PositionFix> =>
+  watchPlace('high').pipe(takeWhile((fix) => !PositionFix.isSure(fix), true));
 
 /** Where the device was found last, however long ago. Asks nobody and starts no search. */
 export async function lastKnownPosition({ timeout = 600 } = {}): Promise<PositionFix | null> {
-  const { fix } = await within(timeout, async () => ((await isAllowed()) ? foundLast() : none('refused')));
-  return fix;
+  const { fix, why } = await within(timeout, async () =>
+    (await isAllowed()) ? foundLast() : none('refused'),
+  );
+  if (why === 'refused') return null;
+  return OwnPlace.now.value ?? (fix && OwnPlace.after(fix));
 }
 
 /** Whether the position may be read, once the person has answered. That takes as long as they like. */
@@ -157,9 +168,15 @@ function within(
 const whyFailed = ({ code }: GeolocationPositionError): WhyNoPosition =>
   code === 1 ? 'refused' : 'notFound';
 
-const foundLast = () => locate({ maximumAge: Number.POSITIVE_INFINITY, timeout: 0 }, fixOf);
+/** As the browser has it, also from before the page was opened. */
+const foundLast = () => ask({ maximumAge: Number.POSITIVE_INFINITY, timeout: 0 }, fixOf);
 
-function locate(options: PositionOptions, read = newFixOf): Promise<PositionReading> {
+const locate = (options: PositionOptions) => ask(options, (position) => OwnPlace.after(newFixOf(position)));
+
+function ask(
+  options: PositionOptions,
+  read: (position: GeolocationPosition) => PositionFix,
+): Promise<PositionReading> {
   return new Promise<PositionReading>((answer) => {
     navigator.geolocation.getCurrentPosition(
       (position) => answer({ fix: read(position) }),
@@ -170,16 +187,10 @@ function locate(options: PositionOptions, read = newFixOf): Promise<PositionRead
 }
 
 /**
- * By how much the time of positions is behind the device's. Satellites have a clock of their own, and the position of a
- * device that lies still may bear the time at which it came there.
+ * It has just been found, whatever time it bears: satellites have a clock of their own, and the position of a device that
+ * lies still may bear the time at which it came there.
  */
-let behind = 0;
-
-/** It has just been found, whatever time it bears. */
-function newFixOf(position: GeolocationPosition): PositionFix {
-  behind = Date.now() - position.timestamp;
-  return fixOf(position);
-}
+const newFixOf = (position: GeolocationPosition): PositionFix => ({ ...fixOf(position), at: new Date() });
 
 function fixOf({ coords, timestamp }: GeolocationPosition): PositionFix {
   return {
@@ -190,7 +201,7 @@ function fixOf({ coords, timestamp }: GeolocationPosition): PositionFix {
     metresPerSecond: coords.speed,
     // Not a number for a device that stands still.
     heading: Number.isFinite(coords.heading) ? coords.heading : null,
-    at: new Date(timestamp + behind),
+    at: new Date(timestamp),
   };
 }
 

@@ -4,8 +4,9 @@ import { PlatformPermissions } from '../account/permissions/PlatformPermissions.
 import type { LocationTelemetryDecision } from '../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../account/rights/locationDecision.ts';
 import { ago } from '../host/ago.ts';
-import { PositionFix } from '../host/PositionFix.ts';
-import { lastKnownPosition } from '../host/readPosition.ts';
+import { OwnPlace } from '../host/OwnPlace.ts';
+import type { PositionFix } from '../host/PositionFix.ts';
+import { lastKnownPosition, watchPlace } from '../host/readPosition.ts';
 import { DeviceLocation, type LocationReadiness } from '../places/DeviceLocation.ts';
 import type { GeoPoint } from '../places/GeoPoint.ts';
 import type { MapCamera } from '../places/map/MapCamera.ts';
@@ -91,11 +92,13 @@ export class OwnPosition {
     // Only this person's own map shows where they were.
     else if (last) this.fix.next(last);
     if (this.watch.closed) {
-      const positions = DeviceLocation.watch({ accuracy, distanceFilterMetres, intervalSeconds });
-      this.watch = positions.subscribe((fix) => {
-        this.take(fix);
-        if (this.fix.value) this.follow(this.fix.value);
-      });
+      const steps = OwnPlace.inSteps({ metres: distanceFilterMetres, seconds: intervalSeconds });
+      this.watch = watchPlace(accuracy)
+        .pipe(steps)
+        .subscribe((fix) => {
+          this.take(fix);
+          this.follow(fix);
+        });
       running.add(this.watch);
     }
     return outcome;
@@ -107,7 +110,6 @@ export class OwnPosition {
   }
 
   private take(fix: PositionFix): void {
-    if (PositionFix.saysLessThan(fix, this.fix.value)) return;
     this.fix.next(fix);
     if (this.decision.allowed) this.services.share(fix);
   }

@@ -242,6 +242,20 @@ describe('the own position', () => {
     expect(device.watches.size).toBe(0);
   });
 
+  it('stays where they lie, for the channel too, while masts answer between the satellites', async () => {
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+    await follow();
+    for (let round = 0; round < 12; round++) {
+      vi.advanceTimersByTime(5000);
+      device.moveTo({ ...north(700), accuracy: 800 });
+      vi.advanceTimersByTime(5000);
+      device.moveTo(hut);
+    }
+    vi.advanceTimersByTime(30_000);
+    const isThere = (place: GeoPoint) => place.latitude === hut.latitude;
+    expect([map.own.fix.value, shared.every(isThere)]).toMatchObject([hut, true]);
+  });
+
   it('leaves the map to whoever looks elsewhere on it, until they have let go for half a minute', async () => {
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
     await follow();

@@ -3,7 +3,8 @@ import { lastKnownPosition, readPosition } from '../host/readPosition.ts';
 import { DeviceLocation } from './DeviceLocation.ts';
 
 export type CurrentPlace =
-  | { readonly outcome: 'ok'; readonly fix: PositionFix }
+  /** `isFound`: the device answers, be it only to say less than what was known. */
+  | { readonly outcome: 'ok'; readonly fix: PositionFix; readonly isFound: boolean }
   /** `refusedForGood`: only the settings can change that. `off`: location is switched off, or the device has none. */
   | { readonly outcome: 'refused' | 'refusedForGood' | 'off' | 'failed' };
 
@@ -16,6 +17,6 @@ export const CurrentPlace = {
     const { fix, why } = await readPosition({ accuracy: 'high' });
     if (why === 'refused') return { outcome: 'refused' };
     const known = fix ?? (await lastKnownPosition());
-    return known ? { outcome: 'ok', fix: known } : { outcome: 'failed' };
+    return known ? { outcome: 'ok', fix: known, isFound: fix !== null } : { outcome: 'failed' };
   },
 };

@@ -1,9 +1,7 @@
-import { distinctUntilChanged, identity, mergeMap, type Observable, throttleTime } from 'rxjs';
 import { PlatformPermissions } from '../account/permissions/PlatformPermissions.ts';
 import { permissionsChannel } from '../host/channels/permissionsChannel.ts';
-import { distanceMetres } from '../host/greatCircle.ts';
 import type { PositionFix } from '../host/PositionFix.ts';
-import { type PositionWish, readPosition, watchPosition } from '../host/readPosition.ts';
+import { type PositionWish, readPosition } from '../host/readPosition.ts';
 import { t } from '../ui/texts/PttLocalizations.ts';
 import { AppNotifications } from '../ui/toasts/AppNotifications.ts';
 
@@ -15,13 +13,6 @@ export type LocationReading =
   | { readonly outcome: Exclude<LocationReadiness, 'ready'>; readonly position: null };
 
 type ReadingSettings = Omit<PositionWish, 'mayAsk'>;
-
-interface WatchSettings extends Pick<PositionWish, 'accuracy'> {
-  /** A move shorter than this is none. */
-  readonly distanceFilterMetres: number;
-  /** The least time between two positions. */
-  readonly intervalSeconds?: number;
-}
 
 let isReading = false;
 
@@ -45,18 +36,6 @@ export const DeviceLocation = {
     if (status === 'denied' && mayAsk) status = await PlatformPermissions.request('location');
     if (status === 'permanentlyDenied' || status === 'restricted') return 'refusedForGood';
     return status === 'denied' ? 'refused' : 'ready';
-  },
-
-  /** The positions of a device that moves, until nothing listens. Asks for no permission. */
-  watch({ accuracy, distanceFilterMetres, intervalSeconds }: WatchSettings): Observable<PositionFix> {
-    return watchPosition({ accuracy }).pipe(
-      mergeMap(({ fix }) => (fix ? [fix] : [])),
-      distinctUntilChanged(
-        (from, to) =>
-          distanceMetres(from.latitude, from.longitude, to.latitude, to.longitude) < distanceFilterMetres,
-      ),
-      intervalSeconds ? throttleTime(intervalSeconds * 1000, undefined, { trailing: true }) : identity,
-    );
   },
 
   /** A browser doesn't tell, so there it counts as on. */

@@ -1,6 +1,8 @@
 import { expect, it, vi } from 'vitest';
 import { serverConfig } from '../../account/contract/serverConfig.fixture.ts';
 import { fixAt } from '../../host/fixAt.fixture.ts';
+import { LocationInTest } from '../../host/LocationInTest.fixture.ts';
+import type * as reading from '../../host/readPosition.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { timeInTest } from './timeInTest.fixture.ts';
 import '../../ui/texts/homeTexts.ts';
@@ -102,6 +104,19 @@ it('greets newcomers with the position, as exactly as the connection bears', asy
   service.tell('new-participant-joined', { socket_id: 'ben', name: 'Ben' });
   await pass(4);
   expect(vi.mocked(readPosition).mock.calls).toEqual([[{ accuracy: 'medium' }], [{ accuracy: 'low' }]]);
+});
+
+it('tells newcomers where the person was found exactly, also while only masts answer', async () => {
+  const { service, sent } = await onTheChannel();
+  const { readPosition: read } = await vi.importActual<typeof reading>('../../host/readPosition.ts');
+  vi.mocked(readPosition).mockImplementation(read);
+  const device = Object.assign(new LocationInTest(), { now: bergen });
+  for (const newcomer of ['ada', 'ben', 'eve']) {
+    service.tell('new-participant-joined', { socket_id: newcomer, name: newcomer });
+    await pass(600);
+    device.now = { latitude: 60.43, longitude: 5.32, accuracy: 5000 };
+  }
+  expect(sent().map(({ location }) => location)).toEqual(Array(3).fill({ ...bergen, source: 'geolocation' }));
 });
 
 it('shows nobody where a person is who has left while the device was looked for', async () => {

@@ -2,7 +2,7 @@ import { PlatformPermissions } from '../../account/permissions/PlatformPermissio
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import type { LocationTelemetryDecision } from '../../account/rights/LocationTelemetryPolicy.ts';
 import { locationDecision } from '../../account/rights/locationDecision.ts';
-import { PositionFix } from '../../host/PositionFix.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { quietly } from '../../network/quietly.ts';
 import { t } from '../../ui/texts/PttLocalizations.ts';
@@ -11,10 +11,8 @@ import { StayPart } from './StayPart.ts';
 
 /** Where this person is, for the channel, and where the others are. */
 export class LocationSharing extends StayPart {
-  /** Nobody on the channel sees how rough it is. */
   sendLocation(fix: PositionFix): void {
-    if (this.session.sosPlace.takes(fix) || !PositionFix.isNewsAfter(fix, this.line.lastPosition)) return;
-    this.tell(fix);
+    if (!this.session.sosPlace.takes(fix)) this.tell(fix);
   }
 
   /** Somebody calls for help: that waits for no pace. */

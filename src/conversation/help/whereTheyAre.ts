@@ -1,4 +1,4 @@
-import { filter, lastValueFrom, merge, scan, takeUntil, timer } from 'rxjs';
+import { filter, lastValueFrom, merge, takeUntil, timer } from 'rxjs';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
 import { appLifecycle } from '../../host/appLifecycle.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
@@ -23,14 +23,15 @@ export async function whereTheyAre(): Promise<Position> {
   if (!(await mayReadPosition())) return before;
   const until = new Date(Date.now() + atMost);
   const { fix } = await readPosition({ accuracy: 'high', timeout: before ? briefly : atMost });
-  if (!fix || PositionFix.saysLessThan(fix, last)) return before;
-  return { ...spotOf(PositionFix.isFarOff(fix) ? await bestUntil(until, fix) : fix), isLive: true };
+  if (!fix) return before;
+  const isGood = PositionFix.isNew(fix) && !PositionFix.isFarOff(fix);
+  const best = isGood ? fix : await bestUntil(until, fix);
+  return best === last ? before : { ...spotOf(best), isLive: true };
 }
 
 /** In a chat nothing corrects the first one later. */
 function bestUntil(end: Date, first: PositionFix): Promise<PositionFix> {
   const better = searchPosition().pipe(
-    scan((best, fix) => (fix.accuracyMetres < best.accuracyMetres ? fix : best), first),
     // Out of sight, nothing more is found.
     takeUntil(merge(timer(end), appLifecycle.pipe(filter((now) => now !== 'resumed')))),
   );

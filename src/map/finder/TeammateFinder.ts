@@ -1,7 +1,7 @@
 import { BehaviorSubject, interval, Subscription } from 'rxjs';
 import { AppPermissions } from '../../account/rights/AppPermissions.ts';
 import { AppPermissionsController } from '../../account/rights/AppPermissionsController.ts';
-import { distanceMetres } from '../../host/greatCircle.ts';
+import { hasMoved } from '../../host/OwnPlace.ts';
 import { PositionFix } from '../../host/PositionFix.ts';
 import { type PositionReading, type WhyNoPosition, watchPosition } from '../../host/readPosition.ts';
 import type { SharedPrefsStorageService } from '../../storage/SharedPrefsStorageService.ts';
@@ -130,11 +130,10 @@ export class TeammateFinder {
       this.change({ me: why === 'refused' ? null : me, whyNotMe: why });
       return;
     }
-    if (PositionFix.saysLessThan(fix, me)) return;
-    const isAStep =
-      !me || distanceMetres(me.latitude, me.longitude, fix.latitude, fix.longitude) >= leastStepMetres;
-    const { latitude, longitude } = isAStep ? fix : me;
-    this.change({ me: { ...fix, latitude, longitude }, whyNotMe: null });
+    const { latitude, longitude } = me && !hasMoved(me, fix, leastStepMetres) ? me : fix;
+    // It is found, but not well enough to say more than what was known.
+    const whyNotMe = PositionFix.isNew(fix) ? null : 'notFound';
+    this.change({ me: { ...fix, latitude, longitude }, whyNotMe });
   }
 
   private permissionsChanged(): void {

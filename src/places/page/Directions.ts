@@ -1,5 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
-import { PositionFix } from '../../host/PositionFix.ts';
+import type { PositionFix } from '../../host/PositionFix.ts';
 import { readPosition } from '../../host/readPosition.ts';
 import { CurrentPlace } from '../CurrentPlace.ts';
 
@@ -53,7 +53,7 @@ export class Directions {
 
   private async refresh(turn: number): Promise<void> {
     const { fix } = await readPosition({ accuracy: 'high' });
-    if (turn !== this.turn || !fix || PositionFix.saysLessThan(fix, this.state.value.myPlace)) return;
+    if (turn !== this.turn || !fix) return;
     this.state.next({ isOn: true, myPlace: fix, message: '' });
   }
 }

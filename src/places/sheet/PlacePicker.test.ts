@@ -62,6 +62,18 @@ it('may send where they were last, and knows when that was', async () => {
   expect(picker.state.value.lastKnownAt).toBeNull();
 });
 
+it('lets whoever is known exactly share live where only a mast answers, and says how old that is', async () => {
+  const location = new LocationInTest();
+  location.before = { ...me, foundAt: Date.now() - 720_000 };
+  const picker = await started();
+  expect(picker.state.value.isFound).toBe(false);
+  location.now = { ...away, latitude: 47.04, accuracy: 5000 };
+  await picker.findThem();
+  expect(picker.state.value).toMatchObject({ whereIAm: me, isFound: true });
+  expect(picker.state.value.lastKnownAt).not.toBeNull();
+  expect(picker.choice(900)).toEqual({ ...me, forSeconds: 900 });
+});
+
 it("takes no mast's position for good: it looks on until they are found exactly", async () => {
   const location = Object.assign(new LocationInTest(), { now: { ...away, latitude: 47.04, accuracy: 5000 } });
   const picker = await started();

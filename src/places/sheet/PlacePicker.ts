@@ -16,8 +16,10 @@ export type PlaceProblem = Exclude<CurrentPlace['outcome'], 'ok'>;
 export interface PlacePickerState {
   readonly finding: boolean;
   readonly whereIAm: PositionFix | null;
-  /** When they were there, where the device finds no place now. Live, it would be taken for a new one. */
+  /** When they were there, where nothing as good is found now. */
   readonly lastKnownAt: Date | null;
+  /** Whoever followed a device that finds nothing would take where it was for where it is. */
+  readonly isFound: boolean;
   /** What lies under the pin, once that is away from where the person is. */
   readonly picked: GeoPoint | null;
   readonly problem: PlaceProblem | null;
@@ -32,6 +34,7 @@ export class PlacePicker {
     finding: true,
     whereIAm: null,
     lastKnownAt: null,
+    isFound: false,
     picked: null,
     problem: null,
   });
@@ -62,9 +65,8 @@ export class PlacePicker {
     const place = await CurrentPlace.read(how);
     if (running.closed) return;
     if (place.outcome !== 'ok') return this.update({ finding: false, problem: place.outcome });
-    const { fix } = place;
-    this.update({ finding: false, whereIAm: fix, lastKnownAt: PositionFix.isNew(fix) ? null : fix.at });
-    if (!PositionFix.isSure(fix)) this.searchOn();
+    this.areAt(place.fix, place.isFound);
+    if (!PositionFix.isSure(place.fix)) this.searchOn();
   }
 
   mapMovedTo(centre: GeoPoint): void {
@@ -85,10 +87,14 @@ export class PlacePicker {
 
   /** Whoever gets a place takes it for exact. */
   private searchOn(): void {
-    this.search = searchPosition()
-      .pipe(filter((fix) => PositionFix.isNewsAfter(fix, this.state.value.whereIAm)))
-      .subscribe((whereIAm) => this.update({ whereIAm, lastKnownAt: null }));
+    this.search = searchPosition().subscribe((fix) => this.areAt(fix, true));
     this.running.add(this.search);
+  }
+
+  private areAt(whereIAm: PositionFix, isFound: boolean): void {
+    const isNew = PositionFix.isNew(whereIAm);
+    const lastKnownAt = isNew ? null : whereIAm.at;
+    this.update({ finding: false, whereIAm, lastKnownAt, isFound: isFound || isNew });
   }
 
   private update(change: Partial<PlacePickerState>): void {

@@ -31,7 +31,7 @@ const ground = appPanelColor({ dark: 0.34, light: 0.9 });
 /** Asks which place to put into a conversation. It sends nothing itself, and fills the panel that it stands in. */
 export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: SendAPlaceSheetProps) {
   const [picker] = useState(() => new PlacePicker());
-  const { finding, whereIAm, lastKnownAt, picked, problem } = useValue(picker.state);
+  const { finding, whereIAm, lastKnownAt, isFound, picked, problem } = useValue(picker.state);
   useEffect(() => {
     picker.start();
     return () => picker.stop();
@@ -66,10 +66,11 @@ export function SendAPlaceSheet({ canSendLocation, canShareLive, onChosen }: Sen
         {!canSendLocation && <Closed why="Sending where you are is turned off for your account." />}
         {lastKnownAt && (
           <p className={styles.caption}>
-            {inWords(lastKnownAt)}. Once this device is found again, you can share where you are as you go.
+            {inWords(lastKnownAt)}.
+            {!isFound && ' Once this device is found again, you can share where you are as you go.'}
           </p>
         )}
-        {whereIAm && !lastKnownAt && (
+        {whereIAm && isFound && (
           <>
             <p className={styles.caption}>Or share where you are as you go, while the app is open</p>
             <div className={styles.times}>
