@@ -218,7 +218,10 @@ it.each<[number, ChatFailure, string]>([
   const { attaching, thread, service, toasts } = await opened();
   vi.spyOn(service, 'sendKind').mockResolvedValue(result);
   const send = () =>
-    attaching.sendPicked({ kind: 'place', place: { latitude: 47, longitude: 11, forSeconds } });
+    attaching.sendPicked({
+      kind: 'place',
+      place: { latitude: 47, longitude: 11, forSeconds, isPicked: false },
+    });
   await send();
   expect(thread.writing.state.value.error).toContain(words);
   const going = send();
@@ -233,7 +236,10 @@ it('keeps a live place moving although the conversation was left before the answ
   vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'ok', value: 7 });
   new LocationInTest().now = place;
   const reports = vi.spyOn(service, 'stillSharing').mockResolvedValue({ kind: 'offline' });
-  const going = attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900 } });
+  const going = attaching.sendPicked({
+    kind: 'place',
+    place: { ...place, forSeconds: 900, isPicked: false },
+  });
   thread.close();
   await going;
   await vi.advanceTimersByTimeAsync(10_000);
@@ -247,7 +253,10 @@ it('moves no live place for somebody who was blocked before the answer', async (
   new LocationInTest().now = place;
   const reports = vi.spyOn(service, 'stillSharing');
   const ends = vi.spyOn(service, 'stopSharing').mockResolvedValue({ kind: 'ok', value: undefined });
-  const going = attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900 } });
+  const going = attaching.sendPicked({
+    kind: 'place',
+    place: { ...place, forSeconds: 900, isPicked: false },
+  });
   BlockedUsers.of(thread.visit).letNobodyFollow([12]);
   await going;
   await vi.advanceTimersByTimeAsync(10_000);
@@ -260,13 +269,36 @@ it('moves a live place whose answer was lost, as soon as the conversation lists 
   vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline', mayHaveArrived: true });
   new LocationInTest().now = place;
   const reports = vi.spyOn(service, 'stillSharing').mockResolvedValue({ kind: 'ok', value: true });
-  await attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900 } });
+  await attaching.sendPicked({ kind: 'place', place: { ...place, forSeconds: 900, isPicked: false } });
   const liveLocation = livePlaceFrom({ sharing: true, seconds_left: 895, ...place });
   server.says = [aMessage({ id: 7, mine: true, liveLocation })];
   await thread.loading.refresh();
   await vi.advanceTimersByTimeAsync(10_000);
   expect(reports.mock.calls).toEqual([[7, 47, 11]]);
 });
+
+it.each([
+  ['where they are', { forSeconds: 0, isPicked: false }, 1],
+  ['where they go', { forSeconds: 900, isPicked: false }, 1],
+  ['a point on the map', { forSeconds: 0, isPicked: true }, 2],
+])(
+  'sends %s again after a lost answer: the device has found another place meanwhile',
+  async (_, how, places) => {
+    const { attaching, service, thread } = await opened();
+    const sends = vi.spyOn(service, 'sendKind').mockResolvedValue({ kind: 'offline', mayHaveArrived: true });
+    const send = (longitude: number) =>
+      attaching.sendPicked({ kind: 'place', place: { latitude: 47, longitude, ...how } });
+    await send(11);
+    const { error } = thread.writing.state.value;
+    await send(11.0001);
+    const keys = () => new Set(sends.mock.calls.map(([, { clientKey }]) => clientKey)).size;
+    expect([keys(), error]).toEqual([places, expect.stringMatching(/^The server has not said/)]);
+    vi.advanceTimersByTime(60_000);
+    await send(11.01);
+    // They may have gone on.
+    expect(keys()).toBe(places + 1);
+  },
+);
 
 it('says once in four seconds that nothing may be attached, and opens nothing', async () => {
   const { attaching, toasts } = await opened({}, ['send_image', 'send_video', 'send_file', 'chat_send_text']);

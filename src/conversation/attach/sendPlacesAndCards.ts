@@ -19,25 +19,39 @@ const closedKinds: Record<OutgoingKind['kind'], string> = {
   live_location: turnedOff('Sharing where you are'),
 };
 
+const minute = 60_000;
+
 export function sendTheirCard(thread: ChatThread, { userId, displayName }: PeerCard): Promise<void> {
-  return send(thread, { kind: 'contact', body: contactCardText({ userId, name: displayName }) });
+  const body = contactCardText({ userId, name: displayName });
+  return send(thread, { kind: 'contact', body }, body);
 }
 
-export function sendThePlace(thread: ChatThread, place: PlaceToSend): Promise<void> {
-  const kind = place.forSeconds > 0 ? 'live_location' : 'location';
-  return send(thread, { ...place, kind, body: locationWire(place) });
+export function sendThePlace(thread: ChatThread, { isPicked, ...place }: PlaceToSend): Promise<void> {
+  const { forSeconds } = place;
+  const kind = forSeconds > 0 ? 'live_location' : 'location';
+  // The device finds itself somewhere else each time. But after a minute they may have gone on, and nobody hits a point
+  // on the map twice.
+  const isTheSameFor = isPicked ? 0 : minute;
+  return send(thread, { ...place, kind, body: locationWire(place) }, `${kind} ${forSeconds}`, isTheSameFor);
 }
 
-/** Nothing is held for later: a place that arrives an hour late misleads. */
-async function send(thread: ChatThread, outgoing: Omit<OutgoingKind, 'clientKey'>): Promise<void> {
+/** `meant` is what the person means by it. Nothing is held for later: a place that arrives an hour late misleads. */
+async function send(
+  thread: ChatThread,
+  outgoing: Omit<OutgoingKind, 'clientKey'>,
+  meant: string,
+  isTheSameFor?: number,
+): Promise<void> {
   thread.writing.update({ error: null });
   thread.attaching.goToTheFoot();
   const { conversation } = thread.inputs;
-  const what = JSON.stringify([keyOf(conversation), outgoing]);
   const livePlaces = LivePlaceKeeper.of(thread.visit);
   const share = outgoing.forSeconds ? livePlaces.begin(conversation, outgoing.forSeconds) : null;
-  const result = await SecondTries.of(thread.visit).send(what, clientKeyFor(outgoing.body, 0), (clientKey) =>
-    thread.chat.sendKind(conversation, { ...outgoing, clientKey }),
+  const result = await SecondTries.of(thread.visit).send(
+    `${keyOf(conversation)} ${meant}`,
+    clientKeyFor(outgoing.body, 0),
+    (clientKey) => thread.chat.sendKind(conversation, { ...outgoing, clientKey }),
+    isTheSameFor,
   );
   // No load finds it for somebody who has left the conversation, or may not read it. Where no answer came, the server
   // may have it all the same.

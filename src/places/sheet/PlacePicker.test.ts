@@ -5,6 +5,7 @@ import { PlacePicker } from './PlacePicker.ts';
 
 const me = { latitude: 47, longitude: 11 };
 const away = { latitude: 47, longitude: 11.0003 };
+const whereTheyAre = { ...me, forSeconds: 0, isPicked: false };
 
 async function started() {
   const picker = new PlacePicker();
@@ -19,10 +20,10 @@ it('sends the pin once it is away, but shares only where the person is', async (
   new LocationInTest().now = me;
   const picker = await started();
   picker.mapMovedTo(away);
-  expect(picker.choice()).toEqual({ ...away, forSeconds: 0 });
-  expect(picker.choice(3600)).toEqual({ ...me, forSeconds: 3600 });
+  expect(picker.choice()).toEqual({ ...away, forSeconds: 0, isPicked: true });
+  expect(picker.choice(3600)).toEqual({ ...whereTheyAre, forSeconds: 3600 });
   picker.mapMovedTo({ ...me, latitude: 47.0001 });
-  expect(picker.choice()).toEqual({ ...me, forSeconds: 0 });
+  expect(picker.choice()).toEqual(whereTheyAre);
 });
 
 it('lets a place be picked without a position, and looks again when the app comes back', async () => {
@@ -30,13 +31,13 @@ it('lets a place be picked without a position, and looks again when the app come
   const picker = await started();
   expect([picker.state.value.problem, picker.choice()]).toEqual(['failed', null]);
   picker.mapMovedTo(away);
-  expect([picker.choice(), picker.choice(900)]).toEqual([{ ...away, forSeconds: 0 }, null]);
+  expect([picker.choice(), picker.choice(900)]).toEqual([{ ...away, forSeconds: 0, isPicked: true }, null]);
 
   location.now = me;
   appLifecycle.next('paused');
   appLifecycle.next('resumed');
   await found(picker);
-  expect([picker.state.value.problem, picker.choice()]).toEqual([null, { ...me, forSeconds: 0 }]);
+  expect([picker.state.value.problem, picker.choice()]).toEqual([null, whereTheyAre]);
 });
 
 it('looks again once the browser allows it', async () => {
@@ -53,10 +54,7 @@ it('may send where they were last, and knows when that was', async () => {
   const foundAt = Date.now() - 720_000;
   location.before = { ...me, foundAt };
   const picker = await started();
-  expect([picker.state.value.lastKnownAt, picker.choice()]).toEqual([
-    new Date(foundAt),
-    { ...me, forSeconds: 0 },
-  ]);
+  expect([picker.state.value.lastKnownAt, picker.choice()]).toEqual([new Date(foundAt), whereTheyAre]);
   location.now = me;
   await picker.findThem();
   expect(picker.state.value.lastKnownAt).toBeNull();
@@ -80,6 +78,6 @@ it("takes no mast's position for good: it looks on until they are found exactly"
   expect(picker.state.value.whereIAm?.accuracyMetres).toBe(5000);
   await vi.waitUntil(() => location.watches.size === 1);
   location.moveTo(me);
-  expect(picker.choice(900)).toEqual({ ...me, forSeconds: 900 });
+  expect(picker.choice(900)).toEqual({ ...whereTheyAre, forSeconds: 900 });
   expect(location.watches.size).toBe(0);
 });

@@ -9,6 +9,8 @@ import type { GeoPoint } from '../GeoPoint.ts';
 export interface PlaceToSend extends GeoPoint {
   /** For how long it is shared live; 0 for this one place. */
   readonly forSeconds: number;
+  /** A point on the map, and not where they are. */
+  readonly isPicked: boolean;
 }
 
 export type PlaceProblem = Exclude<CurrentPlace['outcome'], 'ok'>;
@@ -82,7 +84,8 @@ export class PlacePicker {
   choice(forSeconds = 0): PlaceToSend | null {
     const { picked, whereIAm } = this.state.value;
     const place = forSeconds > 0 ? whereIAm : (picked ?? whereIAm);
-    return place && { latitude: place.latitude, longitude: place.longitude, forSeconds };
+    if (!place) return null;
+    return { latitude: place.latitude, longitude: place.longitude, forSeconds, isPicked: place === picked };
   }
 
   /** Whoever gets a place takes it for exact. */
