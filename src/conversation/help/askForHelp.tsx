@@ -7,6 +7,7 @@ import { mayHaveArrived } from '../../chat/ChatResult.ts';
 import { CustomerChatService } from '../../chat/CustomerChatService.ts';
 import { GroupChats } from '../../chat/GroupChats.ts';
 import type { CallForHelp } from '../../chat/requests/callingForHelp.ts';
+import { SecondTries } from '../../chat/SecondTries.ts';
 import type { ConversationId } from '../../messages/ConversationId.ts';
 import { askQuestion } from '../../ui/elements/askQuestion.tsx';
 import { lockSafePopup } from '../../ui/layout/lockSafePopup.ts';
@@ -43,7 +44,7 @@ export async function askForHelp(
     .then(async (isSure) => {
       if (isSure) await whenSure();
       askedFrom = Pages.top;
-      return isSure ? send(visit, conversation, crypto.randomUUID()) : null;
+      return isSure ? send(visit, conversation, new SecondTries()) : null;
     })
     .finally(() => {
       isAsking = false;
@@ -77,7 +78,8 @@ function areTheySure(where: string): Promise<boolean> {
 async function send(
   visit: AccountVisit,
   conversation: ConversationId,
-  clientKey: string,
+  // Of this call alone: the next one rings the phones anew.
+  tries: SecondTries,
 ): Promise<SentCall | null> {
   // Until the page comes on which they are heard, or they have read that nothing was sent.
   LockSafeSurfaces.handOver();
@@ -91,12 +93,13 @@ async function send(
   });
   const position = await whereTheyAre();
   const displayName = MyAccount.instance.standing.value.displayName;
-  const call = { clientKey, displayName, position };
-  const result = await new CustomerChatService(visit).callForHelp(conversation, call);
+  const service = new CustomerChatService(visit);
+  const call = (clientKey: string) => service.callForHelp(conversation, { clientKey, displayName, position });
+  const result = await tries.send('help', crypto.randomUUID(), call, Number.POSITIVE_INFINITY);
   toasts.takeBack('help-sending');
   if (result.kind === 'ok') return { messageId: result.value.messageId, position };
   const triesAgain = await sayThatItFailed(mayHaveArrived(result));
-  return triesAgain && !visit.isOver ? send(visit, conversation, clientKey) : null;
+  return triesAgain && !visit.isOver ? send(visit, conversation, tries) : null;
 }
 
 /** Stands until they have read it. True to try again. */
