@@ -11,14 +11,7 @@ import { capability } from './capability.ts';
 import { channel } from './channel.ts';
 import { chat } from './chat.ts';
 import { check } from './check.ts';
-import { cli001 } from './cli001.ts';
-import { cli003 } from './cli003.ts';
 import { cli004 } from './cli004.ts';
-import { cli006 } from './cli006.ts';
-import { cli007 } from './cli007.ts';
-import { cli010 } from './cli010.ts';
-import { cli011 } from './cli011.ts';
-import { cli017 } from './cli017.ts';
 import { connectedApps } from './connectedApps.ts';
 import { desktop } from './desktop.ts';
 import { emergency } from './emergency.ts';
@@ -35,7 +28,6 @@ import { livedebug } from './livedebug.ts';
 import { locked } from './locked.ts';
 import { lockPanel } from './lockPanel.ts';
 import { maintenance } from './maintenance.ts';
-import { map } from './map.ts';
 import { me } from './me.ts';
 import { notice } from './notice.ts';
 import { oneVoice } from './oneVoice.ts';
@@ -73,14 +65,7 @@ export const persianTexts = {
   channel,
   chat,
   check,
-  cli001,
-  cli003,
   cli004,
-  cli006,
-  cli007,
-  cli010,
-  cli011,
-  cli017,
   connectedApps,
   desktop,
   emergency,
@@ -97,7 +82,6 @@ export const persianTexts = {
   lockPanel,
   locked,
   maintenance,
-  map,
   me,
   notice,
   oneVoice,

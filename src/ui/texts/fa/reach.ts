@@ -1,6 +1,5 @@
 export const reach = {
   title: 'در دسترس بودن این گوشی',
-  subtitle: 'رسیدن تماس‌ها و اعلان‌ها به شما',
   'notices.on': 'روشن.',
   'notices.off': 'خاموش. هیچ اعلانی از Corvane نمایش داده نمی‌شود.',
   'battery.title': 'باتری',

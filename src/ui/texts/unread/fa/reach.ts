@@ -1,0 +1,3 @@
+export const reach = {
+  subtitle: 'رسیدن تماس‌ها و اعلان‌ها به شما',
+} as const;

@@ -1,0 +1,4 @@
+export const tts = {
+  scopeGroup: 'گفتگوهای گروهی',
+  scopeGroupHint: 'گروه‌هایی که عضو آن‌ها هستید.',
+} as const;

@@ -1,0 +1,40 @@
+import { cli001 } from './cli001.ts';
+import { cli003 } from './cli003.ts';
+import { cli006 } from './cli006.ts';
+import { cli007 } from './cli007.ts';
+import { cli010 } from './cli010.ts';
+import { cli011 } from './cli011.ts';
+import { cli017 } from './cli017.ts';
+import { desktop } from './desktop.ts';
+import { emergency } from './emergency.ts';
+import { hotkeys } from './hotkeys.ts';
+import { livedebug } from './livedebug.ts';
+import { map } from './map.ts';
+import { me } from './me.ts';
+import { notice } from './notice.ts';
+import { ptt } from './ptt.ts';
+import { reach } from './reach.ts';
+import { settings } from './settings.ts';
+import { tts } from './tts.ts';
+
+/** The same in Persian. */
+export const unreadPersianTexts = {
+  cli001,
+  cli003,
+  cli006,
+  cli007,
+  cli010,
+  cli011,
+  cli017,
+  desktop,
+  emergency,
+  hotkeys,
+  livedebug,
+  map,
+  me,
+  notice,
+  ptt,
+  reach,
+  settings,
+  tts,
+} as const;
