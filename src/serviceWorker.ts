@@ -11,6 +11,7 @@
 import { callNoticePressedInBackground } from './alerts/unseen/callNoticePressedInBackground.ts';
 import { openWithoutTheApp } from './alerts/unseen/openWithoutTheApp.ts';
 import { isOwnAddress } from './app/isOwnAddress.ts';
+import { atMost } from './host/atMost.ts';
 import type { LivingLock, PressCache, PressNews, ShownData } from './host/notifications/workerWords.ts';
 import type { ArrivingPath, VideoAnswer, VideoQuestion, VideosOnly } from './media/videos/workerWords.ts';
 
@@ -134,8 +135,7 @@ let isPageFromHere = false;
 /** From the server; from here if it doesn't answer soon. */
 async function newestPage(event: FetchEvent): Promise<Response> {
   const answer = fetch(event.request);
-  const late = new Promise<null>((resolve) => setTimeout(resolve, patience, null));
-  const response = await Promise.race([answer, late]).catch(() => null);
+  const response = await atMost(patience, answer, null).catch(() => null);
   // A redirect is no answer of the app's, but the browser knows what to do with it.
   if (response?.ok || response?.type === 'opaqueredirect') {
     isPageFromHere = false;

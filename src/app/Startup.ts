@@ -1,4 +1,5 @@
 import { BehaviorSubject } from 'rxjs';
+import { atMost } from '../host/atMost.ts';
 import { AppUpdateAnswer } from '../reporting/updates/AppUpdateAnswer.ts';
 
 export type StartupPhase = 'settingUp' | 'ready' | 'stopped' | 'failed';
@@ -121,18 +122,6 @@ export class Startup {
     this.change({ slow: true });
     if ((await atMost(failedAfterThat, work, late)) === late) throw new Error('This step did not end.');
     this.change({ slow: false });
-  }
-}
-
-async function atMost<T, L>(milliseconds: number, work: Promise<T>, late: L): Promise<T | L> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const timeout = new Promise<L>((resolve) => {
-    timer = setTimeout(resolve, milliseconds, late);
-  });
-  try {
-    return await Promise.race([work, timeout]);
-  } finally {
-    clearTimeout(timer);
   }
 }
 

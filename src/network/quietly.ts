@@ -1,14 +1,11 @@
+import { atMost } from '../host/atMost.ts';
+
 /** For what may fail without harm. It is waited for no longer than given. */
 export async function quietly(work: () => unknown, waitAtMost?: number): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<void>((resolve) => {
-    if (waitAtMost !== undefined) timer = setTimeout(resolve, waitAtMost);
-  });
   try {
-    await Promise.race([work(), late]);
+    const done = Promise.resolve(work());
+    await (waitAtMost === undefined ? done : atMost(waitAtMost, done, undefined));
   } catch {
     // As promised.
-  } finally {
-    clearTimeout(timer);
   }
 }

@@ -1,4 +1,5 @@
 import { Subject } from 'rxjs';
+import { atMost } from '../host/atMost.ts';
 
 export interface Connection {
   db: IDBDatabase;
@@ -132,13 +133,7 @@ function isClosed(db: IDBDatabase): boolean {
 }
 
 async function inTime<T>(opening: Promise<T>): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(reject, reopeningTakesAtMost, new Error('The browser does not open its database.'));
-  });
-  try {
-    return await Promise.race([opening, late]);
-  } finally {
-    clearTimeout(timer);
-  }
+  const opened = await atMost(reopeningTakesAtMost, opening, null);
+  if (opened === null) throw new Error('The browser does not open its database.');
+  return opened;
 }

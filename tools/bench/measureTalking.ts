@@ -175,7 +175,7 @@ async function measurePresses(app: Pair, bare: Pair, aim?: number): Promise<Meas
       unit: 'ms',
       value: middle('app', 'heard'),
       bare: heard,
-      aim: 1.3 * heard,
+      aim: heard + 30,
     },
   ];
 }
@@ -197,9 +197,7 @@ async function openApp(browser: Browser, server: PracticeServer, handle: string,
 /** How long it takes from the press until the floor is theirs, and until the other one hears the first sound. */
 async function talk(pair: Pair): Promise<{ granted: number; heard: number }> {
   const { speaker, listener } = pair;
-  await listener.evaluate(() => {
-    window.talk = {};
-  });
+  await listener.evaluate(() => window.listenAnew());
   const letGo = await pressButton(pair);
   const [pressed, granted] = [await when(speaker, 'pressed'), await when(speaker, 'granted')];
   const heard = await when(listener, 'heard');

@@ -142,9 +142,7 @@ async function silenceAfterAChange({ speaker, listener }: Pair, line: Line): Pro
   await letGo();
   await button('idle').waitFor();
   // The voice from before has faded by now.
-  await listener.evaluate(() => {
-    window.talk = {};
-  });
+  await listener.evaluate(() => window.listenAnew());
   const letGoAgain = await hold(speaker);
   const heard = await when(listener, 'heard');
   await letGoAgain();

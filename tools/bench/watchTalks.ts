@@ -13,6 +13,8 @@ export interface Talk {
 declare global {
   interface Window {
     talk: Talk;
+    /** Before each talk whose first sound is timed. */
+    listenAnew(): Promise<void>;
   }
 }
 
@@ -63,13 +65,22 @@ export function watchTalks(): void {
   const ears = sounds.audioWorklet.addModule(
     URL.createObjectURL(new Blob([ear], { type: 'text/javascript' })),
   );
+  const voices = new Map<MediaStreamTrack, MediaStreamAudioSourceNode>();
+  // After the page's audio was held up for a moment, a source gives all that follows too late. So each talk has its own.
   const listenTo = async (track: MediaStreamTrack) => {
     await ears;
+    voices.get(track)?.disconnect();
     const ear = new AudioWorkletNode(sounds, 'ear');
     ear.port.onmessage = ({ data }) => {
       window.talk.heard ??= performance.now() - (Date.now() - data);
     };
-    new MediaStreamAudioSourceNode(sounds, { mediaStream: new MediaStream([track]) }).connect(ear);
+    const source = new MediaStreamAudioSourceNode(sounds, { mediaStream: new MediaStream([track]) });
+    source.connect(ear);
+    voices.set(track, source);
+  };
+  window.listenAnew = async () => {
+    await Promise.all([...voices.keys()].filter(({ readyState }) => readyState === 'live').map(listenTo));
+    window.talk = {};
   };
   const { RTCPeerConnection: Connection } = window;
   window.RTCPeerConnection = class extends Connection {

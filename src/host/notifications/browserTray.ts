@@ -1,4 +1,5 @@
 import { concatMap, defer, EMPTY, filter, fromEvent, share } from 'rxjs';
+import { atMost } from '../atMost.ts';
 import { readInt, readObject } from '../readers.ts';
 import {
   type LocalNotification,
@@ -55,8 +56,7 @@ const timeouts = new Map<number, ReturnType<typeof setTimeout>>();
 
 async function show(notification: LocalNotification): Promise<boolean> {
   if (globalThis.Notification?.permission !== 'granted') return false;
-  const late = new Promise<undefined>((resolve) => setTimeout(resolve, workerComesWithin));
-  const worker = await Promise.race([workers()?.ready, late]);
+  const worker = await atMost(workerComesWithin, Promise.resolve(workers()?.ready), undefined);
   if (!worker) return false;
 
   const { id, title, timeoutMs } = notification;
