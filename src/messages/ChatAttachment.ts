@@ -1,6 +1,6 @@
 import { readObject } from '../host/readers.ts';
 import { parseInteger, textForm } from '../network/contractReaders.ts';
-import { withoutDirectionControls } from './withoutDirectionControls.ts';
+import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
 
 const kinds = ['image', 'video', 'file', 'voice'] as const;
 

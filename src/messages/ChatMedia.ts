@@ -1,7 +1,7 @@
 import { readText } from '../host/readers.ts';
 import { type JsonObject, textForm, unreadable } from '../network/contractReaders.ts';
+import { withoutDirectionControls } from '../ui/texts/withoutDirectionControls.ts';
 import { intAt } from './fields.ts';
-import { withoutDirectionControls } from './withoutDirectionControls.ts';
 
 export type MediaProtection = 'normal' | 'expiresOnOpen' | 'viewOnce';
 

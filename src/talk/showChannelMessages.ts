@@ -3,6 +3,7 @@ import MessageIcon from '~icons/material-symbols/chat-rounded';
 import type { MessageBloc } from '../channel/bloc/MessageBloc.ts';
 import { notice } from '../messages/alerts/phrasings.ts';
 import { DirectoryNames } from '../messages/DirectoryNames.ts';
+import { fillIn } from '../ui/texts/PttLocalizations.ts';
 import { ToastUtils } from '../ui/toasts/ToastUtils.ts';
 
 /** What somebody writes to the channel from now on is shown once, in passing. */
@@ -11,7 +12,7 @@ export function showChannelMessages(messages: Pick<MessageBloc, 'state' | 'empty
     if (state.kind !== 'SocketMessagesUpdated') return;
     const { name, socketId, message } = state.newest;
     const who = DirectoryNames.instance.nameOver(socketId, name ?? '');
-    const words = [who, message].filter(Boolean).join(': ');
+    const words = who && message ? fillIn('{who}: {message}', { who, message }) : who || (message ?? '');
     ToastUtils.showCustomPositionedToast(words, MessageIcon, notice('wake.message'));
     messages.empty();
   });

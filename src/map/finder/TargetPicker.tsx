@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { TinyDropdownTile } from '../../ui/settingsKit/TinyDropdownTile.tsx';
+import { fillIn } from '../../ui/texts/PttLocalizations.ts';
 import type { FinderTarget } from './FinderTarget.ts';
 
 interface TargetPickerProps {
@@ -15,7 +16,7 @@ export const TargetPicker = memo(function TargetPicker({ targets, selected, onSe
       title="Who are you looking for"
       items={selected && !targets.includes(selected) ? [selected, ...targets] : targets}
       value={selected}
-      label={({ name, scope }) => (scope ? `${name}  ·  ${scope}` : name)}
+      label={({ name, scope }) => (scope ? fillIn('{name}  ·  {scope}', { name, scope }) : name)}
       keyOf={({ userId }) => userId}
       onChange={({ userId }) => onSelect(userId)}
     />

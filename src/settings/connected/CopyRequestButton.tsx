@@ -5,6 +5,7 @@ import { prefs } from '../../storage/SharedPrefsStorageService.ts';
 import { Button } from '../../ui/controls/Button.tsx';
 import { CardNote } from '../../ui/settingsKit/SettingsCard.tsx';
 import { t } from '../../ui/texts/PttLocalizations.ts';
+import { withoutDirectionControls } from '../../ui/texts/withoutDirectionControls.ts';
 import { AppNotifications } from '../../ui/toasts/AppNotifications.ts';
 import styles from './connected.module.css';
 
@@ -29,7 +30,9 @@ export function CopyRequestButton({
     const code = prefs().getStringValue('active_customer_panel_code')?.trim();
     const branch = code ? t(`${area}.messageBranch`, { code }) : '';
     try {
-      await navigator.clipboard.writeText(t(`${area}.message`, { name, branch }));
+      // The code in it will be copied on, into a field that takes nothing else.
+      const message = withoutDirectionControls(t(`${area}.message`, { name, branch }));
+      await navigator.clipboard.writeText(message);
       setCopiedAt(Date.now());
     } catch {
       AppNotifications.instance.error('That could not be copied.');

@@ -49,6 +49,7 @@ describe('voices', () => {
     expect(await say('Guten Tag', { language: 'de_AT' })).toEqual(['de-DE: Guten Tag']);
     expect(await say('SOS سلام', { voice: 'en-GB' })).toEqual(['en-GB: SOS سلام']);
     expect(await say('Hello')).toEqual(['en-US: Hello']);
+    expect(await say('\u2068سلام\u2069 needs help')).toEqual(['fa-IR: سلام', 'en-US: needs help']);
     await store.setStringValue('tts_language', 'fa-IR');
     expect(await say('Hello سلام')).toEqual(['en-US: Hello', 'fa-IR: سلام']);
   });

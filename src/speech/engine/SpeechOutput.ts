@@ -8,6 +8,7 @@ import { pause } from '../../network/pause.ts';
 import { quietly } from '../../network/quietly.ts';
 import { EmergencyAlertTone } from '../../notifications/EmergencyAlertTone.ts';
 import type { SharedPrefsStorageService as Store } from '../../storage/SharedPrefsStorageService.ts';
+import { withoutDirectionControls } from '../../ui/texts/withoutDirectionControls.ts';
 import type { SpeechItem } from '../SpeechItem.ts';
 import { PhoneTtsEngine } from './PhoneTtsEngine.ts';
 import type { SpokenLanguage } from './SpokenLanguage.ts';
@@ -133,8 +134,9 @@ export class SpeechOutput {
     await this.choice.selectOwnVoice();
   }
 
-  private async read({ text, voice, language }: ItemToSay, isStopped: () => boolean): Promise<void> {
+  private async read({ text: written, voice, language }: ItemToSay, isStopped: () => boolean): Promise<void> {
     await this.init();
+    const text = withoutDirectionControls(written);
     const named = messageLanguageNamed(language) ?? messageLanguageNamed(this.choice.ownLanguage);
     for (const run of voice ? [{ language: voice, text }] : spokenRunsOf(text, named)) {
       if (isStopped()) return;

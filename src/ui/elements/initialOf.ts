@@ -1,5 +1,6 @@
 import { charactersOf } from '../charactersOf.ts';
+import { withoutDirectionControls } from '../texts/withoutDirectionControls.ts';
 
 /** What stands for somebody without a picture. */
 export const initialOf = (name: string): string =>
-  charactersOf(name.trim()).containing(0)?.segment.toUpperCase() ?? '?';
+  charactersOf(withoutDirectionControls(name).trim()).containing(0)?.segment.toUpperCase() ?? '?';

@@ -31,6 +31,27 @@ describe('PttLocalizations', () => {
     expect(texts.versionMessage(true, '1.6.0')).toBe('A new version (1.6.0) is required to continue.');
   });
 
+  it('keeps apart what is written from right to left and what is not, and leaves every other text as it is', () => {
+    addTexts('en', {
+      sos: { where: 'Position of {name}: {place}' },
+      hands: { more: '{name} and {count} more' },
+    });
+    addTexts('fa', { sos: { where: 'موقعیت {name}: {place}' } });
+    const place = '3.13000, 54.60000';
+    const [english, persian] = [new PttLocalizations('en'), new PttLocalizations('fa')];
+    expect([
+      english.format('sos.where', { name: 'سارا', place }),
+      persian.format('sos.where', { name: 'Ada', place }),
+      english.format('hands.more', { name: 'سارا', count: 2 }),
+      english.format('sos.where', { name: 'Ada', place }),
+    ]).toEqual([
+      `Position of \u2068سارا\u2069: \u2068${place}\u2069`,
+      `موقعیت \u2068Ada\u2069: \u2068${place}\u2069`,
+      '\u2068سارا\u2069 and 2 more',
+      `Position of Ada: ${place}`,
+    ]);
+  });
+
   it('leaves no value out unnoticed', () => {
     expect(t('guest.visiting', { branch: 'Harbour' })).toBe('Visiting Harbour');
     // @ts-expect-error A text with a placeholder needs its value.

@@ -30,11 +30,8 @@ export class PttLocalizations {
     return findText(this.language, key) ?? key;
   }
 
-  /** Values go in as they are: whoever is called "{n}" keeps that name. */
   format(key: string, values: TextValues): string {
-    return this.text(key).replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-      Object.hasOwn(values, name) ? String(values[name]) : placeholder,
-    );
+    return fillIn(this.text(key), values);
   }
 
   versionMessage(force: boolean, version: string): string {
@@ -54,6 +51,22 @@ export class PttLocalizations {
     const language = locale && languageOf(locale);
     return supported.find((candidate) => languageOf(candidate) === language) ?? supported[0];
   }
+}
+
+const isWrittenFromRightToLeft = (text: string): boolean => /[\u0590-\u08ff\ufb1d-\ufefc]/.test(text);
+
+/**
+ * Values go in as they are: whoever is called "{n}" keeps that name. One that is written from right to left would turn
+ * what stands around it, and a position be read the wrong way round: so each of them then stands by itself.
+ */
+export function fillIn(text: string, values: TextValues): string {
+  const standsByItself = [text, ...Object.values(values)].some((one) =>
+    isWrittenFromRightToLeft(String(one)),
+  );
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) => {
+    const value = Object.hasOwn(values, name) ? values[name] : placeholder;
+    return standsByItself && typeof value === 'string' ? `\u2068${value}\u2069` : String(value);
+  });
 }
 
 /** Old codes are read as today's: "iw" is "he". */

@@ -1,4 +1,4 @@
-import { withoutDirectionControls } from '../../../messages/withoutDirectionControls.ts';
+import { withoutDirectionControls } from '../../../ui/texts/withoutDirectionControls.ts';
 
 export interface LinkInWords {
   readonly start: number;

@@ -1,4 +1,4 @@
-import { withoutDirectionControls } from '../../../messages/withoutDirectionControls.ts';
+import { withoutDirectionControls } from '../../../ui/texts/withoutDirectionControls.ts';
 import { markedParts } from '../../search/markedParts.ts';
 import { WordsAndLinks } from './WordsAndLinks.ts';
 
