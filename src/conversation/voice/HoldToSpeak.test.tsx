@@ -66,7 +66,15 @@ it.each([
     ({ button }) => fireEvent.click(button),
     [[{ durationMs: 1500 }]],
   ],
-  ['sends nothing when the button is left', 2000, ({ button }) => fireEvent.blur(button), []],
+  [
+    'keeps what was said when the button is left, until the second press',
+    2000,
+    ({ button }) => [
+      fireEvent.blur(button),
+      fireEvent.click(screen.getByRole('button', { name: 'Press again to send' })),
+    ],
+    [[{ durationMs: 1500 }]],
+  ],
   [
     'closes after two minutes, and sends them later',
     300_000,

@@ -9,6 +9,8 @@ import type { VoiceHold } from './VoiceHold.ts';
 /** A shorter press is a tap, and opens no microphone. */
 const holdTime = 300;
 
+const pressAgain = 'Press again to send';
+
 const isHoldKey = (key: string) => key === 'Enter' || key === ' ';
 
 /**
@@ -20,9 +22,13 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
   const finger = useRef<{ id: number; x: number; y: number }>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
-  function end(send: boolean) {
+  function lift() {
     clearTimeout(timer.current);
     finger.current = null;
+  }
+
+  function end(send: boolean) {
+    lift();
     if (send) void hold.letGo();
     else hold.cancel();
   }
@@ -30,7 +36,7 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
   useEffect(
     () => () => {
       clearTimeout(timer.current);
-      hold.cancel();
+      hold.drop();
     },
     [hold],
   );
@@ -47,7 +53,7 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
     if (from?.id === pointerId) hold.movedAway(Math.hypot(clientX - from.x, clientY - from.y));
   }
 
-  function lift(event: PointerEvent) {
+  function pointerGoes(event: PointerEvent) {
     if (finger.current?.id !== event.pointerId) return;
     const isLetGo = event.type === 'pointerup';
     if (isLetGo) move(event);
@@ -77,29 +83,35 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
     if (detail > 0) return;
     if (recording) return end(true);
     if (!enabled) return;
-    // Leaving the button closes the microphone.
+    // Leaving the button closes the microphone, and keeps what was said.
     currentTarget.focus();
     void hold.start({ isHeld: false });
   }
 
+  function leave() {
+    lift();
+    hold.leave();
+  }
+
+  const waitsForAPress = recording?.isHeld === false;
   return (
     <button
       type="button"
       className={styles.button}
       title={recording ? undefined : 'Hold to record'}
-      aria-label="Hold to record a voice message"
+      aria-label={waitsForAPress ? pressAgain : 'Hold to record a voice message'}
       aria-pressed={recording !== null}
       aria-disabled={!enabled && !recording}
       onPointerDown={press}
       onPointerMove={move}
-      onPointerUp={lift}
-      onPointerCancel={lift}
-      onLostPointerCapture={lift}
+      onPointerUp={pointerGoes}
+      onPointerCancel={pointerGoes}
+      onLostPointerCapture={pointerGoes}
       onContextMenu={(event) => event.preventDefault()}
       onKeyDown={keyDown}
       onKeyUp={keyUp}
       onClick={click}
-      onBlur={() => end(false)}
+      onBlur={leave}
     >
       {recording ? (
         <span className={styles.pill} data-cancelling={recording.cancelling || undefined}>
@@ -109,7 +121,9 @@ export function HoldToSpeak({ hold, enabled }: { hold: VoiceHold; enabled: boole
       ) : (
         <Microphone aria-hidden="true" />
       )}
-      {recording && !recording.cancelling && <span className={styles.hint}>Slide away to cancel</span>}
+      {recording && !recording.cancelling && (
+        <span className={styles.hint}>{waitsForAPress ? pressAgain : 'Slide away to cancel'}</span>
+      )}
     </button>
   );
 }

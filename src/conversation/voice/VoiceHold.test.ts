@@ -23,7 +23,7 @@ it('sends what was said with its length and shape, also after sliding away and b
   await pass(1500);
   microphone.loudness = 60;
   hold.movedAway(91);
-  expect(hold.recording.value).toEqual({ seconds: 1, cancelling: true });
+  expect(hold.recording.value).toEqual({ seconds: 1, cancelling: true, isHeld: true });
   hold.movedAway(90);
   await pass(1000);
   void hold.letGo();
@@ -59,6 +59,21 @@ it.each<[string, number, (held: Held) => unknown, RegExp | null]>([
   await pass(2000);
   expect([held.microphone.isOpen(), held.hold.recording.value, held.sent]).toEqual([false, null, []]);
   expect(held.toast.mock.calls.map(([text]) => text).join()).toMatch(words ?? /^$/);
+});
+
+it('keeps for a second press what was said without a finger, and tells of it where none can come', async () => {
+  const { microphone, sent, toast, hold } = holdTheButton();
+  for (const end of [() => hold.letGo(), () => hold.drop()]) {
+    void hold.start({ isHeld: false });
+    await pass(3000);
+    hold.leave();
+    expect(microphone.isOpen()).toBe(false);
+    await pass(10_000);
+    void end();
+    await pass(200);
+  }
+  expect(sent).toMatchObject([{ durationMs: 2500 }]);
+  expect(toast.mock.calls.map(([text]) => text)).toEqual([expect.stringMatching(/was not sent/)]);
 });
 
 it('opens no microphone when the finger has left to answer the question for it', async () => {

@@ -14,6 +14,8 @@ interface Recording {
   readonly seconds: number;
   /** The finger has slid so far away that letting go sends nothing. */
   readonly cancelling: boolean;
+  /** False for whoever presses once to begin and once to send. */
+  readonly isHeld: boolean;
 }
 
 const shortestNote = 1000;
@@ -55,7 +57,7 @@ export class VoiceHold {
     held.running.add(seconds.subscribe((tick) => this.change({ seconds: tick + 1 })));
     if (!isHeld) held.running.add(timer(longestWithoutAFinger).subscribe(() => closeTheMicrophone(held)));
     click();
-    this.recording.next({ seconds: 0, cancelling: false });
+    this.recording.next({ seconds: 0, cancelling: false, isHeld });
   }
 
   /** How far the finger is from where it came down. */
@@ -75,6 +77,19 @@ export class VoiceHold {
     const file = await recorded;
     if (file) this.send({ file, durationMs, levels: barsFrom(held.samples) });
     else AppNotifications.instance.error('That voice message could not be recorded. Try again.');
+  }
+
+  /** They went elsewhere. Nobody hears a finger being lifted there, but a second press finds what was said. */
+  leave(): void {
+    const { held } = this;
+    if (held && this.recording.value?.isHeld === false) held.said ??= closeTheMicrophone(held);
+    else this.cancel();
+  }
+
+  /** The button goes away, and no second press can come. */
+  drop(): void {
+    if (this.recording.value?.isHeld === false) this.tellThatItStopped();
+    else this.cancel();
   }
 
   cancel(): void {

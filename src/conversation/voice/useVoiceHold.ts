@@ -5,7 +5,7 @@ import { useIsInFront } from '../../ui/pages/thisPage.ts';
 import { type SpokenMessage, VoiceHold } from './VoiceHold.ts';
 
 /**
- * A hold that ends, with nothing sent, wherever its release could no longer be heard. Where the right to send goes, it
+ * A hold that ends wherever its release could no longer be heard. Where the right to send goes, it
  * counts as let go: what was said until then is handed on, and kept there with the reason.
  */
 export function useVoiceHold(send: ((spoken: SpokenMessage) => void) | undefined): VoiceHold {
@@ -27,10 +27,10 @@ export function useVoiceHold(send: ((spoken: SpokenMessage) => void) | undefined
       appLifecycle.pipe(filter((state) => state !== 'resumed')),
       fromEvent(window, 'blur'),
     );
-    const watching = leaving.subscribe(() => hold.cancel());
+    const watching = leaving.subscribe(() => hold.leave());
     return () => {
       watching.unsubscribe();
-      hold.cancel();
+      hold.leave();
     };
   }, [hold, mayRecord]);
   return hold;
