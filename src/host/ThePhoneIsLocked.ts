@@ -1,6 +1,7 @@
 import { BehaviorSubject, filter, from, merge, type Subscription, switchMap, takeUntil } from 'rxjs';
 import { appLifecycle } from './appLifecycle.ts';
 import { keyguardChannel } from './channels/keyguardChannel.ts';
+import { inAndroidHost } from './inAndroidHost.ts';
 
 /** Never true in a browser, which can't know. */
 export class ThePhoneIsLocked {
@@ -20,7 +21,8 @@ export class ThePhoneIsLocked {
     const asked = appLifecycle.pipe(
       filter((state, index) => index === 0 || state === 'resumed'),
       switchMap(() => {
-        this.hasSaid = false;
+        // A browser has no more to say.
+        this.hasSaid = !inAndroidHost;
         return from(isLocked()).pipe(takeUntil(told));
       }),
     );

@@ -52,7 +52,7 @@ it('sees a hand on any device of an account, and whispers only to its first', ()
     ['', false],
   ]);
   expect([...raisedHandAccountIds(told, participants)]).toEqual([2, 3]);
-  expect([...whisperTargets(participants)]).toEqual([[1, 'a']]);
+  expect([...whisperTargets(participants, [])]).toEqual([[1, 'a']]);
 });
 
 it('whispers to the device on which somebody spoke last', () => {

@@ -53,10 +53,7 @@ export const whisperClosedAccountIds = (participants: Participants): Set<number>
  * The socket id by which each person can be whispered to, if it takes whispers: that of the device on which they spoke
  * last, since another one may lie where nobody hears it. Else their first.
  */
-export function whisperTargets(
-  participants: Participants,
-  spoke: readonly string[] = [],
-): Map<number, string> {
+export function whisperTargets(participants: Participants, spoke: readonly string[]): Map<number, string> {
   const lately = ({ socketId }: Participant) => spoke.lastIndexOf(socketId ?? '');
   const latestFirst = participants.toSorted((one, other) => lately(other) - lately(one));
   return new Map(

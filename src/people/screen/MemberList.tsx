@@ -29,7 +29,7 @@ interface MemberListProps {
 export function MemberList({ list, people, actions, isInARoom }: MemberListProps) {
   const search = useValue(people.search.state);
   const picked = useValue(people.picking.picked);
-  const standingOf = channelStandings(useValue(people.channel.state));
+  const standingOf = channelStandings(useValue(people.channel.state), people.channel.spoke);
   useValue(people.blocked.blockedIds);
   usePermissions();
 

@@ -20,13 +20,17 @@ export interface ChannelStanding {
   readonly linkWord: string | null;
 }
 
-export function channelStandings(state: ParticipantsState): (userId: number) => ChannelStanding {
+/** The same device counts for the whisper button as for its press: the one on which they spoke last. */
+export function channelStandings(
+  state: ParticipantsState,
+  spoke: readonly string[],
+): (userId: number) => ChannelStanding {
   const { participants, handStatus, whisperingTo } = state;
   const live = liveAccountIds(participants);
   const hands = raisedHandAccountIds(handStatus, participants);
   const muted = mutedAccountIds(participants);
   const closed = whisperClosedAccountIds(participants);
-  const targets = whisperTargets(participants);
+  const targets = whisperTargets(participants, spoke);
   const links = linkQualityByAccount(participants);
   const whisperedTo = whisperingTo && participants.find(({ socketId }) => socketId === whisperingTo)?.userId;
   return (userId) => ({
